@@ -140,6 +140,29 @@ test('undo in an input ends where its typing began', { timeout: 120_000 }, async
   expect([await getName(), await readInput()]).toEqual(['ordersNewer', '']);
 });
 
+test(
+  'letters that are typed over a number change nothing, and the next digits replace it',
+  { timeout: 120_000 },
+  async () => {
+    const fields = [field('price', 'decimal', { precision: 18 })];
+    const model = modelOf([entity('films', fields)], { appTarget: 'PLAINSQL' });
+    const { press, type, click, selectRow, getDocument } = await sitDown(model, exampleTarget);
+    const getPrecision = async () => (await getDocument()).model.collections?.[0]?.properties?.[0]?.['precision'];
+    await selectRow('price');
+    for (const [typed, precision] of [
+      ['abc', 18],
+      ['e', 18],
+      ['x7', 7],
+    ] as const) {
+      await click('Precision');
+      await press('Control+a');
+      await type(typed);
+      await press('Tab');
+      expect(await getPrecision()).toBe(precision);
+    }
+  },
+);
+
 test('when the only hit of a search is gone, the keys still mean the model', { timeout: 120_000 }, async () => {
   const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
   const listNames = async () => (await getDocument()).model.collections?.map((each) => each.collectionName);

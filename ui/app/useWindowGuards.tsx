@@ -19,6 +19,7 @@ export const useWindowGuards = (): void =>
     addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { signal, passive: false });
     addEventListener('wheel', blurNumber, { signal });
     addEventListener('paste', pasteNumber, { signal });
+    keepNumberFromLetters(signal);
     addEventListener('pointerdown', clickWhatWasPressed, { signal, capture: true });
     restoreFocusAfterCommands(signal);
     addEventListener('click', blurButton, { signal });
@@ -72,6 +73,26 @@ const blurButton = ({ detail }: MouseEvent): void => {
     return;
   button.parentElement?.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
   button.blur();
+};
+
+/** Letters typed over a marked number would leave nothing of it: the browser takes the mark away, and then the letters. */
+const keepNumberFromLetters = (signal: AbortSignal): void => {
+  let before = '';
+  const isNumber = (target: unknown): target is HTMLInputElement =>
+    target instanceof HTMLInputElement && target.type === 'number';
+  const remember = ({ target }: Event): void => {
+    if (isNumber(target)) before = target.value;
+  };
+  const restore = (event: Event): void => {
+    const { target } = event;
+    const isTyped = event instanceof InputEvent && event.inputType === 'insertText';
+    if (!isTyped || !isNumber(target) || target.value !== '' || target.validity.badInput) return;
+    event.stopImmediatePropagation();
+    target.value = before;
+    target.select();
+  };
+  addEventListener('beforeinput', remember, { signal, capture: true });
+  addEventListener('input', restore, { signal, capture: true });
 };
 
 const pasteNumber = (event: ClipboardEvent): void => {

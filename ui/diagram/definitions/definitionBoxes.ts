@@ -1,4 +1,4 @@
-import { arrangeBoxes } from '../../../diagrams/arrange/arrange.ts';
+import { findPlaces } from '../../editing/diagramViews/findPlaces.ts';
 import { showDefinitionsAsEntities, withReferencesAsLinks } from '../../../diagrams/definitions/asEntities.ts';
 import { placeDefinitions } from '../../../diagrams/definitions/placeDefinitions.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -7,7 +7,6 @@ import { resetLineShapes } from '../../editing/diagramViews/lineShapes.ts';
 import { moveBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { viewForgotten, wholeShown } from '../../editing/diagramViews/sight.ts';
-import { measureDiagramPane } from '../../frame/panes/panes.ts';
 import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
@@ -34,15 +33,9 @@ export const addDefinitionBoxes: Thunk<Promise<void>> = async function addDefini
 /** Places all boxes anew, so that related ones stand together, and shows the result whole. */
 export const arrangeDefinitions: Thunk<Promise<void>> = async function arrangeDefinitionsAction(dispatch, getState) {
   const { model, layout, target } = showDefinitionsAsEntities(getDiagramSource(getState()));
-  const arranged = await arrangeBoxes({
-    model: withReferencesAsLinks(model),
-    layout,
-    target,
-    boxes: layout.erd,
-    containerIds: [],
-    pane: dispatch(measureDiagramPane),
-  });
-  if (getState().mainModel.id !== model.id) return;
+  const links = withReferencesAsLinks(model);
+  const arranged = await dispatch(findPlaces({ model: links, layout, target, boxes: layout.erd, containerIds: [] }));
+  if (!arranged || getState().mainModel.id !== model.id) return;
 
   dispatch(
     onDefinitionsDiagram(function moveArrangedAction(dispatch) {

@@ -23,7 +23,9 @@ export const createArrangedDiagramView: Thunk<Promise<void>> = async function cr
     getMembersOfSelection(source.model, getSelectedItems(getState().selection)),
   );
   const boxes = findBoxesAnywhere(source.layout, members.entities);
-  const arranged = boxes.length > 1 ? await dispatch(findArrangement(boxes, members.buckets)) : undefined;
+  const isArranged = boxes.length > 1;
+  const arranged = isArranged ? await dispatch(findArrangement(boxes, members.buckets)) : undefined;
+  if (isArranged && !arranged) return;
 
   // By now the person may have opened another model.
   if (getState().mainModel.id === source.model.id) dispatch(createNewDiagramView(members, arranged));

@@ -6,20 +6,20 @@ import {
   getDecorativeSymbolsSettings,
 } from '../../../diagrams/layout/annotations.ts';
 import { setBoxOptions } from '../../../diagrams/layout/boxOptions.ts';
-import { arrangeBoxes, placeRectangles, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
+import { placeRectangles, type Arrangement } from '../../../diagrams/arrange/arrange.ts';
 import { changeBoxes } from '../../../diagrams/layout/boxes.ts';
 import { getDiagramContent } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import { getAllBoxesFromDbLevel, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
 import type { ErdBox, ErdLayout } from '../../../model/layout.ts';
 import { alignBoxes, distributeBoxes, type AlignSide } from '../../../diagrams/layout/selectedBoxes.ts';
-import { measureDiagramPane } from '../../frame/panes/panes.ts';
 import { changeLayout } from '../../store/layout.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { arrangeGraphViewNodes, moveNodesLikeBoxes } from '../graphs/moveNodes.ts';
+import { findPlaces } from './findPlaces.ts';
 import { fitContainers } from './fitContainers.ts';
 import { moveShapedLines, resetLineShapes } from './lineShapes.ts';
 import { keepApart } from './keepApart.ts';
@@ -67,7 +67,7 @@ export const arrangeDiagram: Thunk<Promise<void>> = async function arrangeDiagra
   const arranged = await dispatch(findArrangement(getAllBoxesFromDbLevel(source.layout, diagramId), containerIds));
 
   // By now the person may have opened another model.
-  if (getState().mainModel.id !== source.model.id) return;
+  if (!arranged || getState().mainModel.id !== source.model.id) return;
   dispatch(moveArranged(arranged, diagramId));
   dispatch(wholeShown({ diagramId }));
 };
@@ -76,15 +76,18 @@ export interface ArrangedDiagram extends Arrangement {
   readonly rectangles: readonly ErdBox[];
 }
 
-export const findArrangement = (all: readonly ErdBox[], containerIds: readonly Id[]): Thunk<Promise<ArrangedDiagram>> =>
+/** Nothing when the person cancels. */
+export const findArrangement = (
+  all: readonly ErdBox[],
+  containerIds: readonly Id[],
+): Thunk<Promise<ArrangedDiagram | undefined>> =>
   async function findArrangementAction(dispatch, getState) {
     const { model, layout, target } = getDiagramSource(getState());
     const alignEmpty = getState().options.general.alignEmptyEntities;
-    const pane = dispatch(measureDiagramPane);
     const boxes = all.filter((box) => !isGround(model, box));
     const rectangles = all.filter((box) => isGround(model, box));
-    const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, alignEmpty, pane });
-    return { ...arranged, rectangles: placeRectangles({ boxes, rectangles, arranged }) };
+    const arranged = await dispatch(findPlaces({ model, layout, target, boxes, containerIds, alignEmpty }));
+    return arranged && { ...arranged, rectangles: placeRectangles({ boxes, rectangles, arranged }) };
   };
 
 export const moveArranged = ({ rectangles, ...arranged }: ArrangedDiagram, diagramId: Id | undefined): Thunk =>

@@ -18,6 +18,7 @@ import { changeLayout } from '../../store/layout.ts';
 import { getDocument } from '../../store/document.ts';
 import { documentSaved, isModelChanged } from '../../store/openFile.ts';
 import { undo } from '../../store/history.ts';
+import { isDialogOpen } from '../../frame/dialogs/dialogs.ts';
 import { alignSelectedBoxes, fitBoxesToContent, arrangeDiagram, moveRectangle } from './arrangeBoxes.ts';
 import { getBoxSettings } from './boxSettings.ts';
 import { collapseEntityRows, expandEntityRows } from './collapseRows.ts';
@@ -185,7 +186,10 @@ test('a line that a person shaped follows aligned boxes, and is routed anew wher
   );
   expect(getState().layout.diagramViews?.[0]?.relationships).toMatchObject([{ id: 'places', shape }]);
 
-  await dispatch(arrangeDiagram);
+  const arranged = dispatch(arrangeDiagram);
+  // An undo meanwhile would take back the edit before.
+  expect(isDialogOpen(getState())).toBe(true);
+  await arranged;
   expect(getStyle()).toMatchObject({ autoPositioning: true });
 });
 

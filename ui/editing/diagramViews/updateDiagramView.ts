@@ -31,6 +31,7 @@ export const updateDiagramViewData = (diagramId: Id, data: DiagramViewData): Thu
     const boxes = findBoxesAnywhere(layout, members.entities).map((box) => known.get(box.id) ?? box);
     const isArranged = data.performBoxesDistribution && boxes.length > 0;
     const arranged = isArranged ? await dispatch(findArrangement(boxes, members.buckets)) : undefined;
+    if (isArranged && !arranged) return;
 
     dispatch(changeDiagramView(diagramId, { name: data.name, members, arranged }));
   };

@@ -1,6 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import type { PlacedItem } from '../../../diagrams/actions.ts';
-import { arrangeBoxes } from '../../../diagrams/arrange/arrange.ts';
 import { describeGraph } from '../../../diagrams/graph/graph.ts';
 import { getCompleteGraph, getNodeArea, moveGraphItems } from '../../../diagrams/graph/graphLayout.ts';
 import { createGraphScene } from '../../../diagrams/graph/graphScene.ts';
@@ -14,7 +13,7 @@ import type { ErdLayout, Rectangle } from '../../../model/layout.ts';
 import { mergeById } from '../../../model/layoutLists.ts';
 import { withChanges } from '../../../model/objects.ts';
 import { getDocument } from '../../store/document.ts';
-import { measureDiagramPane } from '../../frame/panes/panes.ts';
+import { findPlaces } from '../diagramViews/findPlaces.ts';
 import { keepingSaved } from '../../store/keepingSaved.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
@@ -109,11 +108,10 @@ export const arrangeGraphViewNodes: Thunk<Promise<void>> = async function arrang
     height: 2 * getNodeArea(node).width,
   }));
   const containerIds = buckets.map(({ id }) => id);
-  const pane = dispatch(measureDiagramPane);
-  const arranged = await arrangeBoxes({ model, layout, target, boxes, containerIds, pane });
+  const arranged = await dispatch(findPlaces({ model, layout, target, boxes, containerIds }));
 
   // By now the person may have opened another model.
-  if (getState().mainModel.id !== model.id) return;
+  if (!arranged || getState().mainModel.id !== model.id) return;
   dispatch(moveGraphViewNodes({ places: [...arranged.boxes, ...arranged.containers] }, diagramId));
   dispatch(wholeShown({ kind: 'graph', diagramId }));
 };
