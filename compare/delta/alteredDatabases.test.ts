@@ -409,6 +409,27 @@ test.each(['mssql', 'snowflake'] as const)(
   },
 );
 
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: an exchange of names that nothing would show is left to a person, and the rest runs',
+  async (format) => {
+    const old = await modelOfDdl(
+      'CREATE TABLE s.items (id int, price int, price_old int); CREATE TABLE s.t (note varchar(9));',
+    );
+    const exchanged = handOn(old, 'column', 'exchange');
+    const present = JSON.parse(JSON.stringify(exchanged).replace('"length":9', '"length":20')) as Model;
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old, { format }));
+    await database.fill();
+    const values = await database.readValues();
+    const script = await writeAlter(old, present, { format, matching: 'id' });
+    await database.run(script);
+    expect(await database.readValues(), script).toEqual(values);
+    expect(await database.describe(), script).toContainEqual({ name: 's.t', definition: 'note character varying(20)' });
+    expect(script).toMatch(/^-- .*price_old/m);
+    await database.clear();
+  },
+);
+
 test.each(['mssql', 'redshift', 'snowflake'] as const)('%s: another column replaces the only one', async (format) => {
   const [old, present] = await Promise.all(
     ['name', 'label'].map((column) => modelOfDdl(`CREATE TABLE s.tag (${column} int)`)),

@@ -16,6 +16,7 @@ import { createTableDdl, joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
 import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
+import { withoutExchanges } from './exchangedNames.ts';
 import { creating, expecting, findProofs, refuseOtherDatabases } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { judgeKeys } from './judgedKeys.ts';
@@ -110,14 +111,19 @@ const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
   for (const warning of warnings) job.warn?.(warning);
   if (chosen) return plan;
 
-  const steps = without(plan.steps, (step) => plan.checks.includes(step));
-  return {
-    ...plan,
-    checks: [],
-    steps: steps.map(({ schema, change }) => ({ schema, change: { ...change, isActivated: false } })),
-    applies: false,
-    reason: getText('SCRIPTS___RENAMES_ONCE'),
-  };
+  // What the script would also do without the exchange of names doesn't depend on it.
+  const rest = planInOne({ ...job, warn: () => undefined }, withoutExchanges(job, delta));
+  const isSafe = rest.certainty === 'always';
+  const isRunning = ({ change }: Step): boolean => isActive(change) && (rest.applies || !change.losesData);
+  const statements = new Set(isSafe ? rest.steps.filter(isRunning).map(({ change }) => change.statement) : []);
+  const steps = without(plan.steps, (step) => plan.checks.includes(step)).map((step) =>
+    isRunning(step) && statements.has(step.change.statement)
+      ? step
+      : { ...step, change: { ...step.change, isActivated: false } },
+  );
+  const checks = steps.some(isRunning) ? rest.checks : [];
+  const reason = getText(steps.some(isRunning) ? 'SCRIPTS___EXCHANGES_ONCE' : 'SCRIPTS___RENAMES_ONCE');
+  return { ...rest, checks, steps: [...checks, ...steps], reason };
 };
 
 const planInOne = (job: DdlJob, delta: Delta): SafeSteps => {
