@@ -29,6 +29,7 @@ import {
   type SideChanges,
 } from './sideChanges.ts';
 import { withLeftOut } from '../visual/decisions.ts';
+import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
 import { findContentKey } from '../visual/typeChanges.ts';
 
 export interface ComparisonWithBase {
@@ -86,7 +87,11 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges, former: Readon
     const isAddition = !former.has(row.item.id) && !isOfReplacement;
     // Content of a field with another type, or with a definition on one side only, comes or goes with that type.
     const isContent = contentOf !== undefined && isOnlyHere && !heldBy && decided === undefined && !isAddition;
-    const decision = isContent ? { resolution: (contentOf === 'left') === (left !== undefined) } : decided;
+    const decision = isContent
+      ? { resolution: (contentOf === 'left') === (left !== undefined) }
+      : isConflict && left && right && !former.has(row.item.id)
+        ? withSaidByOne(row, decided)
+        : decided;
     if (decision && types.length > 0) decisions.set(row.key, decision);
     const chosen = decision?.properties?.[findContentKey(row) ?? ''];
     const below = {
@@ -99,6 +104,14 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges, former: Readon
   };
   visit(root, {});
   return decisions;
+};
+
+/** Of what both sides have added, each property that only one of them has said anything about is decided. */
+const withSaidByOne = ({ properties }: ComparedRow, decided: Decision | undefined): Decision | undefined => {
+  const said = properties.flatMap(listEndDifferences).filter((each) => isSaidByOne(each) && !each.decidedBy);
+  if (said.length === 0) return decided;
+  const sides = Object.fromEntries(said.map(({ key, startsAs }) => [key, startsAs]));
+  return { ...decided, properties: { ...sides, ...decided?.properties } };
 };
 
 interface Above {

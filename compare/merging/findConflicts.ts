@@ -13,6 +13,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
+import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
 import { areNamesWithoutCase } from './findSameObjects.ts';
 import { hasChanged, hasOtherHolder, identify, isModified, type BothChanges, type SideChanges } from './sideChanges.ts';
 
@@ -27,7 +28,7 @@ export const findConflicts = (
   ...[...changes.left.rows].flatMap(([key, own]) => {
     const other = changes.right.rows.get(key);
     if (!other || own.category === 'heading') return [];
-    if (isAdded(own) && isAdded(other)) return listShared(own, other);
+    if (isAdded(own) && isAdded(other)) return listShared(target, own, other);
     const isClash = areMovedApart(changes, own, other) || clash(target, own, other);
     return [...(isClash ? [own.item.id] : []), ...listKeyClashes(own, other)];
   }),
@@ -62,10 +63,25 @@ const haveNames: ReadonlySet<ComparedRow['category']> = new Set(['bucket', 'coll
 
 const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
 
-/** Content that an entity has on both sides: it may have been copied from branch to branch and changed since. */
-const listShared = ({ right: own }: ComparedRow, { right: other }: ComparedRow): readonly Id[] => {
+/**
+ * Content that an entity has on both sides: it may have been copied from branch to branch and changed since. Where only
+ * one side says something, nobody has to decide.
+ */
+const listShared = (target: TargetConfigs, own: ComparedRow, { right: other, stored }: ComparedRow): readonly Id[] => {
   const others = collectIds(other);
-  return [...collectIds(own)].filter((id) => others.has(id));
+  const joinable = new Set<Id>();
+  const compare = (left: TreeItem, right: TreeItem, category: ItemCategory): void => {
+    const ends = compareProperties({ target, category, left, right }).flatMap(listEndDifferences);
+    if (ends.every(isSaidByOne) && isEqual(left.refIdPath, right.refIdPath)) joinable.add(left.id);
+    for (const field of left.properties ?? []) {
+      const same = indexById(right.properties).get(field.id);
+      if (same) compare(field, same, 'field');
+    }
+  };
+  const category = described[own.category] ?? (own.category as ItemCategory);
+  // What another model defines is shown in place of the reference to it, which may lead elsewhere.
+  if (own.right && other && !own.stored && !stored) compare(own.right, other, category);
+  return [...collectIds(own.right)].filter((id) => others.has(id) && !joinable.has(id));
 };
 
 /** The entities that would lie in themselves, since each side has put one of them into the other. */

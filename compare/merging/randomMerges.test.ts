@@ -416,7 +416,7 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     const { types, path, category, properties } = row;
     const change = changed.get(identify(row));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
-    if (types.includes('deleted')) return isNew || (change && isModified(change));
+    if (types.includes('deleted')) return isNew || (change && isModified(withoutPinnedColor(change)));
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
     const others = properties.filter((property) => leadsElsewhere(property) && !isSeparated(property));
@@ -425,6 +425,12 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     return ends.some((key) => isNew || changedEnds.has(key));
   });
 };
+
+/** Whoever deletes a container leaves all others in the colours that they have shown so far. */
+const withoutPinnedColor = (row: ComparedRow): ComparedRow => ({
+  ...row,
+  properties: row.properties.filter(({ key, oldValue }) => key !== 'backgroundColor' || oldValue !== undefined),
+});
 
 /**
  * What no merge keeps as it was: copies of external definitions that nothing uses, references that lead nowhere, and the

@@ -1,3 +1,4 @@
+import { isBlank } from '../../model/objects.ts';
 import type { PropertyDifference } from './comparison.ts';
 
 /** What differs in the end: the properties of rows and blocks, in place of those. */
@@ -7,3 +8,7 @@ export const listEndDifferences = (difference: PropertyDifference): readonly Pro
 /** The keys of these. */
 export const listEnds = (difference: PropertyDifference): readonly string[] =>
   listEndDifferences(difference).map(({ key }) => key);
+
+/** Whether only one side says anything there, so that the merged model has that while nobody decides. */
+export const isSaidByOne = ({ oldValue, currentValue, startsAs }: PropertyDifference): boolean =>
+  isBlank(oldValue) !== isBlank(currentValue) && startsAs === (isBlank(oldValue) ? 'right' : 'left');

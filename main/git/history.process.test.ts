@@ -68,6 +68,23 @@ test('the filters of the history narrow it together', async () => {
   expect(await find({ branchTag: { value: 'main~1' }, author: { value: 'Bob' } })).toEqual([]);
 });
 
+test('the history of a file has the merges that have changed it, and no others', async () => {
+  const { shop, commit, repositoryFolderPath } = createHistory();
+  commit('Lengths', { 'shop.json': '500' });
+  shop.git('checkout', '--quiet', '-b', 'feature', 'main~1');
+  commit('Longer', { 'shop.json': '600' });
+  shop.git('checkout', '--quiet', 'main');
+  // The file stays as it was there: the other side is overruled.
+  shop.git('merge', '--quiet', '--strategy=ours', 'feature', '--message', 'Decided');
+  shop.git('checkout', '--quiet', '-b', 'elsewhere');
+  commit('Elsewhere', { 'other.json': '1' });
+  shop.git('checkout', '--quiet', 'main');
+  shop.git('merge', '--quiet', '--no-ff', 'elsewhere', '--message', 'Nothing new');
+  const filters = { fileName: { filePath: 'shop.json' } };
+  const { commits } = await request('git:getCommitsLog', { repositoryFolderPath, skip: 0, maxCount: 9, filters });
+  expect(commits.map(({ message }) => message)).toEqual(['Decided', 'Longer', 'Lengths', 'First']);
+});
+
 test('what a person has set for the terminal changes nothing in the history', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
   const keyPath = join(shop.folder, '.git/key');

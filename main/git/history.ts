@@ -66,8 +66,32 @@ const chooseCommits = async (
     ...(branchTag ? [await findStart(repository, branchTag)] : head ? [head] : []),
   ];
   if (!fileName) return { args: [...start, '--'] };
-  const input = await repository.git(['log', '--format=%H', '--follow', ...start, '--', fileName.filePath]);
-  return input === '' ? undefined : { args: ['--no-walk=unsorted', '--stdin'], input };
+  const hashes = await findCommitsOfFile(repository, { start, filePath: fileName.filePath });
+  return hashes.length > 0 ? { args: ['--no-walk=unsorted', '--stdin'], input: hashes.join('\n') } : undefined;
+};
+
+/**
+ * Also under the names that the file had before. Following these, git leaves out all merges. Those of two sides that
+ * have both changed the file belong to its history: there, somebody has decided.
+ */
+const findCommitsOfFile = async (
+  { git }: Repository,
+  { start, filePath }: { readonly start: readonly string[]; readonly filePath: string },
+): Promise<readonly string[]> => {
+  const followed = await git(['log', '--format=%x01%H', '--name-only', '-z', '--follow', ...start, '--', filePath]);
+  const words = followed.split('\0').map((word) => word.replace(/^\n/, ''));
+  const [hashes = [], names = []] = [true, false].map((isHash) =>
+    words.filter((word) => word !== '' && word.startsWith('\u0001') === isHash),
+  );
+  if (hashes.length === 0) return [];
+
+  const own = new Set(hashes.map((hash) => hash.slice(1)));
+  const all = await git(['log', '--format=%H %P', '--simplify-merges', ...start, '--', ...new Set(names)]);
+  // Another file may have had one of the names since.
+  return all.split('\n').flatMap((line) => {
+    const [hash = '', ...parents] = line.split(' ');
+    return own.has(hash) || parents.length > 1 ? [hash] : [];
+  });
 };
 
 const findStart = async (repository: Repository, { type, value }: NonNullable<HistoryFilters['branchTag']>) =>

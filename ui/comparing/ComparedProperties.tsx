@@ -7,6 +7,7 @@ import { MarkSign } from './MarkSign.tsx';
 import { Check } from '../look/Check.tsx';
 import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
+import { listConflicts } from './conflicts.ts';
 import { findDeviation } from './deviations.ts';
 import { findStoredItem, getMergedItem } from './mergedItem.ts';
 import { getMerged } from './mergeShown.ts';
@@ -44,6 +45,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
   const different = tabs.filter(({ lines }) => lines.some(({ difference }) => difference));
   const tab = tabs.find(({ name }) => name === chosen) ?? different[0] ?? tabs[0];
   const showsAll = !onlyDifferences || !(row.left && row.right) || different.length === 0;
+  const conflicts = listConflicts(file, row);
   const lines = (tab?.lines ?? []).filter((line) => showsAll || isDifferent(line, tab?.lines ?? []));
 
   return (
@@ -73,6 +75,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
             columns={columns}
             decisions={decisions}
             isMissing={isMissing}
+            isConflict={conflicts.includes(line.key)}
             isOwn={Object.hasOwn(deviation, line.key.replace(/\/.*/, ''))}
           />
         ))}

@@ -17,10 +17,20 @@ interface PropertyLineProps {
   readonly isMissing: boolean;
   /** The model has it otherwise than the polyglot one that it follows. */
   readonly isOwn: boolean;
+  /** Both sides have changed it. */
+  readonly isConflict: boolean;
 }
 
 /** A property as each side has it, and as the merged model will. */
-export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isOwn }: PropertyLineProps) => {
+export const PropertyLineView = ({
+  line,
+  row,
+  columns,
+  decisions,
+  isMissing,
+  isOwn,
+  isConflict,
+}: PropertyLineProps) => {
   const dispatch = useWindowDispatch();
   const { name, depth, isHeading, left, right, difference } = line;
   const taken = difference && getPropertySide(decisions, row, difference);
@@ -49,6 +59,7 @@ export const PropertyLineView = ({ line, row, columns, decisions, isMissing, isO
           {column === 'left' && difference && (
             <span className="compared-signs">
               <MarkSign mark={difference.type} />
+              {isConflict && <MarkSign mark="conflicted" />}
             </span>
           )}
           {column === 'left' && (

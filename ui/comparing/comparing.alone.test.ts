@@ -8,12 +8,13 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
+import { changeChildren } from '../../modelling/edits/fieldTree.ts';
 import { answer, pathOf, rename, shop, store } from '../../testing/windowRun.ts';
 import { closeWindow as closeApplication } from '../lifecycle/closeModel.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { openModelFile } from '../lifecycle/withoutQuestions.ts';
 import { compareFiles, openModel } from './compareFiles.ts';
-import { getComparedRows, getShownFile } from './comparing.ts';
+import { getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox } from './decide.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
@@ -286,6 +287,40 @@ test('a model in conflict that one side has deleted stays or goes whole; one tha
   expect(await store.dispatch(saveDecisions)).toBe(true);
   press('orders', 'left');
   expect(await store.dispatch(saveDecisions)).toBe(true);
+  closeWindow();
+});
+
+test('conflicts are shown first, and the question about them names each in full', async () => {
+  const withFields = (street: object, city: object): string => {
+    const { model } = changeEntity('customers', { description: JSON.stringify(city) });
+    const inAddress = ['customers', 'address'];
+    const changed = changeChildren(model, inAddress, ([first, second]) => [
+      { ...first!, ...street },
+      { ...second!, ...city },
+    ]);
+    return toText({ ...shop, model: changed });
+  };
+  const versions = {
+    base: withFields({ maxLength: 1 }, {}),
+    current: withFields({ maxLength: 2, description: 'Only here' }, {}),
+    incoming: withFields({ maxLength: 3 }, { description: 'Nobody is asked about this' }),
+  };
+  void store.dispatch(
+    gitModelComparison({
+      compareType: 'conflicts',
+      filesForReview: [{ filePath: 'shop.json' }],
+      getVersions: () => Promise.resolve(versions),
+      merge: { action: 'Solve', save: () => () => Promise.resolve(true) },
+    }),
+  );
+  await waitForWindow();
+  expect(getCurrentRow(store.getState())?.row).toMatchObject({ isConflict: true, key: 'customers/address/street' });
+  const saved = store.dispatch(saveDecisions);
+  await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+  const { request, answer: choose } = store.getState().dialogs[1]!;
+  expect(request).toMatchObject({ message: expect.stringMatching(/:\n\ncustomers\.address\.street: Max length$/) });
+  choose('cancel');
+  await saved;
   closeWindow();
 });
 

@@ -80,6 +80,8 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
     const { comparison } = compared;
     const decisions = getStartingDecisions(compared, isReview && 'right');
     const found = comparison && (await dispatch(findLeftDecisions(comparison)));
+    // Whoever solves conflicts looks for what waits for an answer, among all that doesn't.
+    const conflict = comparison?.differences.find(({ isConflict }) => isConflict);
     return {
       sides,
       controls,
@@ -87,11 +89,11 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
       decisions,
       ...found,
       startingDecisions: decisions,
-      filter: 'differences',
+      filter: conflict ? 'conflicts' : 'differences',
       showsDeviations: definitionIds !== undefined,
       ...(leftOut && { leftOut }),
       folds: new Map(),
-      currentKey: comparison?.differences[0]?.key,
+      currentKey: (conflict ?? comparison?.differences[0])?.key,
     };
   };
 

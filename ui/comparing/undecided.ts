@@ -1,14 +1,16 @@
 import { getProperty } from '../../model/objects.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import type { ComparedRow } from '../../compare/visual/comparison.ts';
-import { listEnds } from '../../compare/visual/propertyEnds.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
-import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { decisionsAccepted, type ShownFile } from './comparing.ts';
+import { listConflicts, listOpen } from './conflicts.ts';
+import { getPropertyTabs } from './propertyLines.ts';
 import { showDifference } from './rowActions.ts';
 import { goToFile } from './runComparison.ts';
+import { findRowsAbove } from './shownRows.ts';
 
 /**
  * Where changes of both sides meet, the merged model has one of them from the start. Before the other is lost, the
@@ -47,18 +49,20 @@ const askAbout = (
 ): Thunk<Promise<'show' | 'take' | 'cancel' | undefined>> =>
   async function askAboutAction(dispatch, getState) {
     const { files = [] } = getState().comparing.request ?? {};
+    const { displayName } = getState().options.namingConvention;
     // What has moved has a row in each of its places.
-    const names = new Map(
-      rows.map(({ index, row }) => [
-        `${index} ${row.item.id}`,
-        [...(files.length > 1 ? [files[index]?.name] : []), nameSides(row)].join(': '),
-      ]),
+    const names = new Set(
+      rows.flatMap(({ index, row }) => {
+        const file = getState().comparing.files.get(index);
+        const place = files.length > 1 ? `${files[index]?.name}: ` : '';
+        return nameInFull({ file, row, displayName }).map((name) => place + name);
+      }),
     );
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('MODAL_WINDOW___SOLVE_CONFLICTS'),
-        message: [getText(message), '', ...shortenList([...names.values()])].join('\n'),
+        message: [getText(message), '', ...shortenList([...names])].join('\n'),
         buttons: {
           show: getText('COMPARING___SHOW_UNDECIDED'),
           take: getText('COMPARING___TAKE_UNDECIDED'),
@@ -74,19 +78,44 @@ const askAbout = (
     return choice;
   };
 
-const listUndecided = ({ comparison, decisions, startingDecisions }: ShownFile): readonly ComparedRow[] =>
-  comparison?.differences.filter((row) => {
-    if (!row.isConflict) return false;
-    const decision = decisions.get(row.key);
-    if (decision === startingDecisions.get(row.key)) return true;
-    if (!decision || decision.resolution !== undefined || !row.left || !row.right) return false;
-    // One property may be decided, and another one not.
-    const decided = Object.keys(decision.properties ?? {});
-    return row.properties
-      .filter(({ decidedBy }) => decidedBy === undefined)
-      .flatMap(listEnds)
-      .some((end) => !decided.some((key) => end === key || end.startsWith(`${key}/`)));
-  }) ?? [];
+const listUndecided = (file: ShownFile): readonly ComparedRow[] =>
+  file.comparison?.differences.filter((row) => row.isConflict && isUndecided(file, row)) ?? [];
+
+const isUndecided = ({ decisions, startingDecisions }: ShownFile, row: ComparedRow): boolean => {
+  const decision = decisions.get(row.key);
+  if (decision === startingDecisions.get(row.key)) return true;
+  // One property may be decided, and another one not.
+  return (
+    Boolean(decision && decision.resolution === undefined && row.left && row.right) &&
+    listOpen(row, decision).length > 0
+  );
+};
+
+interface Naming {
+  readonly file: ShownFile | undefined;
+  readonly row: ComparedRow;
+  readonly displayName: NameKind;
+}
+
+/** "customer.name: Length", for each property that waits for an answer. */
+const nameInFull = ({ file, row, displayName }: Naming): readonly string[] => {
+  if (!file?.comparison) return [nameSides(row)];
+  const { comparison, decisions } = file;
+  const above = findRowsAbove(comparison.root, row.key).filter(({ category }) => holdFields.has(category));
+  const name = [...above, row].map(nameSides).join('.');
+  const decision = decisions.get(row.key);
+  const open = new Set(decision?.resolution === undefined ? listOpen(row, decision) : []);
+  const keys = listConflicts(file, row).filter((key) => open.has(key));
+  if (keys.length === 0) return [name];
+
+  const lines = getPropertyTabs({ comparison, row, displayName }).flatMap((tab) => tab.lines);
+  return keys.map((key) => {
+    const way = lines.filter((line) => key === line.key || key.startsWith(`${line.key}/`));
+    return [name, ...way.map((line) => line.name)].join(': ');
+  });
+};
+
+const holdFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'field', 'patternField']);
 
 /** "people / clients" */
 const nameSides = ({ left, right, category }: ComparedRow): string => {

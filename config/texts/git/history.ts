@@ -98,6 +98,7 @@ export const gitHistoryTexts = {
   GIT_DETAIL_PANE___TAB_DELETE: 'Delete',
   GIT_DETAIL_PANE___TAB_DISCARD: 'Discard',
   GIT_DETAIL_PANE___TAB_DROP: 'Drop',
+  GIT_DETAIL_PANE___TAB_OVERRULED: 'Against the merged branch',
   GIT_DETAIL_PANE___TAB_PUSH: 'Push',
   GIT_DETAIL_PANE___TAB_REVIEW: 'Review',
   GIT_DETAIL_PANE___TAB_REVIEW_COMMIT: 'Commit',

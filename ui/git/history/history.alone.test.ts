@@ -36,6 +36,23 @@ test('the history goes back page by page, and can be narrowed to a file or a tag
   expect(await readPage()).toEqual(['Uncommitted changes', 'b', 'a is 4', 'more']);
 });
 
+test('a merge shows what it has overruled', async () => {
+  using repository = createTestRepository({ files: { 'a.json': '1' } });
+  repository.git('checkout', '--quiet', '-b', 'feature');
+  repository.commit('Theirs', { 'a.json': '600' });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Ours', { 'a.json': '500' });
+  repository.git('merge', '--quiet', '--strategy=ours', 'feature', '--message', 'Merge');
+  await store.dispatch(openLocalRepository(repository.folder));
+  store.dispatch(setHistoryViewFilter({ fileName: { filePath: 'a.json' } }));
+  expect(await readPage()).toEqual(['Merge', 'Ours', 'Theirs', 'more']);
+
+  await store.dispatch(getCommitChangedFiles(repository.git('rev-parse', 'HEAD')));
+  const { changedFiles, overruledFiles } = store.getState().gitHistory;
+  expect([changedFiles, overruledFiles]).toMatchObject([[], [{ filePath: 'a.json' }]]);
+  store.dispatch(setHistoryViewFilter({ fileName: undefined }));
+});
+
 test('of two commits that are selected quickly, the files of the second are shown', async () => {
   using repository = createTestRepository({ files: { 'a.json': '1', 'b.json': '1' } });
   const first = repository.git('rev-parse', 'HEAD');

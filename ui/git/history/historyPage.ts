@@ -28,13 +28,15 @@ interface GitHistoryState {
   readonly detailTab: CommitTab;
   /** The files that the commit has changed, once they are known. */
   readonly changedFiles?: readonly RepositoryFile[] | undefined;
+  /** The files that a merge has otherwise than the branch that it has brought. */
+  readonly overruledFiles?: readonly RepositoryFile[] | undefined;
   /** Whether it can be narrowed to files that are no models. */
   readonly showAllFiles: boolean;
   /** Everybody who has committed something. */
   readonly authors: readonly string[];
 }
 
-export type CommitTab = 'review' | 'tag' | 'discard';
+export type CommitTab = 'review' | 'overruled' | 'tag' | 'discard';
 
 /** The changes that aren't committed yet stand on top, and have no hash. */
 export type HistoryRow =
@@ -153,12 +155,16 @@ export const getCommitsAuthors: Thunk<Promise<void>> = async function getCommits
 export const getCommitChangedFiles = (selectedCommit: string | null): Thunk<Promise<void>> =>
   async function getCommitChangedFilesAction(dispatch, getState, { host }) {
     const isSelected = () => getState().gitHistory.selectedCommit === selectedCommit;
-    dispatch(gitHistoryChanged({ selectedCommit, changedFiles: undefined }));
+    dispatch(gitHistoryChanged({ selectedCommit, changedFiles: undefined, overruledFiles: undefined }));
     if (selectedCommit === null) return;
     try {
       const request = { ...getRepositoryRequest(getState()), to: selectedCommit };
       const changedFiles = await host.main.request('git:getCommitChangedFiles', request);
       if (isSelected()) dispatch(gitHistoryChanged({ changedFiles }));
+      const row = getState().gitHistory.commits.find(({ commitHash }) => commitHash === selectedCommit);
+      const [, from] = row?.parents ?? [];
+      const overruledFiles = from && (await host.main.request('git:getCommitChangedFiles', { ...request, from }));
+      if (overruledFiles && isSelected()) dispatch(gitHistoryChanged({ overruledFiles }));
     } catch (error) {
       if (isSelected()) await dispatch(showGitError(error));
     }
@@ -174,6 +180,12 @@ export const showCommitDetails = (commitHash: string | null, detailTab: CommitTa
 export const getChangesOfCommit = ({ commitHash: to, parents }: HistoryCommit): Comparison => ({
   compareType: 'history',
   comparisonData: { from: parents[0], to },
+});
+
+/** Against the branch that the merge has brought: what was decided against it is gone there. */
+export const getOverruled = ({ commitHash: to, parents }: HistoryCommit): Comparison => ({
+  compareType: 'history',
+  comparisonData: { from: parents[1], to },
 });
 
 /** What led to the file as it is. */
