@@ -68,7 +68,18 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
     const owners = findOwners(token, place);
     return owners.length > 0 && owners.every((owner) => owner.columns.size > 0 && !owner.columns.has(toName(token)));
   });
-  return [...new Set([...sources.flatMap(({ name, isMissing }) => (isMissing ? name : [])), ...columns])];
+  // Both sides of a join must have the columns of its USING.
+  const lacks = ({ columns: known }: (typeof sources)[number], token: string): boolean =>
+    known.size > 0 && !known.has(toName(token));
+  const joined = tokens.flatMap((token, using) => {
+    const joins = /^using$/i.test(token) && tokens[using + 1] === '(';
+    const right = joins ? places.findIndex(({ last, alias }) => last === using - 1 || alias === using - 1) : -1;
+    const [table, left = []] = [sources[right], sources.slice(0, right)];
+    if (!table) return [];
+    const names = tokens.slice(using + 2, tokens.indexOf(')', using)).filter(isName);
+    return names.filter((name) => lacks(table, name) || (left.length === 1 && left.every((each) => lacks(each, name))));
+  });
+  return [...new Set([...sources.flatMap(({ name, isMissing }) => (isMissing ? name : [])), ...columns, ...joined])];
 };
 
 /**

@@ -97,6 +97,7 @@ export const renameInView = (view: View, { model, before }: Renaming): View => {
       old: source,
       now: { name: getNameInDatabase(now), schemaName: isElsewhere ? to : source.schemaName },
       columns: listNames(old, now),
+      names: new Set(now.properties?.map((field) => getNameInDatabase(field).toLowerCase())),
     };
   });
   const written = renameInQuery(query, named);

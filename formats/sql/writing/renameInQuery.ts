@@ -1,5 +1,6 @@
 import { findColumnUses, type KnownSource } from './columnUses.ts';
 import { quoteLike, replaceNames, toName } from './expressions.ts';
+import { nameOwners } from './nameOwners.ts';
 import type { QuerySource } from './queries.ts';
 
 /** A table or view that a query reads. */
@@ -8,10 +9,13 @@ export interface NamedSource extends KnownSource<string> {
   readonly now: QuerySource;
   /** The new names of all columns, by their old ones in small letters. */
   readonly columns: ReadonlyMap<string, string>;
+  /** In small letters, all names that its columns have now. */
+  readonly names?: ReadonlySet<string>;
 }
 
 /** Renames tables and columns in a query. A name that may mean several things stays as it is. */
-export const renameInQuery = (query: string, sources: readonly NamedSource[]): string => {
+export const renameInQuery = (given: string, sources: readonly NamedSource[]): string => {
+  const query = nameOwners(given, sources);
   const { tokens, named, uses } = findColumnUses(query, sources);
   const newNames = new Map<number, string>();
   const rename = (place: number, name = ''): void => {

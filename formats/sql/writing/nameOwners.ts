@@ -1,0 +1,118 @@
+import { findColumnUses } from './columnUses.ts';
+import { replaceNames, toName } from './expressions.ts';
+import { readClauses } from './queries.ts';
+import type { NamedSource } from './renameInQuery.ts';
+
+/**
+ * Names the tables of columns for which several tables will have the same name, and writes `USING (id)` as a condition
+ * if its two sides will have different ones. Where that would change what the query shows, it stays, and scripts tell
+ * that a name is missing: `SELECT *` would show the column twice, and a full join has the values of both sides.
+ */
+export const nameOwners = (query: string, sources: readonly NamedSource[]): string => {
+  const { tokens, named, uses } = findColumnUses(query, sources);
+  const clauses = readClauses(tokens);
+  const tables = named.flatMap(({ first, last, alias, known }): Table | readonly [] => {
+    const end = isAlias(tokens[alias]) ? alias : last;
+    return known ? { first, end, select: clauses[first]?.select ?? 0, written: tokens[end] ?? '', source: known } : [];
+  });
+  const joins = findJoins(tokens, tables);
+  const isFixed = (select: number): boolean =>
+    joins.some((join) => join.select === select && join.isFull) ||
+    tokens.some((token, place) => {
+      const { clause, select: own } = clauses[place] ?? {};
+      return (
+        token === '*' &&
+        own === select &&
+        clause === 'select' &&
+        /^(?:select|distinct|all|,)$/i.test(tokens[place - 1] ?? '')
+      );
+    });
+  const torn = new Set(
+    joins.flatMap(({ select, columns }) => (columns.some(isTorn) && !isFixed(select) ? select : [])),
+  );
+
+  const texts = new Map<number, string>();
+  const owners = new Map<string, Table>();
+  const joined = joins.flatMap(({ columns }) => columns.map(({ place }) => place));
+  for (const { select, columns, isRight } of joins.filter((join) => torn.has(join.select))) {
+    for (const { place, name, left, right } of columns) {
+      const key = `${select} ${name}`;
+      const before = owners.get(key) ?? left;
+      texts.set(place, `${before.written}.${tokens[place]} = ${right.written}.${tokens[place]}`);
+      owners.set(key, isRight ? right : before);
+    }
+  }
+  for (const { place, name, owner, meant } of uses) {
+    if (owner !== undefined || joined.includes(place)) continue;
+    const [table, ...others] = tables.filter(({ source }) => meant.includes(source));
+    const merged = table && owners.get(`${table.select} ${name}`);
+    const isShared = others.length === 0 && table && isTaken(tables, table, name);
+    const own = merged ?? (isShared ? table : undefined);
+    if (own) texts.set(place, `${own.written}.${tokens[place]}`);
+  }
+  return texts.size === 0 ? query : replaceNames(query, (_, place) => texts.get(place)).replaceAll(conditions, writeOn);
+};
+
+interface Table {
+  /** The places of the first part of its name, and of the name by which the query calls it. */
+  readonly first: number;
+  readonly end: number;
+  readonly select: number;
+  readonly written: string;
+  readonly source: NamedSource;
+}
+
+interface JoinedColumn {
+  readonly place: number;
+  readonly name: string;
+  readonly left: Table;
+  readonly right: Table;
+}
+
+interface Join {
+  readonly select: number;
+  readonly columns: readonly JoinedColumn[];
+  readonly isRight: boolean;
+  readonly isFull: boolean;
+}
+
+/** The joins with USING of which both tables are known. */
+const findJoins = (tokens: readonly string[], tables: readonly Table[]): readonly Join[] =>
+  tokens.flatMap((token, using): Join | readonly [] => {
+    const right = tables.find(({ end }) => end === using - 1);
+    if (!/^using$/i.test(token) || tokens[using + 1] !== '(' || !right) return [];
+    const { select, first } = right;
+    const places = [...tokens.keys()]
+      .slice(using + 2, tokens.indexOf(')', using))
+      .filter((place) => tokens[place] !== ',');
+    const columns = places.flatMap((place): JoinedColumn | readonly [] => {
+      const name = toName(tokens[place]);
+      const left = tables.find((each) => each.select === select && each.first < first && each.source.columns.has(name));
+      return left && right.source.columns.has(name) ? { place, name, left, right } : [];
+    });
+    const kind = tokens.slice(Math.max(0, first - 3), first).join(' ');
+    const isWhole = columns.length === places.length;
+    return isWhole ? { select, columns, isRight: /\bright\b/i.test(kind), isFull: /\bfull\b/i.test(kind) } : [];
+  });
+
+const isTorn = ({ name, left, right }: JoinedColumn): boolean => {
+  const [one, other] = [left, right].map(({ source }) => source.columns.get(name)?.toLowerCase());
+  return one !== other;
+};
+
+/** Whether another table of the same query has the name that the column gets. */
+const isTaken = (tables: readonly Table[], own: Table, column: string): boolean => {
+  const name = own.source.columns.get(column)?.toLowerCase() ?? '';
+  return tables.some(
+    ({ select, source }) => source !== own.source && select === own.select && (source.names?.has(name) ?? false),
+  );
+};
+
+const isAlias = (token = ''): boolean => /^[\p{L}_"`[]/u.test(token) && !behindTable.test(token);
+
+const behindTable =
+  /^(?:on|using|join|inner|left|right|full|outer|cross|natural|straight_join|where|group|having|order|limit|offset|fetch|for|window|qualify|union|except|intersect|minus|with|tablesample|pivot|unpivot|lateral|connect|start|set|as|asof|match_condition|end)$/i;
+
+/** `USING (a.id = b.nr, a.x = b.x)`, which is a condition now. */
+const conditions = /\busing(\s*\([^()]*=[^()]*\))/gi;
+const writeOn = (_: string, list: string): string => `ON${list.replaceAll(/\s*,\s*/g, ' AND ')}`;
