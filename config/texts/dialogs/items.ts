@@ -59,6 +59,7 @@ export const itemsTexts = {
   QUERY_OF_VIEW___COMBINED: 'This view combines several queries, and all need the same columns. Change them under “${property}”.',
   QUERY_OF_VIEW___DISTINCT: 'The view’s rows depend on its columns, because of DISTINCT. Change the query under “${property}”.',
   QUERY_OF_VIEW___GROUPED: 'The view’s rows are groups, which the new column may not fit. Add it under “${property}”.',
+  QUERY_OF_VIEW___GROUPED_BY_ALL: 'The view’s columns make its groups, because of GROUP BY ALL. Change the query under “${property}”.',
   QUERY_OF_VIEW___LAST: 'A view needs at least one column. Change its query under “${property}”.',
   QUERY_OF_VIEW___NEEDED: 'The rest of the view’s query uses this column. Change the query under “${property}”.',
   QUERY_OF_VIEW___PLACES: 'The view’s query sorts or groups by the places of its columns. Change it under “${property}”.',

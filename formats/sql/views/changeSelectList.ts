@@ -15,6 +15,7 @@ export type Obstacle =
   | 'distinct'
   | 'places'
   | 'grouped'
+  | 'groupedByAll'
   | 'needed'
   | 'last';
 
@@ -30,7 +31,7 @@ export interface NewItem {
  * @param wanted as in `arrangeItems`
  */
 export const findObstacle = (read: ReadColumns, wanted: readonly (number | NewItem)[]): Obstacle | undefined => {
-  const { items, isCombined, isDistinct, isGrouped, hasPlaces } = read.list;
+  const { items, isCombined, isDistinct, isGrouped, isGroupedByAll, places } = read.list;
   const stays = new Set(wanted);
   const lost = items.filter((_, place) => !stays.has(place));
   const added = wanted.filter((each) => typeof each !== 'number');
@@ -38,8 +39,12 @@ export const findObstacle = (read: ReadColumns, wanted: readonly (number | NewIt
   const keepsPlaces = items.every((_, place) => wanted[place] === place);
   if (keepsPlaces && added.length === 0) return undefined;
   if (isCombined) return 'combined';
-  if (hasPlaces && !keepsPlaces) return 'places';
+  // A star stands for several places.
+  const isMoved = (place: number): boolean =>
+    items.slice(0, place).some(({ star }) => star) || wanted[place - 1] !== place - 1;
+  if (!keepsPlaces && places.some(isMoved)) return 'places';
   if (isDistinct && (hasOther || lost.length > 0)) return 'distinct';
+  if (isGroupedByAll && lost.some(({ isAggregated }) => !isAggregated)) return 'groupedByAll';
   if (isGrouped && hasOther) return 'grouped';
   if (wanted.length === 0) return 'last';
   return lost.some(createNeedTest(read)) ? 'needed' : undefined;

@@ -44,7 +44,8 @@ export const editColumns = ({ model, before, old, view, versions }: ViewEdit): E
   const refuse = (obstacle: Obstacle): EditedColumns => (isOwnEdit ? { view, obstacle } : { view });
 
   const read = readColumnsOfView(before, old);
-  if (!read?.columns) return hasSameFields(old, view) ? { view } : refuse('unknown');
+  const isSwitchedOff = fields.some((field) => isOff(field) && !isOff(indexById(old.properties).get(field.id)));
+  if (!read?.columns) return hasSameFields(old, view) && !isSwitchedOff ? { view } : refuse('unknown');
 
   const pairs = pairFields(read.columns, old.properties);
   const places = new Map(read.columns.map((column, place) => [pairs[place]?.id, column]));
@@ -54,7 +55,6 @@ export const editColumns = ({ model, before, old, view, versions }: ViewEdit): E
   const obstacle = findObstacle(read, wanted);
   if (obstacle) return refuse(obstacle);
   const off = new Set(fields.flatMap((field) => (isOff(field) ? places.get(field.id)?.item : undefined) ?? []));
-  const isSwitchedOff = fields.some((field) => isOff(field) && !isOff(indexById(old.properties).get(field.id)));
   if (isSwitchedOff) {
     const isOfStar = fields.some((field) => isOff(field) && places.get(field.id)?.isOfStar);
     const others = [...read.list.items.keys()].filter((place) => !off.has(place));

@@ -17,6 +17,8 @@ export interface SelectItem extends Range {
   readonly column?: ColumnName | undefined;
   /** Whose columns a star means: those of this table, or of all. */
   readonly star?: { readonly owner?: string | undefined; readonly isWhole: boolean } | undefined;
+  /** Whether it sums up several rows: `count(*)`. */
+  readonly isAggregated?: boolean;
 }
 
 export interface ColumnName {
@@ -35,8 +37,10 @@ export interface SelectList {
   readonly isDistinct: boolean;
   /** Whether a new column would have to be in its groups. */
   readonly isGrouped: boolean;
-  /** Whether it names columns by their places: `ORDER BY 2`. */
-  readonly hasPlaces: boolean;
+  /** Whether all columns without an aggregate make its groups: `GROUP BY ALL`. */
+  readonly isGroupedByAll: boolean;
+  /** The places by which it names columns, from 1: `ORDER BY 2`. */
+  readonly places: readonly number[];
   /** In small letters, the names by which it sorts. */
   readonly sortedBy: ReadonlySet<string>;
   /** The places where it may use a name that it gives to a column. */
@@ -80,7 +84,8 @@ export const readSelectList = (query: string): SelectList | undefined => {
     isCombined: outside.some(({ word }, place) => combines(word, outside[place + 1]?.word)),
     isDistinct: tokens.slice(first, begin).some(({ word }) => word === 'distinct'),
     isGrouped: grouping.length > 0 || withoutInnerQueries(listed).some(isAggregate),
-    hasPlaces: [sorting, grouping].some(hasPlace),
+    isGroupedByAll: grouping[0]?.word === 'all' && grouping[1]?.token !== '(',
+    places: [sorting, grouping].flatMap(listPlaces),
     sortedBy: new Set(sorting.filter((token) => uses.includes(token)).map(({ token }) => toName(token))),
     uses: uses.map(({ token, start }) => ({ name: toName(token), start })),
   };
@@ -176,13 +181,14 @@ const findClause = (tokens: readonly Token[], name: string, depth: number): read
   return end < 0 ? clause : clause.slice(0, end);
 };
 
-const hasPlace = (clause: readonly Token[]): boolean =>
-  clause.some(
-    ({ token }, place) =>
+const listPlaces = (clause: readonly Token[]): readonly number[] =>
+  clause.flatMap(({ token }, place) => {
+    const isPlace =
       /^\d+$/.test(token) &&
       /^[,(]?$/.test(clause[place - 1]?.token ?? '') &&
-      /^(?:|[,);]|asc|desc|nulls)$/i.test(clause[place + 1]?.token ?? ''),
-  );
+      /^(?:|[,);]|asc|desc|nulls)$/i.test(clause[place + 1]?.token ?? '');
+    return isPlace ? Number(token) : [];
+  });
 
 /** Whether it may be a column, and so one to which the query has given the name: no `t.a`, `a(b)` or `FROM a`. */
 const mayBeColumn = (tokens: readonly Token[], place: number): boolean => {
@@ -231,6 +237,7 @@ const readItem = (tokens: readonly Token[]): SelectItem | undefined => {
     name: label?.name ?? (column && value.at(-1)?.token),
     label: label?.range,
     column,
+    isAggregated: withoutInnerQueries(value).some(isAggregate),
   };
 };
 

@@ -35,6 +35,7 @@ const reasons = {
   distinct: 'QUERY_OF_VIEW___DISTINCT',
   places: 'QUERY_OF_VIEW___PLACES',
   grouped: 'QUERY_OF_VIEW___GROUPED',
+  groupedByAll: 'QUERY_OF_VIEW___GROUPED_BY_ALL',
   needed: 'QUERY_OF_VIEW___NEEDED',
   last: 'QUERY_OF_VIEW___LAST',
 } as const satisfies Readonly<Record<Obstacle, TextKey>>;
