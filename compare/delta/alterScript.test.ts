@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition, Field } from '../../model/field.ts';
+import type { Definition } from '../../model/field.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
@@ -151,7 +151,17 @@ test.each([
   ['mssql', 'mssql', 'postgres', ['CREATE SCHEMA [public]', 'ALTER SCHEMA [public] TRANSFER [dbo].[t]']],
   ['snowflake', 'snowflake', 'mysql', []],
   ['snowflake', 'mssql', 'mysql', ['ALTER TABLE dbo.t RENAME TO t;', 'DROP SCHEMA IF EXISTS dbo RESTRICT;']],
-  ['redshift', 'mysql', 'mssql', ['CREATE SCHEMA dbo;']],
+  [
+    'redshift',
+    'mysql',
+    'mssql',
+    [
+      'CREATE SCHEMA dbo;',
+      'CREATE TABLE dbo.t (LIKE t INCLUDING DEFAULTS);',
+      'INSERT INTO dbo.t SELECT * FROM t;',
+      'DROP TABLE t;',
+    ],
+  ],
 ])('%s: a table keeps its rows when scripts of %s and %s name no schema', async (format, from, to, lines) => {
   const [old, present] = [from, to].map((dialect) => modelOfDdl('CREATE TABLE t (id int)', dialect));
   expect(listStatements(await writeChanges(await old!, await present!, { format }))).toEqual(lines);
@@ -1045,8 +1055,8 @@ test('a deletion in a comment names its database: the person who carries it out 
   expect(script).toContain('-- USE [shop]\n-- GO\n\n-- DROP TABLE IF EXISTS [s].[orders]');
 });
 
-test('where no table can move to another schema, its own statements find it in the old one', async () => {
-  const old = await modelOfDdl('CREATE TABLE s.t (a int, b int); CREATE TABLE r.t (a int, b int)');
+test('where a table can not move to another schema, its own statements find it in the old one', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b int IDENTITY(1,1)); CREATE TABLE r.t (a int, b int)');
   const [first, second] = old.collections ?? [];
   const [s] = old.buckets ?? [];
   const collections = [{ ...first!, bucketId: second!.bucketId!, properties: first!.properties!.slice(1) }];
@@ -1054,7 +1064,7 @@ test('where no table can move to another schema, its own statements find it in t
   const script = await writeChanges(old, { ...old, buckets, collections }, { format: 'redshift', matching: 'id' });
   expect(script).toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it.
 
--- This database can't move tables to another schema. These stay in theirs: s.t
+-- This database can't move tables that number their rows to another schema. These stay in theirs: s.t
 
 DROP TABLE IF EXISTS r.t;
 
@@ -1064,18 +1074,22 @@ ALTER TABLE s.t DROP COLUMN a;
 
 test('a table that can not leave its schema is no reason to create that, and views still read it there', async () => {
   const old = await modelOfDdl(
-    'CREATE TABLE s.t (a int); CREATE TABLE r.u (a int)\nGO\nCREATE VIEW s.v AS SELECT a FROM s.t',
+    'CREATE TABLE s.t (a int IDENTITY(1,1)); CREATE TABLE r.u (a int)\nGO\nCREATE VIEW s.v AS SELECT a FROM s.t',
   );
   const [first, second] = old.collections ?? [];
   const moved = { ...old, collections: [{ ...first!, bucketId: second!.bucketId! }, second!] };
   const present = renameInQueries(moved, old);
   expect(present.views?.[0]).toMatchObject({ selectStatement: 'SELECT a FROM r.t' });
   const script = await writeAlter(old, present, { format: 'redshift', matching: 'id' });
-  expect(script).toBe("-- This database can't move tables to another schema. These stay in theirs: s.t\n");
+  expect(script).toBe(
+    "-- This database can't move tables that number their rows to another schema. These stay in theirs: s.t\n",
+  );
 });
 
-test('where no table can move to another schema, others wait for its name there', async () => {
-  const old = await modelOfDdl('CREATE TABLE s.t (a int); CREATE TABLE s.u (b int, c int); CREATE TABLE r.x (a int)');
+test('where a table can not move to another schema, others wait for its name there', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (a int IDENTITY(1,1)); CREATE TABLE s.u (b int, c int); CREATE TABLE r.x (a int)',
+  );
   const [t, u, x] = old.collections as [Entity, Entity, Entity];
   const moved = { ...t, bucketId: x.bucketId! };
   const others = [
@@ -1085,7 +1099,8 @@ test('where no table can move to another schema, others wait for its name there'
   for (const each of others) {
     const present = { ...old, collections: [moved, x, ...each] };
     const script = await writeAlter(old, present, { format: 'redshift', matching: 'id' });
-    expect(script).toBe(`-- This database can't move tables to another schema. These stay in theirs: s.t
+    expect(script)
+      .toBe(`-- This database can't move tables that number their rows to another schema. These stay in theirs: s.t
 -- Other tables get their names once you have moved those yourself: s.t
 `);
   }
@@ -1120,7 +1135,7 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
   ]);
 });
 
-test('what Redshift would refuse to change in a text stays a comment', async () => {
+test('Redshift makes a text longer where its key is away, and gives one with a default a new column', async () => {
   const write = (length: number) => {
     const type = `varchar(${length})`;
     return modelOfDdl(
@@ -1128,8 +1143,17 @@ test('what Redshift would refuse to change in a text stays a comment', async () 
     );
   };
   const script = await writeAlter(await write(5), await write(9), { format: 'redshift' });
-  expect(script.split('\n').filter((line) => line.startsWith('ALTER'))).toEqual([
+  expect(script.split('\n').filter((line) => /^(?:ALTER|UPDATE|COMMIT)/.test(line))).toEqual([
+    'ALTER TABLE s.t DROP CONSTRAINT p;',
+    "ALTER TABLE s.t ADD COLUMN new_b VARCHAR(9) DEFAULT 'x';",
+    'UPDATE s.t SET new_b = b;',
+    'ALTER TABLE s.t DROP COLUMN b;',
+    'ALTER TABLE s.t RENAME COLUMN new_b TO b;',
+    'COMMIT;',
+    'ALTER TABLE s.t ALTER COLUMN a TYPE VARCHAR(9);',
     'ALTER TABLE s.t ALTER COLUMN c TYPE VARCHAR(9);',
+    'ALTER TABLE s.t ADD CONSTRAINT p PRIMARY KEY (a);',
+    'COMMIT;',
   ]);
 });
 
@@ -1170,21 +1194,6 @@ test('a foreign key goes over to the table that takes the name of its own', asyn
   );
   const script = await writeAlter(old, { ...old, collections: [heir], relationships }, { matching: 'id' });
   expect(script).toContain('ADD CONSTRAINT [f] FOREIGN KEY ([a]) REFERENCES [s].[t] ([a])');
-});
-
-test.each([
-  ['o', 'lines'],
-  ['id', 'orders'],
-])('Redshift keeps a foreign key if %s gets a type that the database doesn’t give it', async (column, table) => {
-  const old = await modelOfDdl(
-    'CREATE TABLE orders (id int PRIMARY KEY); CREATE TABLE lines (o int REFERENCES orders (id));',
-  );
-  const retype = (field: Field): Field => (field.name === column ? { ...field, childType: 'date' } : field);
-  const collections = old.collections!.map((each) => ({ ...each, properties: each.properties!.map(retype) }));
-  const script = await writeAlter(old, { ...old, collections }, { matching: 'id', format: 'redshift' });
-  expect(script.split('\n').filter((line) => line && !line.startsWith('--'))).toEqual([]);
-  expect(script).toContain(`${table} ALTER COLUMN ${column} TYPE DATE`);
-  expect(script).toMatch(/^-- The foreign key \S+ stays as it is/m);
 });
 
 test('a view no longer shows a deactivated column whose name another takes', async () => {

@@ -38,8 +38,7 @@ const shortKeys = [
 
 test.each([
   ['mssql', 'waits until a person asks for a shorter text', false, [key + child, longerKey + longerChild]],
-  ['redshift', 'needs a column that the database can not make required', false, [key + child, longerKey + longerChild]],
-  ['redshift', 'still needs it when a person asks for all', true, [key + child, longerKey + longerChild]],
+  ['redshift', 'waits until a person asks for a shorter text', false, [key + child, longerKey + longerChild]],
   [
     'mssql',
     'waits, while the old one is away for a wider number',
@@ -51,8 +50,8 @@ test.each([
   expect(await alter(from, to, format, applyDropStatements)).toEqual(shortKeys);
 });
 
-test('once a person asks for the shorter text, the new keys are there', async () => {
-  const constraints = await alter(key + child, longerKey + longerChild, 'mssql', true);
+test.each(['mssql', 'redshift'] as const)('%s: once a person asks for it, the new keys are there', async (format) => {
+  const constraints = await alter(key + child, longerKey + longerChild, format, true);
   expect(constraints.map(({ definition }) => definition)).toEqual([
     's.c FOREIGN KEY (t, lang) REFERENCES s.t(id, lang)',
     's.t PRIMARY KEY (id, lang)',
@@ -576,12 +575,12 @@ test('Redshift: without the option for drops, a view that was away for a longer 
   await database.clear();
 });
 
-test('Redshift: a new type that is left to a person stops no script because of long texts', async () => {
+test('Redshift: a new type that is no text is no reason to look for long ones', async () => {
   const old = await modelOfDdl('CREATE TABLE s.t (a varchar(max))');
   const [table] = old.collections!;
   const properties = [{ ...table!.properties![0]!, childType: 'json', description: 'Other' }];
   const script = await writeAlter(old, { ...old, collections: [{ ...table!, properties }] }, { format: 'redshift' });
-  expect(listStatements(script)).toEqual([expect.stringContaining("COMMENT ON COLUMN s.t.a IS 'Other'")]);
+  expect(script).not.toContain('OCTET_LENGTH');
 });
 
 test('Redshift: a text that is too long for its new type stops the script before it changes anything', async () => {
@@ -708,5 +707,54 @@ test.each(['mssql', 'redshift'] as const)('%s: a second run adds no second key w
     's.t UNIQUE (a, b)',
     's.t UNIQUE (a)',
   ]);
+  await database.clear();
+});
+
+const shop = `CREATE TABLE s.t (id int NOT NULL, price decimal(9,2), CONSTRAINT pk PRIMARY KEY (id));
+CREATE TABLE s.c (t int, CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id))
+GO
+CREATE VIEW s.v AS SELECT id, price FROM s.t`;
+
+test.each([
+  ['a wider number', shop.replace('9,2', '12,2')],
+  ['a default', shop.replace('9,2)', '9,2) DEFAULT 5')],
+  ['a value in each row', shop.replace('9,2)', '9,2) NOT NULL')],
+  ['a wider key, and what refers to it', shop.replaceAll(' int', ' bigint')],
+  ['another schema', shop.replaceAll('s.t', 'r.t')],
+])('Redshift: a table gets %s, and keeps its rows, keys and views', async (_what, wanted) => {
+  const [old, given] = [await modelOfDdl(shop), await modelOfDdl(wanted)];
+  // A table is known by its id where its schema tells another one.
+  const ids = (model: Model) => [
+    ...model.collections!,
+    ...model.collections!.flatMap(({ properties = [] }) => properties),
+  ];
+  const present = ids(old).reduce(
+    (text, { id }, place) => text.replaceAll(ids(given)[place]!.id, id),
+    JSON.stringify(given),
+  );
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(given, { format: 'redshift' }));
+  const structure = await database.describe();
+  await database.clear();
+
+  await database.run(await writeDdl(old, { format: 'redshift' }));
+  await database.fill();
+  const look = async () => (await database.readValues()).map(({ name, values }) => [name.slice(2), values]).toSorted();
+  const values = await look();
+  const script = await writeAlter(old, JSON.parse(present) as Model, { format: 'redshift', matching: 'id' });
+  await database.run(script);
+  expect(await database.describe()).toEqual(structure);
+  expect(await look()).toEqual(values);
+  await database.clear();
+});
+
+test('Redshift: no new table takes the rows of one with a column that the model does not know', async () => {
+  const [old, present] = [await modelOfDdl(shop), await modelOfDdl(shop.replace('9,2)', '9,2) NOT NULL'))];
+  const database = await startDatabase('redshift');
+  await database.run(`${await writeDdl(old, { format: 'redshift' })}\nALTER TABLE s.t ADD COLUMN left_over INT;`);
+  const before = await database.describe();
+  const script = await writeAlter(old, present, { format: 'redshift' });
+  await expect(database.run(script)).rejects.toThrow("columns that the model doesn't have");
+  expect(await database.describe()).toEqual(before);
   await database.clear();
 });

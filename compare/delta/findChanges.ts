@@ -42,7 +42,8 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
       if (difference) differences.set(item.id, difference);
     }
   }
-  for (const [id, difference] of findFollowers(models, differences)) differences.set(id, difference);
+  const remakesTables = listWrittenDialects(target).includes('redshift');
+  for (const [id, difference] of findFollowers(models, differences, { remakesTables })) differences.set(id, difference);
 
   const groups = deltaGroups.map((group) => {
     const old = listObjects(models.old, group);

@@ -24,23 +24,35 @@ type Differences = ReadonlyMap<Id, Difference>;
  * views that call their sources by the old names, or hold on to what changes below them. A script also looks at the tables
  * of schemas that hand their names on, since it can't tell them apart by these.
  */
-export const findFollowers = (models: Versions<Model>, given: Differences): ReadonlyMap<Id, Difference> => {
+export const findFollowers = (
+  models: Versions<Model>,
+  given: Differences,
+  { remakesTables }: FollowerOptions,
+): ReadonlyMap<Id, Difference> => {
   const definitions = findReferringDefinitions(models.new, given);
   const differences = new Map([...given, ...definitions]);
   const entities = findUsers(models, differences);
   const known = new Map([...differences, ...entities]);
+  const remade = new Set(
+    remakesTables ? (models.new.collections ?? []).flatMap(({ id }) => (known.has(id) ? id : [])) : [],
+  );
   const switched = findSwitched(models);
   const views = findViews(models);
   const others = [
     ...switched,
-    ...findRelationships(models, known, switched),
+    ...findRelationships(models, known, new Set([...switched, ...remade])),
     ...views,
-    ...findViewsAbove(models, known, views),
+    ...findViewsAbove(models, known, [...views, ...remade]),
     ...findTypes(models),
     ...findInNamesakes(models),
   ].filter((id) => !known.has(id));
   return new Map([...definitions, ...entities, ...others.map((id) => [id, unchanged] as const)]);
 };
+
+interface FollowerOptions {
+  /** Whether the database may need a new table for a change, and with it everything that hangs on the old one. */
+  readonly remakesTables: boolean;
+}
 
 const unchanged: Difference = { keywords: [], fieldIds: new Set() };
 
@@ -117,7 +129,7 @@ const hasOtherType = (models: Versions<Model>, differences: Differences, path: I
 const keywordsOfKeys = 'isActivated primaryKey uniqueKey Indxs unique primaryKeyOptions uniqueKeyOptions'.split(' ');
 
 const keywordsOfType = [
-  ...'type childType mode length maxLength hasMaxLength precision scale ref refIdPath required'.split(' '),
+  ...'type childType mode length maxLength hasMaxLength precision scale ref refIdPath required default'.split(' '),
   ...keywordsOfKeys,
 ];
 

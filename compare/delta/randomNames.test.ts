@@ -45,14 +45,15 @@ test.each(dialects)(
         const after = await database.readValues();
         if (applyDropStatements)
           expect(pickKept(after, present, old), `Seed ${seed}\n${script}`).toEqual(pickKept(before, old, present));
-        else expect(withPlaces(after), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
+        else expect(withPlaces(after, format), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before, format));
         if (applyDropStatements) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
         const state = await database.describe();
         await database.run(script, { goesOn: true });
         expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);
         expect(await database.describe(), `Run again, seed ${seed}\n${script}`).toEqual(state);
-        // A person first has to change the query of such a view.
-        if (applyDropStatements || stuck.size > 0) continue;
+        // A person first has to change the query of such a view. Redshift copies a table that moves without its keys, and
+        // one whose column waits for its name has none until then.
+        if (applyDropStatements || stuck.size > 0 || script.includes('INCLUDING DEFAULTS')) continue;
         await expect(database.run(activate(script)), `Its comments, seed ${seed}\n${script}`).resolves.toBeUndefined();
         expect(await describe(), `Its comments, seed ${seed}\n${script}`).toEqual(wanted);
       }
@@ -88,7 +89,9 @@ test.each(['mssql', 'snowflake'] as const)(
       expect(await database.describe(), title).toEqual(wanted);
       const values = await database.readValues();
       expect(pickKept(values, present, old, 'place'), title).toEqual(kept);
-      expect({ ...withPlaces(filled), ...withPlaces(values) }, title).toMatchObject(withPlaces(filled));
+      expect({ ...withPlaces(filled, format), ...withPlaces(values, format) }, title).toMatchObject(
+        withPlaces(filled, format),
+      );
       for (const script of [first!, second!]) await database.run(script, { goesOn: true });
       expect(await database.readValues(), title).toEqual(values);
       await database.clear();
@@ -131,7 +134,9 @@ test.each(dialects)(
         const before = await fillFor(script, database);
         await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
         if (!applyDropStatements)
-          expect(withPlaces(await database.readValues()), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
+          expect(withPlaces(await database.readValues(), format), `Seed ${seed}\n${script}`).toMatchObject(
+            withPlaces(before, format),
+          );
         await database.clear();
       }
     }
@@ -147,10 +152,6 @@ test.each(dialects)(
       const pick = createPicker(seed);
       const old = { ...createModel(pick), views: [], relationships: [] };
       const present = handOn(old, pick);
-      const isMoved = ({ id, bucketId }: Entity) =>
-        (indexById(old.collections).get(id)?.bucketId ?? bucketId) !== bucketId;
-      // There, a table stays in its schema.
-      if (format === 'redshift' && present.collections?.some(isMoved)) continue;
       const applyDropStatements = pick([true, true, false]);
       const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
       for (const isWhole of [true, false]) {
@@ -214,7 +215,8 @@ test('a mssql database keeps all values when keys and checks take the names of o
       const before = await fillFor(script, database);
       await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
       const after = await database.readValues();
-      if (!applyDropStatements) expect(withPlaces(after), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before));
+      if (!applyDropStatements)
+        expect(withPlaces(after, 'mssql'), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before, 'mssql'));
       await database.clear();
     }
   }
@@ -236,12 +238,17 @@ test.each(dialects)(
         await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
         const wanted = new Set(listColumns(present));
         const kept = before.filter(({ name }) => wanted.has(name));
-        expect(await database.readValues(), `Seed ${seed}\n${script}`).toEqual(expect.arrayContaining(kept));
+        const values = await database.readValues();
+        const [all, stayed] = [values, kept].map((columns) =>
+          format === 'redshift' ? columns.map((column) => ({ ...column, place: '' })) : columns,
+        );
+        expect(all, `Seed ${seed}\n${script}`).toEqual(expect.arrayContaining([...stayed!]));
         const same = (await database.describe()).filter((each) => constraints.some((other) => isEqual(each, other)));
         const dropped = same.filter(({ name }) =>
           new RegExp(`^ALTER.* DROP CONSTRAINT \\W?${name}\\b`, 'im').test(script),
         );
-        expect(dropped, `Seed ${seed}\n${script}`).toEqual([]);
+        // In Redshift, keys make room for a new column or a new table.
+        if (format !== 'redshift') expect(dropped, `Seed ${seed}\n${script}`).toEqual([]);
         await database.clear();
       }
     }
@@ -269,8 +276,11 @@ const fillFor = async (script: string, database: StandInDatabase): Promise<reado
   return database.readValues();
 };
 
-const withPlaces = (columns: readonly StoredColumn[]) =>
-  Object.fromEntries(columns.map(({ place, values }) => [place, values]));
+const withPlaces = (columns: readonly StoredColumn[], format: Dialect) =>
+  // There, a new table may have taken the rows of an old one.
+  format === 'redshift'
+    ? Object.fromEntries(columns.map(({ values }) => [values, true]))
+    : Object.fromEntries(columns.map(({ place, values }) => [place, values]));
 
 /** What the columns of one model hold that the other one has as well, by their ids. */
 const pickKept = (
@@ -390,13 +400,16 @@ const writeQuery = (model: Model): Model => {
   return { ...model, views };
 };
 
+/** For each of these, Redshift needs a new column or a new table. */
+const fillings: readonly Partial<Field>[] = [{}, {}, {}, { default: 'z' }, { required: true }];
+
 /** Some go, some come, some move, and then the names are handed round. */
 const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = false } = {}): Model => {
   const stays = (): boolean => pick([true, true, true, false]);
   const buckets = [...(old.buckets ?? []).filter(stays), { id: 'new schema', name: '' }];
   const isHomeless = ({ bucketId = '' }: Entity): boolean => !indexById(buckets).has(bucketId);
-  // In Redshift, a table stays in its schema. Elsewhere, only its id tells where it has gone.
-  const canMove = format !== 'redshift' && !keepsNames;
+  // Only its id tells where a table has gone.
+  const canMove = !keepsNames;
   // Snowflake makes no text shorter.
   const lengths = format === 'snowflake' ? [9] : [5, 9];
   const collections = [
@@ -407,7 +420,7 @@ const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = fal
         ...((isHomeless(entity) || (canMove && !stays())) && { bucketId: pick(buckets).id }),
         properties: [
           ...(entity.properties ?? []).flatMap((field) =>
-            field.required ? field : stays() ? { ...field, length: pick(lengths) } : [],
+            field.required ? field : stays() ? { ...field, length: pick(lengths), ...pick(fillings) } : [],
           ),
           ...(stays() ? [] : [createField(`${entity.id}new`, () => lengths[0]!)]),
         ],

@@ -150,6 +150,8 @@ export const scriptsTexts = {
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: ${views}',
+  SCRIPTS___TABLE_MADE_ANEW: 'No statement changes this table as a whole, so a new one gets its rows. Rights and policies of the old one are lost: ${table}',
+  SCRIPTS___UNKNOWN_COLUMNS: 'Nothing has been changed. The table ${table} has columns that the model doesn\'t have, and that would be lost. Delete them first, or add them to the model',
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were granted on it: ${names}',
   SCRIPTS___OTHER_DATABASE: 'Nothing more has been changed. This script has run here before, maybe only in part, or it is for another database, which has ${names}',
   SCRIPTS___OTHER_DATABASE_WITHOUT: 'Nothing more has been changed. This script has run here before, maybe only in part, or it is for another database, which has ${names}, but not ${absent}',
@@ -158,7 +160,7 @@ export const scriptsTexts = {
   SCRIPTS___MISFITS: 'Rows must fit these new types, keys, checks and foreign keys, or the script stops here: ${names}',
   SCRIPTS___LATE_MISFITS: 'Whether rows fit these new keys, checks and foreign keys shows only when the script comes to them. It fails there if some don\'t: ${names}',
   SCRIPTS___STAY_IN_DATABASE: 'No statement moves a schema to another database. This script expects these where the new model has them: ${schemas}',
-  SCRIPTS___STAY_IN_SCHEMA: 'This database can\'t move tables to another schema. These stay in theirs: ${tables}',
+  SCRIPTS___STAY_IN_SCHEMA: 'This database can\'t move tables that number their rows to another schema. These stay in theirs: ${tables}',
   SCRIPTS___STAY_AS_THEY_ARE: 'These tables are activated again. If the database has them already, they stay as they are there, so look whether they lack a column: ${tables}',
   SCRIPTS___WAIT_FOR_NAMES: 'Other tables get their names once you have moved those yourself: ${tables}',
   SCRIPTS___TRY_AGAIN: 'Try again',

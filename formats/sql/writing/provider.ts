@@ -119,8 +119,10 @@ interface Alteration {
   readonly fillHistory: (column: Column, history: HistoryTable) => readonly Change[];
   /** Adds a computed column of the table to the history, with its values. */
   readonly addToHistory: (column: Column, table: Table, history: HistoryTable) => readonly Change[];
-  /** Whether tables can be moved to another schema. */
-  readonly canMoveTables: boolean;
+  /** Whether a table can be moved to another schema. */
+  readonly canMoveTable: (entity: TreeItem) => boolean;
+  /** Makes a table anew with these columns and the rows that it has. */
+  readonly remakeTable: (table: Table) => readonly Change[];
   /** Changes the name, the schema, the description, and other properties that the database can change. */
   readonly alterTable: (tables: Versions<Table>) => readonly Change[];
   /** Changes the options of a table once it has its columns. */
@@ -161,8 +163,8 @@ interface Alteration {
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
   /** Whether a column that numbers itself can be added to a table that has rows. */
   readonly canNumberRows: boolean;
-  /** Whether an existing column can be made required. */
-  readonly canRequireValues: boolean;
+  /** Whether existing columns of the table can be made required. */
+  readonly canRequireValues: (table: Table) => boolean;
   /** Stops the script before its first change, unless all of these names exist, or don't. */
   readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
   /** Stops the script if other foreign keys of the database would stop it halfway. Empty if they can't. */
@@ -190,7 +192,7 @@ interface Alteration {
   /** The length of a text whose type doesn't give one. */
   readonly plainLength: number;
   /** Whether keys, checks and indexes must be removed while one of their columns changes its type. */
-  readonly holdsColumns: boolean;
+  readonly holdsColumns: 'always' | 'unless a text gets longer' | 'never';
   /** Whether an existing column can get the new type, if its values allow that. */
   readonly canConvert: (types: Versions<string>) => boolean;
   readonly isDropInStatements: (changes: readonly Change[]) => boolean;
@@ -214,6 +216,10 @@ export interface Change extends Statement {
   readonly dropsForeignKey?: StandingForeignKey | undefined;
   /** Whether the change begins in any database, and goes on in that of its schema. */
   readonly entersDatabase?: boolean;
+  /** Whether the table has to be made anew for the change, which has no statement of its own. */
+  readonly needsNewTable?: boolean;
+  /** Whether it has several statements, of which none may run without the others. */
+  readonly isWhole?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
 }

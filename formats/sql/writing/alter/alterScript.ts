@@ -40,7 +40,7 @@ import { nameFully } from '../order.ts';
 export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {
   const job = withProvider(given);
   const delta = deactivateWithColumns(judgeKeys(unjudged, job.dialect));
-  const standing = job.provider.canMoveTables ? { delta, note: '' } : keepTablesInPlace(delta);
+  const standing = keepTablesInPlace(delta, job.provider.canMoveTable);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const { checks, steps, applies, reason } = listSafeSteps(job, createOnlyMissing(job, deleteReplaced(spelled)));
   const written = mapList(steps, (step) =>
@@ -64,7 +64,8 @@ const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step
   // A foreign key that the model doesn't know can stop a drop halfway.
   const isGuarded = steps.some(
     (step) =>
-      isActive(step.change) && (checks.includes(step) || (job.provider.undoesFailures && step.change.dropsParent)),
+      isActive(step.change) &&
+      (checks.includes(step) || (job.provider.undoesFailures && (step.change.dropsParent || step.change.isWhole))),
   );
   return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };

@@ -11,7 +11,7 @@ import { getExpression, isToBeStored } from './columnPairs.ts';
 import { creating, expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
-import { type ColumnPlan, planColumns } from './planColumns.ts';
+import { type ColumnPlan, listColumnsAfter, planColumns } from './planColumns.ts';
 import { asComments, createComment, withDrops } from './steps.ts';
 import { joinObstacles, type Obstacle } from './obstacles.ts';
 import { nameFully } from '../order.ts';
@@ -84,7 +84,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
   const { standing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
   const { pairs, away, lost, late, narrowed, filled } = plan;
-  const unfilled = new Set(provider.canRequireValues ? [] : filled.map(({ name }) => name.toLowerCase()));
+  const unfilled = new Set(provider.canRequireValues(table) ? [] : filled.map(({ name }) => name.toLowerCase()));
   const held = changeHeld(job, changed, {
     ...plan,
     unfilled,
@@ -97,7 +97,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
   const changes: TableChanges = {
     release: release(work, released),
     freeName: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
-    alter: [...alter(work), ...changeOptions(job, given, late)],
+    alter: [...remakeTable(work, alter(work)), ...changeOptions(job, given, late)],
     constrain: constrain(work, held.constrained),
     remadeColumns: held.remade,
     releasedKeys: held.releasedKeys,
@@ -105,11 +105,11 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
     lostColumns: lost,
     lateKeys: held.lateKeys,
     lateColumns: late,
-    filledColumns: provider.canRequireValues ? filled : [],
+    filledColumns: provider.canRequireValues(table) ? filled : [],
     narrowedColumns: new Set([...narrowed, ...freed]),
     reshapedColumns: new Map(
       pairs.flatMap((pair) => {
-        const obstacle = away.get(pair) ?? findObstacle(job, pair, table);
+        const obstacle = joinObstacles([plan.anew, away.get(pair) ?? findObstacle(job, pair, table)]);
         return pair.old && obstacle ? [[pair.old.name.toLowerCase(), obstacle] as const] : [];
       }),
     ),
@@ -203,6 +203,26 @@ const alter = (work: TableWork): readonly Change[] => {
         ? commentOnLostColumns(work, { changes, names: findNames(getExpression(pair.new)), needsDrop })
         : changes;
     }),
+  ];
+};
+
+/** Adds what changes a table by making it anew. */
+const remakeTable = (
+  { job, changed: { table }, plan, freed }: TableWork,
+  changes: readonly Change[],
+): readonly Change[] => {
+  const { provider } = job;
+  const needed = changes.filter((change) => change.needsNewTable && isActive(change));
+  if (needed.length === 0) return changes;
+  if (plan.anew === 'deletion') return [...changes, ...withDrops(provider.remakeTable(table))];
+
+  const isLate = ({ losesData }: Change): boolean => losesData === true && !appliesDrops(job);
+  return [
+    // The new table has its texts in their new length.
+    ...changes.filter((change) => !change.runsAlone || isLate(change)),
+    ...(needed.every(isLate) ? [] : provider.remakeTable({ ...table, columns: listColumnsAfter(job, plan, freed) })),
+    // A table that moves now has its keys again by then.
+    ...(needed.some(isLate) ? createComment('SCRIPTS___UNALTERABLE_TABLE', provider.createTable(table, [])) : []),
   ];
 };
 

@@ -47,8 +47,10 @@ export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonl
   const { old, typed, renamed, new: column } = pair;
   if (!old || !renamed || !column) return [];
 
-  const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
-  if (types.old === types.new && old.isRequired === column.isRequired && !isComputedAnew(renamed, column)) return [];
+  const { types, defaults } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  const isFilledAnew = job.provider.holdsColumns === 'always' && defaults.old !== defaults.new;
+  const isSame = types.old === types.new && old.isRequired === column.isRequired && !isFilledAnew;
+  if (isSame && !isComputedAnew(renamed, column)) return [];
   if (!typed && isActive(old) && isActive(column) && !isReshaped(job, pair, table)) return [];
   const waits = !typed && (isNarrowed(job, pair, table) || losesValues(pair));
   return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
@@ -59,6 +61,7 @@ export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonl
  * long.
  */
 export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: ColumnPair, table: Table): boolean => {
+  if (job.provider.holdsColumns === 'always') return false;
   if (!old || typed || !renamed || !column || old.isRequired !== column.isRequired) return false;
   const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   const [before, now] = [types.old, types.new].map((type) => /^(N?VARCHAR|VARBINARY)\((\d+)\)$/.exec(type));
@@ -83,7 +86,7 @@ const isReshaped = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, 
     old: { ...column, isRequired: renamed.isRequired },
     new: column,
     types,
-    defaults: { old: defaults.new, new: defaults.new },
+    defaults: provider.holdsColumns === 'always' ? defaults : { old: defaults.new, new: defaults.new },
     isRenamed: false,
     isDescribedAnew: false,
   };

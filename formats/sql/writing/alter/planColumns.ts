@@ -1,8 +1,11 @@
 import type { Id } from '../../../../model/ids.ts';
 import { omit } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
+import { appliesDrops } from '../../../writing/drops.ts';
+import { isActive } from '../lists.ts';
 import { sortByNames } from '../order.ts';
 import type { Column, DdlJob } from '../provider.ts';
+import { changeColumn } from './changeColumn.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { findComputedAbove, findLost, findRemade, isLengthened } from './columnObstacles.ts';
 import {
@@ -21,6 +24,8 @@ import { joinObstacles, type Obstacle } from './obstacles.ts';
 /** The planned changes of columns. All names are in small letters. */
 export interface ColumnPlan {
   readonly pairs: readonly ColumnPair[];
+  /** Set if the whole table is made anew, and with it everything that uses its columns. */
+  readonly anew: Obstacle | undefined;
   /** Computed columns that are dropped, maybe only for a while, because a column that they use changes. */
   readonly away: ReadonlyMap<ColumnPair, Obstacle>;
   /** The same as `pairs`, but columns in `away` have no old version. */
@@ -50,12 +55,16 @@ interface ColumnStep {
 }
 
 export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): ColumnPlan => {
-  const { holdsColumns } = job.provider;
+  const holdsColumns = job.provider.holdsColumns !== 'never';
   const pairs = pairColumns(changed).map((pair) => {
     const isNeeded = changed.needed?.columns.has(pair.new?.name.toLowerCase() ?? '') === true;
     return { ...withoutType(pair, remadeTypes), isNeeded };
   });
-  const retyped = new Map(holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, changed.table)) : []);
+  const anew = findNewTable(job, changed, pairs);
+  const retyped = withObstacles(
+    new Map(holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, changed.table)) : []),
+    anew ? pairs.flatMap((pair) => (pair.old && pair.new ? [[pair.new.name.toLowerCase(), anew] as const] : [])) : [],
+  );
   const away = new Map([
     ...(holdsColumns ? findComputedAbove(pairs, retyped) : []),
     ...pairs.filter(isToBeStored).map((pair) => [pair, 'change'] as const),
@@ -73,6 +82,7 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const steps = sortSteps(columns, lost);
   return {
     pairs,
+    anew,
     away,
     columns,
     steps,
@@ -93,6 +103,19 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     ),
     filled: columns.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new ?? []) : [])),
   };
+};
+
+const findNewTable = (
+  job: DdlJob,
+  { standing, table }: ChangedTable,
+  pairs: readonly ColumnPair[],
+): Obstacle | undefined => {
+  if (job.provider.holdsColumns !== 'always') return undefined;
+  if (standing.schema.name !== table.schema.name) return 'change';
+  const changes = pairs.flatMap((pair) => changeColumn(job, pair, table)).filter(({ needsNewTable }) => needsNewTable);
+  if (changes.length === 0) return undefined;
+  // There is one new table, so it waits for all of them.
+  return changes.some(({ losesData }) => losesData) ? 'deletion' : 'change';
 };
 
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
@@ -129,3 +152,19 @@ export const withObstacles = (
   for (const [name, obstacle] of more) all.set(name, joinObstacles([all.get(name), obstacle]) ?? obstacle);
   return all;
 };
+
+/** The columns that the table has once the script has run. Those that are only deactivated stay in any case. */
+export const listColumnsAfter = (
+  job: DdlJob,
+  { pairs, late, narrowed }: ColumnPlan,
+  freed: ReadonlySet<string>,
+): readonly Column[] =>
+  pairs.flatMap(({ old, new: column }) => {
+    const standing = old && isActive(old) ? old : undefined;
+    const name = column?.name.toLowerCase() ?? '';
+    const isWaiting = !appliesDrops(job) && (!column || late.has(name));
+    if (!column || isWaiting) return isWaiting ? (standing ?? []) : [];
+    const keepsType = !appliesDrops(job) && (narrowed.has(name) || freed.has(name));
+    if (isActive(column) && !(standing && keepsType)) return column;
+    return standing ? { ...standing, name: column.name } : [];
+  });

@@ -19,14 +19,18 @@ const noSchema: Container = { id: '', name: '' };
  * their names, since statements under the new one could change another table. What would have these names waits: another
  * table keeps its own, and a new one isn't created.
  */
-export const keepTablesInPlace = (delta: Delta): { readonly delta: Delta; readonly note: string } => {
+export const keepTablesInPlace = (
+  delta: Delta,
+  canMove: (entity: Entity) => boolean,
+): { readonly delta: Delta; readonly note: string } => {
   const { buckets = [], collections = [] } = delta.new;
   // The models also contain what views read, which may be other views.
   const before = indexById(delta.entities.old);
   const oldSchemas = indexById(delta.old.buckets);
   const findOldSchema = (entity: Entity): Container | undefined => {
     const old = before.get(entity.id);
-    const schema = old && isItemActivated(old) ? (oldSchemas.get(old.bucketId ?? '') ?? noSchema) : undefined;
+    const schema =
+      old && isItemActivated(old) && !canMove(old) ? (oldSchemas.get(old.bucketId ?? '') ?? noSchema) : undefined;
     return schema && isItemActivated(schema) && schema.id !== (entity.bucketId ?? noSchema.id) ? schema : undefined;
   };
   const staying = delta.entities.new.filter(findOldSchema);

@@ -35,8 +35,8 @@ export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readon
   let databaseName = '';
   let databaseOfComments = '';
   return steps.flatMap(({ schema, change }) => {
+    if (!change.statement.trim()) return [];
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
-    if (!statement) return [];
     const written = { statement, runsAlone: change.isActivated && change.runsAlone };
     // A deactivated change that loses no data is only a comment.
     if (!change.isActivated && !change.losesData) return [written];

@@ -72,11 +72,7 @@ COMMENT ON SCHEMA "new one" IS 'Moved';
 ALTER TABLE "new one".t ADD COLUMN c VARCHAR DEFAULT 'y';
 
 ALTER TABLE "new one".t RENAME COLUMN a TO "b']";
-COMMENT ON COLUMN "new one".t."b']" IS 'Second';
--- The database doesn't change this in a column that exists. Add a new column, copy the values, and delete the old one:
--- ALTER TABLE "new one".t ALTER COLUMN "b']" TYPE VARCHAR(9);
--- ALTER TABLE "new one".t ALTER COLUMN "b']" SET NOT NULL;
--- ALTER TABLE "new one".t ALTER COLUMN "b']" DROP DEFAULT;`,
+COMMENT ON COLUMN "new one".t."b']" IS 'Second';`,
   snowflake: `
 DROP SCHEMA IF EXISTS old RESTRICT;
 
@@ -143,7 +139,7 @@ describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {
 
   test('their statements', () => {
     const write = (changes: readonly Change[]): string =>
-      changes.map((change) => provider.commentIfDeactivated(change.statement, change)).join('\n');
+      changes.flatMap((change) => provider.commentIfDeactivated(change.statement, change) || []).join('\n');
     expect([dropped, renamed, added, altered].map(write).join('\n\n')).toBe(script.trim());
   });
 

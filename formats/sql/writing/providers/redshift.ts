@@ -2,6 +2,7 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isComment } from '../../../writing/comments.ts';
+import { canConvertSilently } from '../alter/narrowing.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';
@@ -120,15 +121,23 @@ const convertColumnDefinition = (column: Column): string => {
   );
 };
 
-const getTableOptions = ({ properties, columns, findKeys }: Table): string => {
-  const findListed = (keyword: string, flag: string): readonly KeyPart[] => {
-    const listed = findKeys(getProperty(properties, keyword));
-    return listed.length > 0 ? listed : columns.filter((column) => getProperty(column.properties, flag) === true);
-  };
+const findListed = ({ properties, columns, findKeys }: Table, keyword: string, flag = keyword): readonly KeyPart[] => {
+  const listed = findKeys(getProperty(properties, keyword));
+  return listed.length > 0 ? listed : columns.filter((column) => getProperty(column.properties, flag) === true);
+};
+
+/** Whether the table is distributed or sorted by the column, which keeps it from being dropped. */
+const isPlaced = ({ name }: Column, table: Table): boolean =>
+  [...findListed(table, 'distKey'), ...findListed(table, 'sortKey', 'compoundSortKey')].some(
+    (part) => part.name === name,
+  );
+
+const getTableOptions = (table: Table): string => {
+  const { properties } = table;
   // Another style hides the key in the properties pane, but the model still has it.
   const otherStyle = oneOf(properties.DISTSTYLE, ['AUTO', 'EVEN', 'ALL']);
-  const distKey = findListed('distKey', 'distKey').find(isActive);
-  const sortKey = findListed('sortKey', 'compoundSortKey');
+  const distKey = findListed(table, 'distKey').find(isActive);
+  const sortKey = findListed(table, 'sortKey', 'compoundSortKey');
   const sorting = joinFilled([oneOf(properties.sortStyle, ['COMPOUND', 'INTERLEAVED']), 'SORTKEY'], ' ');
   return joinLines([
     when(properties.BACKUP === false, 'BACKUP NO'),
@@ -181,76 +190,140 @@ const isInPath = ({ schema, selectStatement }: SqlView): boolean =>
   /^(?:|public)$/i.test(schema.name) ||
   getDependentEntityNames(selectStatement).every(({ schemaName }) => schemaName !== undefined);
 
-/** A new column that is required needs a default, even if there are no rows. */
+/** A new column that is required needs a default, even if there are no rows. Otherwise only a new table has it. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
-  const tableName = standard.getFullName(table);
-  const isFilled = !column.isRequired || getDefault(column) !== '' || getIdentity(column.properties.identity) !== '';
+  const isFilled = !column.isRequired || getDefault(column) !== '' || isCounting(column);
   const definition = convertColumnDefinition(isFilled ? column : { ...column, isRequired: false });
   return [
     ...changesOf(
       [table, column],
-      [`ALTER TABLE ${tableName} ADD COLUMN ${definition};`, describeColumn(column, table)],
+      [`ALTER TABLE ${standard.getFullName(table)} ADD COLUMN ${definition};`, describeColumn(column, table)],
     ),
-    ...refuseChanges([when(!isFilled, `ALTER TABLE ${tableName} ALTER COLUMN ${quote(column.name)} SET NOT NULL;`)]),
+    ...(isFilled ? [] : changeWithTable(column, table)),
   ];
 };
 
+const changeWithTable = (column: Column, table: Table): readonly Change[] =>
+  canRemake(table)
+    ? [{ statement: '', isActivated: table.isActivated && column.isActivated, needsNewTable: true }]
+    : refuseChanges([convertColumnDefinition(column)]);
+
+/** A new table would refuse the numbers of the old one in a column that numbers itself. */
+const canRemake = ({ columns }: Table): boolean => !columns.some(isCounting);
+
+const isCounting = ({ properties }: Column): boolean => getIdentity(properties.identity) !== '';
+
 /**
- * Redshift only changes the name of an existing column, and the length of a text without a default or a key. Other
- * changes are written as comments.
+ * Redshift only changes the name of an existing column, and the length of a text without a default. For anything else, a
+ * new column gets the values and the name of the old one, or a new table gets those of the old table.
  */
 const alterColumn = (difference: ColumnDifference, table: Table): readonly Change[] => {
   const { old, new: column, types, defaults, isRenamed, isDescribedAnew } = difference;
   const tableName = standard.getFullName(table);
   const name = quote(column.name);
-  const alter = (action: string): string => `ALTER TABLE ${tableName} ALTER COLUMN ${name} ${action};`;
-  const isText = [types.old, types.new].every((type) => type.startsWith('VARCHAR'));
-  // A column that could be empty can't have been in the primary key.
-  const hadKey = table.keys.some(
-    (key) =>
-      isActive(key) &&
-      (old.isRequired || key.keyType === 'UNIQUE') &&
-      key.parts.some((part) => part.name === column.name),
-  );
-  const canResize = isText && !defaults.old && !hadKey && !old.isPrimaryKey && !old.isUnique;
+  const isFilledOtherwise = differ(defaults) || old.isRequired !== column.isRequired;
+  const isResized = !isFilledOtherwise && !defaults.old && isText(types.old) && isText(types.new);
+  const isNew = (differ(types) && !isResized) || isFilledOtherwise;
+  const isReplaced = isNew && canReplace(column, table) && !isCounting(old);
   return [
     ...changesOf(
       [table, column],
       [
         when(isRenamed, `ALTER TABLE ${tableName} RENAME COLUMN ${quote(old.name)} TO ${name};`),
-        when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
+        when(isDescribedAnew && !isReplaced, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
       ],
     ),
-    ...changesOf([table, column], [when(differ(types) && canResize, alter(`TYPE ${types.new}`))]).map((change) => ({
-      ...change,
-      runsAlone: true,
-    })),
-    ...refuseChanges([
-      when(differ(types) && !canResize, alter(`TYPE ${types.new}`)),
-      when(old.isRequired !== column.isRequired, alter(`${column.isRequired ? 'SET' : 'DROP'} NOT NULL`)),
-      when(differ(defaults), alter(defaults.new ? `SET DEFAULT ${defaults.new}` : 'DROP DEFAULT')),
-    ]),
+    ...wholly(changesOf([table, column], [when(isReplaced, replaceColumn(difference, table))])),
+    ...changesOf(
+      [table, column],
+      [when(differ(types) && isResized, `ALTER TABLE ${tableName} ALTER COLUMN ${name} TYPE ${types.new};`)],
+    ).map((change) => ({ ...change, runsAlone: true })),
+    ...(isNew && !isReplaced ? changeWithTable(column, table) : []),
   ];
 };
 
+const isText = (type: string): boolean => type.startsWith('VARCHAR');
+
+/** Rows need a value at once in a new column that is required, and a table can't lose what it is distributed by. */
+const canReplace = (column: Column, table: Table): boolean =>
+  (!column.isRequired || getDefault(column) !== '') && !isCounting(column) && !isPlaced(column, table);
+
+const replaceColumn = ({ new: column, types }: ColumnDifference, table: Table): string => {
+  const alter = `ALTER TABLE ${standard.getFullName(table)}`;
+  const next = { ...column, name: `new_${column.name}` };
+  return joinLines([
+    `${alter} ADD COLUMN ${convertColumnDefinition(next)};`,
+    `UPDATE ${standard.getFullName(table)} SET ${quote(next.name)} = ${convert(column, types.new)};`,
+    `${alter} DROP COLUMN ${quote(column.name)};`,
+    `${alter} RENAME COLUMN ${quote(next.name)} TO ${quote(column.name)};`,
+    describeColumn(column, table),
+  ]);
+};
+
+/** The old value of a column. A cast would cut a text that is too long, and the server refuses it otherwise. */
+const convert = ({ name }: Column, type: string): string =>
+  isText(type) ? quote(name) : `CAST(${quote(name)} AS ${type})`;
+
+/** Only if the new table has all columns of the old one: a deleted column may have stayed in the database. */
+const remakeTable = (table: Table): readonly Change[] => {
+  const { columns, schema } = table;
+  const name = standard.getFullName(table);
+  const old = `old_${table.name}`;
+  const oldName = standard.getFullName({ name: old, schema });
+  const answer = `CASE COUNT(*) WHEN ${columns.length} THEN '0' ELSE ${quoteEscapedText(getText('SCRIPTS___UNKNOWN_COLUMNS', { table: name }))} END`;
+  const properties = { ...table.properties, ifNotExist: false };
+  return [
+    ...changesOf([{ isActivated: false }], [getText('SCRIPTS___TABLE_MADE_ANEW', { table: name })]),
+    ...wholly(
+      changesOf(
+        [table],
+        [
+          joinLines([
+            `SELECT CAST(${answer} AS INT) FROM INFORMATION_SCHEMA.COLUMNS WHERE ${findRows(table, catalogue)};`,
+            `ALTER TABLE ${name} RENAME TO ${quote(old)};`,
+            createTable({ ...table, properties }, []),
+            `INSERT INTO ${name} (${columns.map((column) => quote(column.name)).join(', ')})`,
+            `SELECT ${columns.map((column) => convert(column, getType(column))).join(', ')} FROM ${oldName};`,
+            `DROP TABLE ${oldName};`,
+          ]),
+        ],
+      ),
+    ),
+  ];
+};
+
+/** No statement moves a table to another schema, so a new one there gets its rows. */
 const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => {
   const [before, description] = [old, table].map(({ properties }) => textOrEmpty(properties.description));
-  return changesOf(
-    [table],
-    [
-      when(
-        !isSameWithoutCase(old.name, table.name),
-        `ALTER TABLE ${standard.getFullName(old)} RENAME TO ${quote(table.name)};`,
-      ),
-      when(before !== description, commentOn(`TABLE ${standard.getFullName(table)}`, description ?? '')),
-    ],
-  );
+  const [from, to] = [old, table].map((each) => standard.getFullName(each)) as [string, string];
+  const isMoved = !isSameWithoutCase(old.schema.name, table.schema.name);
+  const move = [
+    `CREATE TABLE ${to} (LIKE ${from} INCLUDING DEFAULTS);`,
+    `INSERT INTO ${to} SELECT * FROM ${from};`,
+    `DROP TABLE ${from};`,
+    ...old.columns.filter(isActive).map((column) => describeColumn(column, table)),
+  ];
+  return [
+    ...changesOf([{ isActivated: false }], [when(isMoved, getText('SCRIPTS___MOVED_WITHOUT_RIGHTS', { names: from }))]),
+    ...wholly(changesOf([table], [when(isMoved, joinLines(move))])),
+    ...changesOf(
+      [table],
+      [
+        when(
+          !isMoved && !isSameWithoutCase(old.name, table.name),
+          `ALTER TABLE ${from} RENAME TO ${quote(table.name)};`,
+        ),
+        when(isMoved ? description : before !== description, commentOn(`TABLE ${to}`, description ?? '')),
+      ],
+    ),
+  ];
 };
 
 /** Keys aren't enforced, so only a shorter text can refuse rows. That would happen behind the transaction. */
 const refuseMisfits: DdlProvider['refuseMisfits'] = ({ kind, table, values: [value] }) => {
   const [, size = 256] = /^VARCHAR(?:\((\d+)\))?$/.exec(value ? getType(value.new) : '') ?? [];
-  if (kind !== 'type' || !value?.old) return [];
+  const types = value?.old ? [getType(value.old), getType(value.new)] : [];
+  if (kind !== 'type' || !value?.old || !types.every(isText)) return [];
   const rows = `${standard.getFullName(table)} WHERE OCTET_LENGTH(${quote(value.old.name)}) > ${size}`;
   return changesOf([], [`SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${rows};`]);
 };
@@ -335,6 +408,10 @@ const describeColumn = ({ name, description }: Column, table: Table): string =>
 const describe = (object: string, description: unknown): string =>
   typeof description === 'string' && description ? commentOn(object, description) : '';
 
+/** Nothing is lost if one of the statements fails, since the script runs as one transaction then. */
+const wholly = (changes: readonly Change[]): readonly Change[] =>
+  changes.map((change) => ({ ...change, isWhole: true }));
+
 const joinLines = (lines: readonly string[]): string => joinFilled(lines, '\n');
 
 /** Redshift has no sequences and no indexes. */
@@ -369,6 +446,9 @@ export const redshiftProvider: DdlProvider = {
   isGeneratedName,
   dropIndex: () => [],
   plainLength: 256,
-  canMoveTables: false,
-  canRequireValues: false,
+  canConvert: canConvertSilently,
+  holdsColumns: 'always',
+  canMoveTable: ({ properties = [] }) => !properties.some(({ identity }) => getIdentity(identity)),
+  remakeTable,
+  canRequireValues: canRemake,
 };

@@ -165,8 +165,6 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     },
     renameConstraint: () => [],
     canRenameSchemas: true,
-    canMoveTables: true,
-    canRequireValues: true,
     // Converting this text to a number fails, with an error that contains the whole text.
     refuseOtherDatabase: (expected) => {
       const { found, total } = countExpected(expected, catalogue);
@@ -189,7 +187,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     beginAlteration: '',
     canChangeDatabase: true,
     plainLength: Infinity,
-    holdsColumns: false,
+    holdsColumns: 'never',
   } satisfies Partial<DdlProvider>;
 
   return { standard, getType, getDefault, catalogue, addIfMissing, operations };

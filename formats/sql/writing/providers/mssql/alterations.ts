@@ -452,8 +452,6 @@ export const alterations = {
   isInTheWay,
   canConvert: canConvertSilently,
   canRenameSchemas: false,
-  canMoveTables: true,
-  canRequireValues: true,
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
   refuseReferences,
   skipWhatHasRun,
@@ -465,6 +463,6 @@ export const alterations = {
   guardScript: (statements) => [...statements.map(({ statement }) => statement), writeBatches('SET NOEXEC OFF')],
   canChangeDatabase: true,
   plainLength: 1,
-  holdsColumns: true,
+  holdsColumns: 'unless a text gets longer',
   holdsSources: (view) => (isBound(view) ? 'columns and names' : 'nothing'),
 } satisfies Partial<DdlProvider>;
