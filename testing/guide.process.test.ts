@@ -24,7 +24,10 @@ const listFiles = (document: string): ReadonlyMap<string, string> =>
 test.each([
   ['README.md', ['schemas', 'first.html']],
   ['docs/plugins.md', ['scripts', 'catalogue.json', 'copy.json']],
-  ['docs/guide.md', ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json']],
+  [
+    'docs/guide.md',
+    ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json', 'night', 'warehouse.html'],
+  ],
 ])('the commands of %s do what they say', { timeout: 180_000 }, (document, files) => {
   const folder = join(home, document.replace('/', '-'));
   mkdirSync(folder);

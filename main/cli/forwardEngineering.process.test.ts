@@ -76,7 +76,7 @@ test('schemas of what is selected; what is not found is told', () => {
     forweng('--outputtype JSONSchema --selectedObjects sales:[orders,bills] --schemaDraftVersion 2020-12'),
   ).toEqual({
     status: 0,
-    stdout: '\nForward engineering has been successfully finished.\n',
+    stdout: `Written: ${join('out/Shop/sales/orders.json')}\n\nForward engineering has been successfully finished.\n`,
     stderr: expect.stringContaining('Not in the model: sales:bills'),
   });
   expect(readdirSync(join(home, 'out'), { recursive: true })).toEqual([

@@ -1,3 +1,5 @@
+import { join, relative } from 'node:path';
+import { shortenList } from '../../common/shortenList.ts';
 import type { ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText, getText } from '../../config/texts/getText.ts';
@@ -62,8 +64,11 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
     ...(options.structuredPath !== undefined && { useStructuredPath: options.structuredPath }),
     ...(options.skipUndefinedLevel !== undefined && { skipUndefinedLevel: options.skipUndefinedLevel }),
   };
-  const saved = await window.perform(saveScripts({ choice, layout, folder: options.path ?? process.cwd() }));
+  const folder = options.path ?? process.cwd();
+  const saved = await window.perform(saveScripts({ choice, layout, folder }));
   if (!saved?.paths.length) throw new Error(getTargetText(target, 'SCRIPTS___NOTHING_ACTIVE'));
+  const files = saved.paths.map((path) => relative(process.cwd(), join(folder, path)));
+  output.report(getText('SCRIPTS___WRITTEN', { files: shortenList(files).join(', ') }));
 
   for (const warning of saved.warnings) output.warn(warning);
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);

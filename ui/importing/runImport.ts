@@ -172,7 +172,7 @@ const importWorkbook = ({ files: [file], distribution = false }: ImportRequest, 
   };
 
 const computeImport = (request: ImportRequest, run: LongRun): Computation =>
-  async function computeImportAction(dispatch, getState) {
+  async function computeImportAction(dispatch, getState, { host }) {
     const { mainModel } = getState();
     const { definitions = getEmptyDefinitions() } = mainModel;
     const { isLineageEnabled } = request;
@@ -213,7 +213,10 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       ...listWarnings(isDefinitions ? files.map(warnOfLostObjects) : files),
       ...refused.map((message) => ({ message, place })),
     ];
-    if (namesAre === 'technical' && getState().options.namingConvention.nameCoupling === 'businessToTechnical') {
+    // A command that is run every night would say it every night.
+    const isNews = !host.unattended || itemLists.every((list) => !mainModel[list]?.length);
+    const { nameCoupling } = getState().options.namingConvention;
+    if (isNews && namesAre === 'technical' && nameCoupling === 'businessToTechnical') {
       const message = getText('MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');
       warnings.push({ message, place });
     }

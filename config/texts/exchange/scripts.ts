@@ -104,6 +104,7 @@ export const scriptsTexts = {
   SCRIPTS___MENU_ENTRY: '${name}...',
   SCRIPTS___NO_ALTER_SCRIPT: 'This database has no alter scripts. The diagram and the properties show what has changed.',
   SCRIPTS___NOTHING_ACTIVE: 'There is nothing to write: all that is selected is deactivated.',
+  SCRIPTS___WRITTEN: 'Written: ${files}',
   SCRIPTS___NOTHING_TO_ALTER: 'What differs between the models changes nothing in the database.',
   SCRIPTS___NO_PROBLEMS: 'No problems found',
   SCRIPTS___SAVED_MANY: '${count} files saved in ${path}',
