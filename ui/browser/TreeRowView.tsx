@@ -93,7 +93,7 @@ export const TreeRowView = memo(function TreeRowView({
       {icon && <Icon name={icon} />}
       {editor || (
         <span className="name">
-          <LongName name={name} {...(expression && { mark: highlight(name, expression) })} />
+          <LongName name={name} {...(expression && highlight(name, expression))} />
         </span>
       )}
       {note && (
@@ -124,15 +124,19 @@ export const TreeRowView = memo(function TreeRowView({
 });
 
 /** A match may reach from the one part of a long name into the other. */
-const highlight = (name: string, expression: RegExp): NonNullable<LongNameProps['mark']> => {
+const highlight = (name: string, expression: RegExp): Pick<LongNameProps, 'mark' | 'match'> => {
   let next = 0;
   const pieces = splitAtMatches(name, expression).map((piece) => {
     next += piece.text.length;
     return { ...piece, from: next - piece.text.length, to: next };
   });
-  return (part, start) =>
-    pieces.map(({ isMatch, from, to }) => {
-      const text = name.slice(Math.max(from, start), Math.min(to, start + part.length));
-      return text && (isMatch ? <mark key={from}>{text}</mark> : <span key={from}>{text}</span>);
-    });
+  const first = pieces.find(({ isMatch }) => isMatch);
+  return {
+    mark: (part, start) =>
+      pieces.map(({ isMatch, from, to }) => {
+        const text = name.slice(Math.max(from, start), Math.min(to, start + part.length));
+        return text && (isMatch ? <mark key={from}>{text}</mark> : <span key={from}>{text}</span>);
+      }),
+    match: first && { start: first.from, end: first.to },
+  };
 };
