@@ -2,13 +2,14 @@ import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
 import { TreeRowView, type TreeRowProps } from './TreeRowView.tsx';
 
-test('a long name is cut in the middle while it is searched, too, and all that was found is marked', () => {
+test('a long name that was found is cut around the match, which is marked', () => {
   const row = { category: 'relationship', lines: [], item: { id: 'a' } };
   const props = { row, index: 0, name: 'fk_room_types_to_rooms', expression: /room_types/g };
   const shown = renderToStaticMarkup(<TreeRowView {...(props as unknown as TreeRowProps)} />);
 
-  expect(shown).toContain('class="long-name"');
-  expect(shown.match(/(?<=<mark>)\w+/g)).toEqual(['room_', 'types']);
+  expect(shown.replace(/<span>(\w*)<\/span>/g, '$1')).toContain(
+    '<span class="name">fk_</span><span><mark>room_types</mark></span><span class="name">_to_rooms</span>',
+  );
 });
 
 test('the mark of a relationship says what is wrong, since a long name takes the room of the reason', () => {
