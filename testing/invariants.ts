@@ -22,6 +22,7 @@ import { findAllReferences } from '../modelling/references/allReferences.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
 import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
+import { findTextFaults } from './namedInTexts.ts';
 import { getParentIds } from '../modelling/entities/nesting.ts';
 
 /** Describes all faults in a model and its layout. No edit may cause any. */
@@ -41,6 +42,7 @@ export const findFaults = (
   ...findKeyMarkFaults(model, target),
   ...findViewFaults(model),
   ...findDiagramFaults(model, layout),
+  ...findTextFaults(model),
 ];
 
 export const findRepeatedIds = (model: Model): readonly string[] => {

@@ -22,7 +22,9 @@ import {
   targetsOfRandomModels as targets,
 } from './edits/createRandomModel.ts';
 import { randomEdits } from './edits/randomEdits.ts';
+import { exampleTarget } from './examplePlugin.ts';
 import { findFaults } from './invariants.ts';
+import { findTextFaults } from './namedInTexts.ts';
 import { dropWeakReferences } from './dropWeakReferences.ts';
 
 // Undo has to find its way back to states that nobody holds any more.
@@ -86,6 +88,33 @@ const check = ({
   const changed = text.split('\n').find((line, index) => line !== lines[index]);
   expect(again, `${edit}: opening changes ${changed?.trim()}`).toBe(text);
 };
+
+const editsOfNames = [
+  'add a field',
+  'add from the menu',
+  'drag a field',
+  'make a definition',
+  'refer to a definition',
+  'edit a field in the pane',
+  'rename a field',
+  'edit the text of a schema',
+  'cut',
+  'paste',
+  'delete',
+];
+
+test.each([exampleTarget, mongoDbTarget].flatMap((target) => listSeeds(8).map((seed) => ({ target, seed }))))(
+  'checks, filters and queries of a $target.target.link model name the fields that they were written for (seed $seed)',
+  ({ target, seed }) => {
+    const editing = { target, pick: createPicker(seed) };
+    let model = createRandomModel({ ...editing, names: ['add from the menu', 'add a view'], steps: 25 });
+    for (let step = 0; step < 40; step += 1) {
+      const name = editing.pick(step % 3 === 0 ? ['write a text that names a field'] : editsOfNames);
+      model = editRandomly(model, { ...editing, names: [name], steps: 1 });
+      expect(findTextFaults(model), `Step ${step}, ${name}`).toEqual([]);
+    }
+  },
+);
 
 // What an entity has in it is nobody's edit of a view, so none of its stages may come or go.
 const editsOfEntities = [

@@ -80,11 +80,14 @@ const withoutRenamedTexts = ({ target, left, right }: Comparison, row: ComparedR
 
   const reduce = (each: ComparedRow, former: TreeItem | undefined): ComparedRow => {
     if (!former || !each.right || each.category === 'heading' || each.properties.length === 0) return each;
-    const pair = { target, category: each.category, left: former, right: each.right };
-    const written = new Set(compareProperties(pair).flatMap(listKeys));
+    const { category, left: old = former, right: now } = each;
+    const listDifferent = (one: TreeItem) =>
+      new Set(compareProperties({ target, category, left: one, right: now }).flatMap(listKeys));
+    const [before, written] = [listDifferent(old), listDifferent(former)];
+    const isRenamed = (key: string): boolean => before.has(key) && !written.has(key);
     return withProperties(
       each,
-      each.properties.flatMap((difference) => keepParts(difference, (key) => written.has(key))),
+      each.properties.flatMap((difference) => keepParts(difference, (key) => !isRenamed(key))),
     );
   };
   const named = {

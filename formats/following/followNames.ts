@@ -1,7 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeByIds, mapList } from '../../model/lists.ts';
+import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, withChanges } from '../../model/objects.ts';
 import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/changedTrees.ts';
@@ -80,16 +80,19 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
   const follow = (item: TreeItem): TreeItem =>
     textKinds.reduce((changed, kind) => {
       const rows = getProperty(changed, kind.list);
-      const change = (row: Row): Row => followInRow(row, kind, origins);
-      if (Array.isArray(rows)) return withChanges(changed, { [kind.list]: mapList(rows as readonly Row[], change) });
-      return isRecord(rows) ? withChanges(changed, { [kind.list]: change(rows) }) : changed;
+      if (isRecord(rows)) return withChanges(changed, { [kind.list]: followInRow(rows, kind, origins) });
+      if (!Array.isArray(rows)) return changed;
+      const followed = mapList(rows as readonly (Row | undefined)[], (row) => row && followInRow(row, kind, origins));
+      return withChanges(changed, { [kind.list]: without(followed, (row) => row === undefined) });
     }, item);
   return withChanges(follow(entity) as Entity, {
     ...(referenceDiff && { referenceDiff: follow(referenceDiff as TreeItem) }),
   });
 };
 
-const followInRow = (row: Row, { list, keyword, rename }: TextKind, origins: readonly Origin[]): Row => {
+/** Nothing where the row goes with a field. */
+const followInRow = (row: Row, kind: TextKind, origins: readonly Origin[]): Row | undefined => {
+  const { list, keyword, rename, whenLost } = kind;
   const text = row[keyword];
   if (typeof text !== 'string' || text.trim() === '') return row;
 
@@ -99,15 +102,14 @@ const followInRow = (row: Row, { list, keyword, rename }: TextKind, origins: rea
   });
   const followed = formers.flatMap(({ origin, former }) => (former[keyword] === text ? rename(text, origin) : []));
   // Whoever has written the text anew has seen what was wrong with it.
-  if (followed.length === 0) return formers.length > 0 ? withoutLostNames(row, keyword) : row;
+  if (followed.length === 0)
+    return whenLost === 'is marked' && formers.length > 0 ? withoutLostNames(row, keyword) : row;
 
   const [renamed = text, ...others] = new Set(followed.map((each) => each.text));
   const named = others.length === 0 ? withChanges<Row>(row, { [keyword]: renamed }) : row;
-  return withLostNames(
-    named,
-    keyword,
-    followed.flatMap(({ lost = [] }) => lost),
-  );
+  const lost = whenLost ? followed.flatMap((each) => each.lost ?? []) : [];
+  if (lost.length === 0) return named;
+  return whenLost === 'goes' ? undefined : withLostNames(named, keyword, lost);
 };
 
 type Row = Readonly<Record<string, unknown>>;

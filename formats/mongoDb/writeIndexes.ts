@@ -37,7 +37,7 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
     const isOnAll = index.wildcard === true && index.wildcardOnAllFields === true;
     if (parts.length === 0 && !isOnAll) return [];
 
-    const lost = isOnAll ? undefined : listRows(index.key).find(isLostPart);
+    const lost = listRows(index.key).find((part) => isLostPart(part) && (!isOnAll || part['namedIn']));
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
     const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));
     return {

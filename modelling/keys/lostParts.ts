@@ -28,6 +28,7 @@ export const toLostPart = (target: TargetConfigs, owner: TreeItem, { keyId }: Ro
  */
 export const withLostNames = (index: Row, keyword: string, names: readonly string[]): Row => {
   const parts = listRows(index['key']);
+  if (index['wildcardOnAllFields'] !== true && parts.every(isLostPart)) return index;
   const lost = names.filter((name) => !parts.some((part) => isLostPart(part) && part['name'] === name));
   return lost.length > 0
     ? { ...index, key: [...parts, ...lost.map((name) => ({ name, isLost: true, namedIn: keyword }))] }

@@ -36,6 +36,7 @@ import { addReference, replaceByAttributes, replaceByDefinition } from '../../ui
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { addFieldToMultiple, changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { changeForeignOfField, removeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
+import { changeFieldBusinessName } from '../../ui/editing/fields/fieldNames.ts';
 import { moveDownField } from '../../ui/editing/fields/moveFields.ts';
 import { dropFieldsInto } from '../../ui/editing/fields/pasteFields.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
@@ -70,6 +71,7 @@ import { updateFromCopy, leaveCopy, pickOwnEntity, referToCopy, replaceEntityByD
 import { polyglotEdits } from './polyglotEdits.ts';
 import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
+import { writeText } from './textEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
 import { addChildEntity } from '../../ui/editing/entities/changeNesting.ts';
 
@@ -122,6 +124,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       fields: [pickColumn(chance)],
     }),
   'write a pipeline': (chance) => writePipeline(chance),
+  'write a text that names a field': writeText,
   'add a lookup': (chance) => {
     const { id, viewOn } = pickPipelineView(chance);
     const localField = pickColumn(chance, viewOn);
@@ -142,6 +145,8 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
       fieldKeyword: 'viewOn',
       value: pick(model.collections).id,
     }),
+  'rename a field': (chance) =>
+    changeFieldBusinessName({ path: pickOwn(chance, chance.fields).path, value: `f${getNewGuid().slice(0, 6)}` }),
   'change a type': (chance) => withType(chance, changeTypeOfField),
   'add a type': (chance) => withType(chance, addFieldToMultiple),
   'move a field down': ({ pick, fields }) => moveDownField(pick(fields)),

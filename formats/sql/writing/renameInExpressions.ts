@@ -5,7 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { getProperty, listRows, withChanges } from '../../../model/objects.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { quoteLike, replaceNames } from './expressions.ts';
+import { findNames, quoteLike, replaceNames } from './expressions.ts';
 
 interface Renaming {
   /** The table with its old names. */
@@ -45,8 +45,21 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
 };
 
 /** The expression of a table, as that has been, with the names that its columns have now. */
-export const renameInSql = (expression: string, columns: Readonly<Record<'old' | 'now', Entity>>) => ({
-  text: replaceColumns(expression, listAllNames(columns), quoteLike),
+export const renameInSql = (expression: string, columns: Readonly<Record<'old' | 'now', Entity>>) => {
+  const gone = listGone(columns);
+  const named = gone.length > 0 ? findNames(expression) : new Set();
+  return {
+    text: replaceColumns(expression, listAllNames(columns), quoteLike),
+    lost: gone.filter((name) => named.has(name.toLowerCase())),
+  };
+};
+
+/** Columns that are gone, and whose names no other one has now. */
+const listGone = memoize(({ old, now }: Readonly<Record<'old' | 'now', Entity>>): readonly string[] => {
+  const kept = indexById(now.properties);
+  const gone = (old.properties ?? []).filter(({ id }) => !kept.has(id));
+  const taken = new Set(gone.length > 0 ? now.properties?.map((field) => getNameInDatabase(field).toLowerCase()) : []);
+  return gone.map(getNameInDatabase).filter((name) => name && !taken.has(name.toLowerCase()));
 });
 
 const replaceColumns = (expression: string, names: ReadonlyMap<string, string>, quote: Renaming['quote']): string =>

@@ -1,0 +1,67 @@
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
+import { quoteLike } from '../../formats/sql/writing/expressions.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { changePipeline } from '../../ui/editing/entities/changeViewSource.ts';
+import { modelReplaced } from '../../ui/store/mainModel.ts';
+import type { Thunk } from '../../ui/store/store.ts';
+import { type Chance, NothingToPick } from './chance.ts';
+
+/** Writes a check, a filter, a computed column or a query that names a field. `namedInTexts.ts` finds it again. */
+export const writeText = (chance: Chance): Thunk => {
+  const { target, model, pick } = chance;
+  const entity = pick(model.collections?.filter((each) => !isReference(each)));
+  const own = chance.fields.filter(({ path }) => path[0] === entity.id && path[1] !== entity.definitions?.id);
+  const isSql = getWrittenDialect(target) !== undefined;
+  const { path } = pick(own.filter((each) => isNamed(model, each.path) && (!isSql || each.path.length === 2)));
+  const names = getDocumentPath(model, path)?.names ?? [];
+  const [id = ''] = path.slice(-1);
+  const text = isSql
+    ? `${quoteLike('', names[0] ?? '')} <> '${id}'`
+    : JSON.stringify({ [names.join('.')]: { $ne: id } });
+  if (isSql) {
+    const [list, keyword] = pick([
+      ['chkConstr', 'constrExpression'],
+      ['Indxs', 'indxFilterExpression'],
+    ] as const);
+    return addRow(model, entity.id, list, { [keyword]: text, indxKey: [{ keyId: id }] });
+  }
+  if (!hasPipelines(target)) throw new NothingToPick();
+
+  const views = model.views?.filter(({ viewOn }) => viewOn === entity.id) ?? [];
+  const view = pick([undefined, ...views.filter((each) => !isReference(each))]);
+  if (!view) {
+    const key = [{ keyId: id, type: 'ascending' }];
+    return addRow(model, entity.id, 'indexes', { name: `by ${id}`, key, partialFilterExpression: text });
+  }
+  const pipeline = `[{"$match":${text}}]`;
+  return changePipeline({ selected: { category: 'view', path: [view.id] }, fieldKeyword: 'pipeline', value: pipeline });
+};
+
+const isNamed = (model: Model, path: IdPath): boolean => {
+  const item = getItemByPath(model, path);
+  const holder = getItemByPath(model, path.slice(0, -1));
+  // The definition behind a reference has a name of its own, which no document has.
+  if (!holder || isReference(holder)) return false;
+  const { properties: siblings = [] } = holder;
+  const name = item && getNameInDatabase(item);
+  // What stands twice may mean either.
+  return (
+    Boolean(name && /^[\w ]+$/.test(name)) && siblings.filter((each) => getNameInDatabase(each) === name).length < 2
+  );
+};
+
+const addRow = (model: Model, id: Id, list: string, row: object): Thunk =>
+  function addTextAction(dispatch) {
+    const collections = changeById(model.collections ?? [], id, (entity) => ({
+      ...entity,
+      [list]: [...listRows(getProperty(entity, list)), { id: getNewGuid(), ...row }],
+    }));
+    dispatch(modelReplaced({ model: { ...model, collections } }));
+  };

@@ -1,0 +1,66 @@
+import { parseJsonText } from '../common/parseJson.ts';
+import { getRenamedPaths } from '../formats/mongoDb/pipeline/renamedPaths.ts';
+import { toName } from '../formats/sql/writing/expressions.ts';
+import type { Entity } from '../model/entity.ts';
+import type { Id } from '../model/ids.ts';
+import { indexById } from '../model/indexById.ts';
+import type { Model } from '../model/model.ts';
+import { getProperty, isRecord, listRows, textOrEmpty } from '../model/objects.ts';
+import { getNameInDatabase } from '../modelling/items/idToNames.ts';
+import { findDocumentPath } from '../modelling/keys/documentPaths.ts';
+import { isLostPart } from '../modelling/keys/lostParts.ts';
+import { isReference } from '../modelling/navigation.ts';
+
+/**
+ * Finds texts that name no field any more, or another one than they were written for, without a mark on their object.
+ * Those that `textEdits.ts` writes compare each field with its own id.
+ */
+export const findTextFaults = (model: Model): readonly string[] => [
+  ...(model.collections ?? [])
+    .filter((entity) => !isReference(entity))
+    .flatMap((entity) => [
+      ...sqlTexts.flatMap(([list, keyword]) =>
+        listRows(getProperty(entity, list)).flatMap((row) => findFaultOfSql(entity, textOrEmpty(row[keyword]))),
+      ),
+      ...listRows(entity.indexes)
+        // An index without any key isn't written.
+        .filter((index) => listRows(index['key']).length > 0 && !listRows(index['key']).some(isLostPart))
+        .flatMap((index) => findFaultOfQuery(model, entity, index['partialFilterExpression'])),
+    ]),
+  ...(model.views ?? []).flatMap(({ viewOn = '', pipeline, quorvelanMeta }) => {
+    const entity = indexById(model.collections).get(viewOn);
+    const [match] = [parseJsonText(pipeline)].flat();
+    return entity && isRecord(match) && !quorvelanMeta?.hasOldNames
+      ? findFaultOfQuery(model, entity, JSON.stringify(match['$match']))
+      : [];
+  }),
+];
+
+const sqlTexts = [
+  ['chkConstr', 'constrExpression'],
+  ['Indxs', 'indxFilterExpression'],
+] as const;
+
+const findFaultOfSql = (entity: Entity, text: string): readonly string[] => {
+  const [, written, id = ''] = /^(.+) <> '([^']+)'$/.exec(text) ?? [];
+  if (!written) return [];
+  const field = indexById(entity.properties).get(id);
+  // A field may have another id after a merge.
+  const isRight = (field ? [field] : (entity.properties ?? [])).some(
+    (each) => getNameInDatabase(each).toLowerCase() === toName(written),
+  );
+  return isRight ? [] : [describe(entity, id, text)];
+};
+
+const findFaultOfQuery = (model: Model, entity: Entity, text: unknown): readonly string[] => {
+  const query = parseJsonText(text);
+  const [[path, condition] = []] = isRecord(query) ? Object.entries(query) : [];
+  const id = isRecord(condition) ? condition['$ne'] : undefined;
+  if (path === undefined || typeof id !== 'string') return [];
+  const found = findDocumentPath(model, entity, id)?.names.join('.');
+  const present = getRenamedPaths({ model, before: model }, entity.id, (name) => path.includes(name));
+  const isRight = found === path || (found === undefined && present.has(path));
+  return isRight ? [] : [describe(entity, id, `${String(text)}, and not ${found}`)];
+};
+
+const describe = (entity: Entity, id: Id, text: string): string => `${entity.id} names the field ${id} as ${text}`;
