@@ -72,7 +72,7 @@ test('who closes the window while the branch changes can still save what they ha
   await gone;
   expect(describeWindow()).toBe('Unsaved * on other');
   await answer('save');
-  expect(await answer('saveAs')).toContain('modified by another program');
+  expect(await answer('saveAs')).toContain('Saving would replace');
   await answer([join(repository.folder, 'kept.json')]);
   expect(await closed).toBe(true);
   expect(repository.read('kept.json')).toContain('"modelName": "Unsaved"');
@@ -85,7 +85,7 @@ test('undoing a merge that has stopped at the open model keeps its unsaved chang
   await store.dispatch(refreshLocalRepositoryData);
   const undone = store.dispatch(resolveConflicts('undoOperation'));
   // The terminal has committed another version meanwhile.
-  expect(await answer('no')).toContain('modified by another program');
+  expect(await answer('no')).toContain('Merging keeps both');
   expect(await undone).toBe(true);
   expect(describeWindow()).toBe('Unsaved * on main');
 });

@@ -463,6 +463,19 @@ describe('somebody else changes the open file', () => {
     expect(store.getState().mainModel.modelName).toBe('From a colleague');
   });
 
+  test('with unsaved work, one question says what has changed, and offers to merge', async () => {
+    rename('Mine');
+    changeOutside('Theirs');
+    const offered = store.dispatch(offerToReload);
+    expect(await answer('merge')).toMatch(
+      /unsaved changes. Merging keeps both.\n\nSaved last: .*\nChanged there: Theirs/,
+    );
+    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+    store.getState().dialogs[0]?.answer(undefined);
+    await offered;
+    expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Mine']);
+  });
+
   test('a merge elsewhere that stops at the open model is told, and shown once it is solved', async () => {
     const path = pathOf('models/shop.json');
     const merged = readFileSync(path, 'utf8');

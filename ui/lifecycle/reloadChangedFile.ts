@@ -2,8 +2,10 @@ import { getText } from '../../config/texts/getText.ts';
 import { isDialogOpen } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
-import { outsideChangeIgnored } from '../store/openFile.ts';
+import { isModelChanged, outsideChangeIgnored } from '../store/openFile.ts';
 import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
+import { describeOutsideChange } from './describeOutsideChange.ts';
+import { mergeOutsideChange } from './mergeOutsideChange.ts';
 import { openProject } from './opening/openModel.ts';
 import { findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
 
@@ -33,6 +35,10 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
       return;
     }
 
+    if (isModelChanged(getState())) {
+      await dispatch(offerToMerge(changedAt));
+      return;
+    }
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
@@ -47,6 +53,30 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     // A merge may have stopped at the file while the question was open.
     if (await dispatch(isFileInConflict(path))) await dispatch(offerToReload);
     else await dispatch(openProject({ path }));
+  };
+
+/** Loading the file would lose the work that no file has. */
+const offerToMerge = (changedAt: number): Thunk<Promise<void>> =>
+  async function offerToMergeAction(dispatch, getState) {
+    const { session, path = '' } = getState().openFile;
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
+        message: getText('MODAL_WINDOW___FILE_CHANGED_BESIDE_WORK', {
+          details: await dispatch(describeOutsideChange(changedAt)),
+        }),
+        buttons: {
+          merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
+          no: getText('MODAL_WINDOW___NOT_NOW'),
+        },
+      }),
+    );
+    if (getState().openFile.session !== session) return;
+    if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
+    if (choice !== 'merge') return;
+    if (await dispatch(isFileInConflict(path))) await dispatch(offerToReload);
+    else await dispatch(mergeOutsideChange);
   };
 
 /** Tells of changes that came into the open model's file from elsewhere, and shows them if the person wants to. */

@@ -1,4 +1,5 @@
 import { copyFileSync, readdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { createHandlers as createFileHandlers } from '../../../main/handlers/files.ts';
 import {
@@ -244,14 +245,22 @@ describe('after a crash', () => {
     expect([store.getState().mainModel.modelName, countBackups()]).toEqual(['Shop', 1]);
   });
 
-  test('of two, the newest is offered, and the message says where the other one is', async () => {
+  test('of two, the newest is offered, and the message names the other one; a damaged one hides none', async () => {
     const [name = ''] = readdirSync(pathOf('own/backups')).filter((each) => each.endsWith('.json'));
     const other = pathOf('own/backups/other.json');
     copyFileSync(pathOf(`own/backups/${name}`), other);
     utimesSync(other, 1000, 1000);
     const left = store.dispatch(handleBackupModelOnStartup());
-    expect(await answer()).toMatch(/Other unsaved work.*\n.*other\.json$/);
+    expect(await answer()).toMatch(/Other unsaved work.*\nModel: Not saved, Backup: 1 January 1970$/);
     await left;
+
+    writeFileSync(pathOf(`own/backups/${name}`), '\0\0\0');
+    const offered = store.dispatch(handleBackupModelOnStartup());
+    await answer('yes');
+    expect(await answer()).toContain('not valid JSON');
+    expect(await answer('yes')).toContain('Model: Not saved');
+    await offered;
+    expect(store.getState().mainModel.modelName).toBe('Not saved');
   });
 
   test('what is declined is offered no more; what is not answered stays', async () => {
@@ -264,6 +273,22 @@ describe('after a crash', () => {
     await answer('cancel');
     await declined;
     expect(countBackups()).toBe(0);
+
+    // Who meant "not now" finds it again, as a model without a file.
+    const folder = pathOf('own/backups/discarded');
+    const [kept = ''] = readdirSync(folder);
+    expect(kept).toMatch(/^Not saved \d{4}-\d\d-\d\d \d\d\.\d\d\.\d\d\.json$/);
+    await store.dispatch(openProject({ path: join(folder, kept) }));
+    const { mainModel, openFile } = store.getState();
+    expect([mainModel.modelName, openFile.path, isModelChanged(store.getState())]).toEqual([
+      'Not saved',
+      undefined,
+      true,
+    ]);
+    utimesSync(join(folder, kept), 1000, 1000);
+    await startWindow();
+    await store.dispatch(handleBackupModelOnStartup());
+    expect(readdirSync(folder)).toEqual([]);
   });
 
   test('nothing is offered while another instance runs: the backup may be its own', async () => {

@@ -7,6 +7,7 @@ import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { textEditor } from '../../frame/textEditor/textEditor.ts';
 import type { Host, TypedText } from '../../host/host.ts';
+import { getNameById } from '../../../modelling/names/getNameById.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { createSlice } from '../../store/slice.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -121,8 +122,12 @@ export const removeLeftWork = ({ path }: FileDescription): Thunk<Promise<void>> 
 export const typedTexts: KeptWork = {
   name: 'texts',
   read: (state, host) => {
+    // A dialog such as that of a description doesn't say whose it is.
+    const name = getNameById(state.mainModel, state.selection.selectedObject.path.at(-1) ?? '');
+    const withName = (typed: TypedText): TypedText =>
+      name && !typed.place.includes(name) ? { ...typed, place: `${name}, ${typed.place}` } : typed;
     const texts = [
-      ...(host.readTypedTexts?.() ?? []),
+      ...(host.readTypedTexts?.() ?? []).map(withName),
       ...listEntries(unsavedWork).flatMap((work) => work.readTexts?.(state) ?? []),
     ];
     return texts.length > 0 ? texts : undefined;

@@ -9,14 +9,8 @@ import type { Thunk } from '../../store/store.ts';
 import { readModel, tryToRead } from '../opening/readModel.ts';
 import { areSavedAlike } from '../saving/printToSave.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import {
-  getBasePath,
-  isInUse,
-  listBackupFiles,
-  readOriginOfBackup,
-  removeBackupFile,
-  saveBackupToTempDirectory,
-} from './backupFiles.ts';
+import { getBasePath, isInUse, listBackupFiles, readOriginOfBackup, saveBackupToTempDirectory } from './backupFiles.ts';
+import { discardBackup, getDiscardedFolder, removeOldBackups } from './discardedBackups.ts';
 
 /**
  * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
@@ -24,6 +18,7 @@ import {
  */
 export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
+    await dispatch(removeOldBackups).catch(() => {});
     // Asked in any case: instances that start later only know of those that have asked, and leave their backups alone.
     const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
     // A backup that this very run wrote is from a page that crashed, or from one that is still at work.
@@ -59,24 +54,36 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
     const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
     const isFileNewer =
       file !== undefined && file.changedAt !== changedAt && !(await dispatch(isStillBase(file.path, backup.path)));
-    const waiting = others.map((other) => other.path).join('\n');
+    const modelName = await dispatch(readModelName(backup));
+    const waiting = [];
+    for (const other of others) waiting.push((await dispatch(describeBackup(other))).replaceAll('\n', ', '));
     const choice = await dispatch(
       showMessageBox({
         type: 'info',
         title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
         message: [
           getText('MODAL_WINDOW___RESTORE_BACKUP_MODEL'),
-          isFileNewer && getText('MODAL_WINDOW___RESTORE_BACKUP_OF_CHANGED_FILE', { path: file.path }),
           await dispatch(describeBackup(backup)),
-          waiting && `${getText('MODAL_WINDOW___RESTORE_BACKUP_OTHERS')}\n${waiting}`,
+          isFileNewer &&
+            [
+              getText('MODAL_WINDOW___RESTORE_BACKUP_OF_CHANGED_FILE'),
+              getText('MODAL_WINDOW___FILE_SAVED_LAST', { moment: formatMoment(file.changedAt) }),
+            ].join('\n'),
+          getText('MODAL_WINDOW___RESTORE_BACKUP_KEPT', { folder: await dispatch(getDiscardedFolder()) }),
+          waiting.length > 0 && [getText('MODAL_WINDOW___RESTORE_BACKUP_OTHERS'), ...waiting].join('\n'),
         ]
           .filter(Boolean)
           .join('\n\n'),
         buttons: { yes: getText('MODAL_WINDOW___YES'), cancel: getText('MODAL_WINDOW___CANCEL') },
       }),
     );
-    if (choice === 'cancel') await dispatch(removeBackupFile(backup.path));
+    if (choice === 'cancel') await dispatch(discardBackup(backup, modelName));
     const { document } = (choice === 'yes' && (await dispatch(readModel(backup.path)))) || {};
+    if (choice === 'yes' && !document && (await dispatch(tryToRead(backup.path))).kind === 'problem') {
+      // A damaged one must not hide a good one behind it.
+      await dispatch(discardBackup(backup, modelName));
+      return dispatch(offerNewest(others));
+    }
     const saved = document && (await dispatch(readBase(backup.path)));
     return (
       document &&
@@ -108,9 +115,19 @@ const readBase = (backupPath: string): Thunk<Promise<Document | undefined>> =>
     return base?.kind === 'document' ? base.document : undefined;
   };
 
-const describeBackup = ({ path, changedAt }: FileDescription): Thunk<Promise<string>> =>
-  async function describeBackupAction(_dispatch, _getState, { host }) {
+const readModelName = ({ path }: FileDescription): Thunk<Promise<string>> =>
+  async function readModelNameAction(_dispatch, _getState, { host }) {
     const beginning = await host.main.request('files:readBytes', { path, length: 4096 }).catch(() => '');
-    const name = findModelName(new TextDecoder().decode(fromBase64(beginning))) ?? '';
-    return getText('MODAL_WINDOW___RESTORE_BACKUP_DETAILS', { name, moment: formatMoment(changedAt) });
+    return findModelName(new TextDecoder().decode(fromBase64(beginning))) ?? '';
+  };
+
+/** With its file, since a copy has the name of its original. */
+const describeBackup = (backup: FileDescription): Thunk<Promise<string>> =>
+  async function describeBackupAction(dispatch) {
+    const name = await dispatch(readModelName(backup));
+    const { path } = await dispatch(readOriginOfBackup(backup.path));
+    return [
+      getText('MODAL_WINDOW___RESTORE_BACKUP_DETAILS', { name, moment: formatMoment(backup.changedAt) }),
+      ...(path === undefined ? [] : [getText('MODAL_WINDOW___RESTORE_BACKUP_FILE', { path })]),
+    ].join('\n');
   };

@@ -5,6 +5,7 @@ import type { Document } from '../../../model/document.ts';
 import type { Model } from '../../../model/model.ts';
 import { chooseFileToOpen } from '../../frame/dialogs/files/chooseFiles.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getBackupFolder } from '../backups/backupFiles.ts';
 import { offerBackupOf } from '../backups/restoreBackup.ts';
 import { askToUpdateDefinitions } from '../linked/askToUpdate.ts';
 import { withoutOldDecisions } from '../linked/decidedFiles.ts';
@@ -80,6 +81,8 @@ export const prepareToShow = (
   async function prepareToShowAction(dispatch) {
     const { document: found, changedAt, path, lost } = (await dispatch(readModel(origin))) ?? {};
     const document = found && nameAfterFile(found, nameOrigin(origin));
+    // A backup that was given up is removed some day, so nobody must go on saving into it.
+    const isBackup = typeof origin === 'string' && origin.startsWith(await dispatch(getBackupFolder()));
     const uiSettings =
       document && withoutOldDecisions(await dispatch(readUiSettings(document.model.id)), nameOrigin(origin), changedAt);
 
@@ -88,10 +91,12 @@ export const prepareToShow = (
         model: document.model,
         uiSettings,
         show: function openModelAction(show) {
-          const file = typeof origin === 'string' ? { path: path ?? origin, changedAt } : { source: origin.source };
-          const isUnsaved = typeof origin !== 'string' && !origin.source;
+          const fileOfModel =
+            typeof origin === 'string' ? { path: path ?? origin, changedAt } : { source: origin.source };
+          const file = isBackup ? {} : fileOfModel;
+          const isUnsaved = isBackup || (typeof origin !== 'string' && !origin.source);
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
-          if (!isReadOnly) show(addModelToRecentFiles(file));
+          if (!isReadOnly && !isBackup) show(addModelToRecentFiles(file));
           void show(showLostItems({ lost, file: getFileName(nameOrigin(origin)) })).then(() =>
             show(reportSchemaViolation()),
           );

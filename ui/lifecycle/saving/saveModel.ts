@@ -15,6 +15,7 @@ import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { documentSaved, type SavedFile } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
+import { describeOutsideChange } from '../describeOutsideChange.ts';
 import { mergeOutsideChange } from '../mergeOutsideChange.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
@@ -148,12 +149,13 @@ const askToOverwrite = (
     if (await dispatch(isFileInConflict(path))) {
       return dispatch(showConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
     }
-    if (!isSameFile) return 'overwrite';
+    if (change?.kind !== 'changed') return 'overwrite';
+    const details = await dispatch(describeOutsideChange(change.changedAt));
     return dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('MODAL_WINDOW___SAVE_MODEL'),
-        message: getText('MODAL_WINDOW___FILE_CHANGED_OUTSIDE'),
+        message: getText('MODAL_WINDOW___FILE_CHANGED_OUTSIDE', { details }),
         buttons: {
           merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           ...saveAs,
