@@ -7,6 +7,7 @@ import { setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { acceptUpdates } from '../../testing/acceptUpdates.ts';
@@ -14,6 +15,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
+import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { pressUpdateBox } from '../comparing/decide.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
@@ -52,6 +54,9 @@ const say =
       value,
     });
 
+const describe = (category: ItemCategory, id: string): Thunk<unknown> =>
+  changeItemProperty({ selected: { category, path: [id] }, fieldKeyword: 'description', value: 'ours' });
+
 /** What a team makes of a derived table. All of it contains a word, or a number, by which it is found again. */
 const edits: Readonly<Record<string, Edit>> = {
   'describes a table': say('description', 'ours'),
@@ -64,6 +69,17 @@ const edits: Readonly<Record<string, Edit>> = {
   'calls a column otherwise': say('name', 'ours', 'remark'),
   'gives a column a length': say('length', 7654, 'remark'),
   'gives a column a default': say('default', 'ours', 'remark'),
+  'describes a relationship': ({ relationships }) => describe('relationship', idOf(relationships, 'bought')),
+  'describes a view': ({ views }) => describe('view', idOf(views, 'names')),
+  'describes a schema': ({ buckets }) => describe('bucket', idOf(buckets, 'sales')),
+  'draws a relationship': ({ collections }) => {
+    const [parentCollection, childCollection] = [idOf(collections, 'stock'), idOf(collections, 'orders')];
+    const parentField = [[parentCollection, 'stock', 'sku']];
+    const childField = [[childCollection, 'orders', 'remark']];
+    return addRelationship({
+      relationship: { name: 'ours', parentCollection, parentField, childCollection, childField },
+    });
+  },
   'adds a column': ({ collections }) => addField({ path: [idOf(collections, 'orders'), 'orders'] }),
 };
 
@@ -78,7 +94,7 @@ const changes: Readonly<Record<string, Partial<Model>>> = {
   'loses the table': { collections: shop.collections!.filter(({ id }) => id !== 'orders'), relationships: [] },
   'loses all': { collections: [], relationships: [], views: [], buckets: [], definitions: undefined },
   'loses the column': change('orders', (each) => ({ properties: withoutNote(each) })),
-  'renames the table': change('orders', () => ({ collectionName: 'deals' })),
+  'loses its relationship and its view': { relationships: [], views: [] },
   'renames the column': note({ name: 'memo' }),
   'gives the column another type': note({ type: 'boolean', childType: undefined }),
   'moves the column to another table': {

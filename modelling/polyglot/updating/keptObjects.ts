@@ -60,9 +60,11 @@ const listUses = (model: Model, definitionId: Id): readonly IdPath[] =>
     findAllReferences(definition).flatMap(({ reference, path }) => (reference.ref === definitionId ? [path] : [])),
   );
 
-/** The ends of the relationships that were drawn in the derived model, by their objects. */
-const findLinkedFromHere = ({ relationships = [] }: Model): ReadonlyMap<Id, readonly IdPath[]> => {
-  const drawn = relationships.filter((each) => !getOriginId(each));
+/** The ends of the relationships that were drawn or changed in the derived model, by their objects. */
+const findLinkedFromHere = (model: Model): ReadonlyMap<Id, readonly IdPath[]> => {
+  const drawn = (model.relationships ?? []).filter(
+    (each) => !getOriginId(each) || listOwnWork(model, each as TreeItem).length > 0,
+  );
   return Map.groupBy(
     drawn.flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)]),
     ([id = '']) => id,

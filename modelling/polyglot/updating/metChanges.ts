@@ -24,7 +24,7 @@ export interface MetChanges {
 export const describeMetChanges = ({ target, model: before }: UpdateRequest, after: Model): MetChanges => {
   const { lost, both } = compareOwnValues(before, after);
   const describe = (each: OwnValue) => ({
-    place: describePlace(before, each.object, each.path.length > 1 ? each.item : each.object),
+    place: each.path.length > 1 ? describePlace(before, each.object, each.item) : getName(each.object),
     property: getPropertyName(target, { ...each, category: getCategory(each) }),
     ours: writeValue(each.value),
   });
