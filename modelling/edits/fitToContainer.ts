@@ -6,14 +6,16 @@ import type { Model } from '../../model/model.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { clearBrokenPropertySourceReference } from '../pane/propertySources.ts';
+import { withFollowingIndexes } from './followingIndexes.ts';
 import { withContainerKeys } from './containerKeyFields.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
 /**
  * Gives entities and views that have moved to another container its keys, and clears what they had chosen from the old
- * one.
+ * one. Their indexes go along.
  */
-export const fitToContainer = ({ target, model: moved }: ModelOfTarget, ids: ReadonlySet<Id>): Model => {
+export const fitToContainer = ({ target, model: given }: ModelOfTarget, ids: ReadonlySet<Id>): Model => {
+  const moved = withFollowingIndexes(given, ids);
   const model = withContainerKeys({ target, model: cleanContainerKeys({ target, model: moved }) }, ids);
   const clear = <Item extends TreeItem>(items: readonly Item[], category: 'collection' | 'view') =>
     mapList(items, (item) =>

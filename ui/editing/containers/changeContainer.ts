@@ -1,4 +1,7 @@
+import { shortenList } from '../../../common/shortenList.ts';
 import { checkFeature } from '../../../config/features/features.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import type { GroupRow } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -6,11 +9,14 @@ import type { Model } from '../../../model/model.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
+import { findTornIndexes } from '../../../modelling/edits/followingIndexes.ts';
 import { fitToContainer } from '../../../modelling/edits/fitToContainer.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import { unsetEntityFromRelationships } from '../relationships/removeRelationship.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -27,11 +33,14 @@ interface ContainerMove {
   readonly bucketId: Id | undefined;
   /** The diagram on which a person has put their boxes where they are now. */
   readonly placedOn?: { readonly diagramId: Id | undefined };
+  /** The person knows which indexes lose keys. */
+  readonly isSure?: boolean;
 }
 
 /** Moves objects into another container, with their boxes. */
-export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMove): Thunk =>
+export const changeContainer = (move: ContainerMove): Thunk =>
   function changeContainerAction(dispatch, getState) {
+    const { ids: given, bucketId, placedOn } = move;
     const target = getTarget(getState());
     const before = { target, model: getState().mainModel };
     const findContainer = createContainerFinder(before.model);
@@ -39,6 +48,11 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     const isMoved = (id: Id): boolean => placedOn !== undefined || findContainer(id) !== bucketId;
     const ids = given.filter((id) => isMoved(id) && mayLieIn(before, { id, bucketId }));
     const moved = withTiedViews(before, withNested(before.model, ids));
+    const torn = move.isSure ? [] : findTornIndexes(before.model, moved);
+    if (torn.length > 0) {
+      void dispatch(askAboutIndexes(torn, move));
+      return;
+    }
     // A container that loses its last member stays where it is. Boxes that were dragged have left it already.
     if (!placedOn) dispatch(fitContainers());
 
@@ -66,6 +80,25 @@ export const changeContainer = ({ ids: given, bucketId, placedOn }: ContainerMov
     const chosen = new Set(given);
     const unplaced = new Set((views ?? []).map(({ id }) => id).filter((id) => moved.has(id) && !chosen.has(id)));
     dispatch(putBoxesIntoContainers([...new Set([...moved, ...edges])], placedOn, unplaced));
+  };
+
+/** Some indexes also have fields of others that stay. They can't be in both containers. */
+const askAboutIndexes = (torn: readonly GroupRow[], move: ContainerMove): Thunk<Promise<void>> =>
+  async function askAboutIndexesAction(dispatch) {
+    const names = shortenList(torn.map((row) => textOrEmpty(row['indxName']))).join(', ');
+    const title = getText('MODAL_WINDOW___MOVE_FROM_INDEXES_TITLE');
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title,
+        message: getText('MODAL_WINDOW___MOVE_FROM_INDEXES_MESSAGE', { names }),
+        buttons: { move: title, cancel: getText('MODAL_WINDOW___CANCEL') },
+        unattendedAnswer: 'move',
+      }),
+    );
+    if (choice === 'move') dispatch(changeContainer({ ...move, isSure: true }));
+    // Boxes that were dragged go back into the container that they are still in.
+    else if (move.placedOn) dispatch(putBoxesIntoContainers(move.ids, undefined));
   };
 
 /** A nested entity lies where its parent does, and leaves only with that; so do some views and what they show. */

@@ -5,17 +5,21 @@ import { entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { shopLayout } from '../../../testing/exampleShop.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore, type Thunk } from '../../store/store.ts';
+import { changeContainer } from '../containers/changeContainer.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName } from './fieldNames.ts';
 import { cutPasteDroppedFields } from './moveFields.ts';
 import { removeFields } from './removeFields.ts';
 
-const run = (model: Model, ...edits: readonly Thunk<unknown>[]): Model => {
-  const { dispatch, getState } = createWindowStore({
+const open = (mainModel: Model) =>
+  createWindowStore({
     services: {} as WindowServices,
     isChecked: true,
-    preloadedState: { mainModel: model, layout: shopLayout },
+    preloadedState: { mainModel, layout: shopLayout },
   });
+
+const run = (model: Model, ...edits: readonly Thunk<unknown>[]): Model => {
+  const { dispatch, getState } = open(model);
   for (const edit of edits) dispatch(edit);
   return getState().mainModel;
 };
@@ -79,6 +83,37 @@ test('so does the condition of an index of Couchbase', () => {
   const model = modelOf([orders], { appTarget: 'COUCHBASE', buckets });
   const move = cutPasteDroppedFields({ paths: [['orders', 'total']], targetPath: ['orders', 'ship'] });
   expect(run(model, move).buckets?.[0]?.indexes).toMatchObject([{ whereClause: 'ship.total > 10' }]);
+});
+
+test('an index of Couchbase goes to another bucket with all of its fields, and a person decides about others', async () => {
+  const [orders, hotels] = ['orders', 'hotels'].map((id) => entity(id, [field(`${id} city`, 'string')]));
+  const index = (id: string, ...owners: readonly string[]) => ({
+    id,
+    indxName: id,
+    indxKey: owners.map((owner) => ({ path: [owner, `${owner} city`], type: 'ascending' })),
+  });
+  const indexes = [index('own', 'orders'), index('other', 'hotels')];
+  const modelWith = (...rows: readonly object[]): Model =>
+    modelOf([orders!, hotels!], {
+      appTarget: 'COUCHBASE',
+      buckets: [
+        { id: 'sales', name: 'sales', collectionIds: ['orders', 'hotels'], indexes: rows },
+        { id: 'archive', name: 'archive', collectionIds: [] },
+      ],
+    });
+  const move = changeContainer({ ids: ['orders'], bucketId: 'archive' });
+  const { buckets } = run(modelWith(...indexes), move);
+  expect(buckets).toMatchObject([{ indexes: [indexes[1]] }, { indexes: [indexes[0]] }]);
+
+  const { dispatch, getState } = open(modelWith(index('both', 'orders', 'hotels')));
+  dispatch(move);
+  expect(getState().mainModel.collections?.[0]?.bucketId).toBe('sales');
+  getState().dialogs[0]?.answer('move');
+  await expect.poll(() => getState().mainModel.collections?.[0]?.bucketId).toBe('archive');
+  expect(getState().mainModel.buckets).toMatchObject([
+    { indexes: [{ indxKey: [{ path: ['hotels', 'hotels city'] }] }] },
+    {},
+  ]);
 });
 
 const show = (id: string): Field => ({
