@@ -36,7 +36,8 @@ test('a command makes a model as the person’s options say, the next goes on wi
   const first = await openWindow();
   expect(await first.openOrCreateModel(wanted)).toBe(true);
   await first.perform(addEntity());
-  expect(await first.saveModel()).toBe(join(folder, 'shop.qzv.json'));
+  expect([await first.saveModel(), await first.saveModel()]).toEqual([true, false]);
+  expect(readdirSync(folder)).toContain('shop.qzv.json');
   await first.close();
 
   const second = await openWindow();
@@ -122,6 +123,7 @@ test('what can’t be opened or saved is a sentence, and the file stays as it is
   const json = validateTarget(window.getState().targets, 'json');
   await expect(window.openOrCreateModel({ path, target: json })).rejects.toMatchObject(failure('is for MongoDB'));
 
+  await window.perform(addEntity());
   chmodSync(path, 0o444);
   await expect(window.saveModel()).rejects.toMatchObject(failure(path));
   chmodSync(path, 0o644);
