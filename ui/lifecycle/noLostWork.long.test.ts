@@ -134,7 +134,7 @@ test('a shutdown leaves a backup that only its owner can read, and the next star
   }
 
   await start();
-  expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\n“Cancel” deletes/);
+  expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\nFile: .*shop\.json/);
 });
 
 test('a shutdown keeps what somebody is still typing', async () => {
@@ -166,7 +166,7 @@ const roads: Readonly<Record<string, (word: string) => Promise<void>>> = {
   code: async (word) => {
     await selectRow('openOrders');
     await person.click('Edit pipeline');
-    await (await page.waitForSelector('dialog .ace_text-input'))!.focus();
+    await page.waitForSelector('dialog .ace_focus');
     await person.type(word);
   },
   'a schema that isn’t one yet': async (word) => {
