@@ -1,4 +1,5 @@
 import { mkdtempSync, rmSync } from 'node:fs';
+import { gzipSync } from 'node:zlib';
 import { createServer, type RequestListener, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -195,6 +196,15 @@ test('tests can put servers of their own in place of real ones', async () => {
   const address = await serve((request, response) => response.end(request.url));
   http.redirects.set({ routesMap: { 'https://api.shop.example/*': address }, routePrefix: '/mock' });
   expect((await http.get('https://api.shop.example/x?y=1')).body).toBe('/mock/x?y=1');
+});
+
+test('an answer that is small on its way, and has no end, is refused before it fills the memory', async () => {
+  const zeros = gzipSync(Buffer.alloc(16 << 20));
+  const address = await serve((_, response) => {
+    response.writeHead(200, { 'content-encoding': 'gzip' });
+    for (let count = 0; count < 20; count++) response.write(zeros);
+  });
+  await expect(http.get(address)).rejects.toThrow('too large');
 });
 
 describe('a download', () => {

@@ -17,7 +17,7 @@ import type { Windows } from '../window/windows.ts';
 import { findProxy } from './findProxy.ts';
 import { createProxyLogins, type Credentials, type ProxyLogins } from './proxyLogins.ts';
 import { createRequestRedirects, type RequestRedirects } from './redirects.ts';
-import { createResponseError, isResponseError, parseBody } from './responses.ts';
+import { createResponseError, readText, isResponseError, parseBody } from './responses.ts';
 
 /** All requests of windows, plugins and services go through this client, and so through the person's proxy. */
 export interface HttpClient {
@@ -100,7 +100,7 @@ export const createHttpClient = ({ settings, windows }: ClientSources): HttpClie
     (method: string) =>
     async <Body>(address: string, body?: HttpBody, options?: HttpOptions): Promise<HttpAnswer<Body>> => {
       const response = await open(address, options, method, body);
-      const text = await response.text().catch((error: unknown) => {
+      const text = await readText(response).catch((error: unknown) => {
         throw toNetworkError(error, address);
       });
       return { body: parseBody(text) as Body, headers: response.headers };

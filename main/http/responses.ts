@@ -41,4 +41,19 @@ const readBeginning = async ({ body }: Response): Promise<string> => {
   return new TextDecoder().decode(Buffer.concat(pieces));
 };
 
+/** The largest answer in bytes, after it was unpacked: a few bytes of a compressed one can become endless. */
+const longestAnswer = 256 << 20;
+
+export const readText = async ({ body, url }: Response): Promise<string> => {
+  const decoder = new TextDecoder();
+  let text = '';
+  let size = 0;
+  for await (const piece of (body ?? []) as AsyncIterable<Uint8Array>) {
+    size += piece.length;
+    if (size > longestAnswer) throw new Error(`The answer is too large.\nURL: ${url}`);
+    text += decoder.decode(piece, { stream: true });
+  }
+  return text + decoder.decode();
+};
+
 export const parseBody = (text: string): unknown => (text === '' ? undefined : parseJsonText(text));
