@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { WrittenDialect } from '../config/writtenDialect.ts';
 import type { Id } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { emptyLayout } from '../model/layout.ts';
@@ -112,10 +113,10 @@ const editInRounds = (seed: number, names = Object.keys(edits)): readonly Model[
   });
 };
 
-const isMarked = (model: Model, dialect: string, relationship: RelationshipRecord | undefined): boolean =>
+const isMarked = (model: Model, dialect: WrittenDialect, relationship: RelationshipRecord | undefined): boolean =>
   relationship !== undefined && findKeyFault({ target, model, dialect }, relationship) !== undefined;
 
-const listUnmarked = (model: Model, dialect: string): readonly string[] =>
+const listUnmarked = (model: Model, dialect: WrittenDialect): readonly string[] =>
   (model.relationships ?? []).filter((each) => !isMarked(model, dialect, each)).map(getKeyName);
 
 const getKeyName = ({ name }: RelationshipRecord): string => name.toLowerCase();

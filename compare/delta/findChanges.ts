@@ -12,6 +12,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { getDialectRules } from '../../modelling/columnTypes/dialectRules.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
@@ -42,7 +43,7 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
       if (difference) differences.set(item.id, difference);
     }
   }
-  const remakesTables = listWrittenDialects(target).includes('redshift');
+  const remakesTables = listWrittenDialects(target).some((dialect) => getDialectRules(dialect).remakesTables);
   for (const [id, difference] of findFollowers(models, differences, { remakesTables })) differences.set(id, difference);
 
   const groups = deltaGroups.map((group) => {
@@ -79,7 +80,7 @@ const withOwnItems = (target: TargetConfigs, model: Model): Model => {
   const own = <Item extends TreeItem>(item: Item): Item =>
     isDerived ? mapFieldsBelow(asOwnItem(model, item), replace) : asOwnItem(model, item);
   const mark = (list: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
-    listWrittenDialects(target).includes('mssql') ? markRefused(list) : list;
+    listWrittenDialects(target).some((dialect) => getDialectRules(dialect).hasActions) ? markRefused(list) : list;
   return withChanges(model, {
     ...(buckets && { buckets: mapList(buckets, own) }),
     ...(collections && { collections: mapList(collections, own) }),

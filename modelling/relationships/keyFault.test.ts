@@ -8,6 +8,7 @@ import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 import { getFieldKey } from '../keys/keyMarks.ts';
+import type { WrittenDialect } from '../../config/writtenDialect.ts';
 import { findKeyFault } from './keyFault.ts';
 
 const parents = `
@@ -15,7 +16,7 @@ const parents = `
   CREATE TABLE line (order_no int, line_no int, place int, PRIMARY KEY (order_no, line_no));
   CREATE UNIQUE INDEX by_name ON firm (name);`;
 
-const find = async (foreignKeys: string, dialect?: string) => {
+const find = async (foreignKeys: string, dialect?: WrittenDialect) => {
   const model = await modelOfDdl(`${parents}
     CREATE TABLE note (id int PRIMARY KEY, firm_id int, big bigint, code char(8), name varchar(50), size decimal(9,0),
       order_no int, line_no int, ${foreignKeys});`);

@@ -1,7 +1,7 @@
 import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import { getWrittenDialect, type WrittenDialect } from '../../config/writtenDialect.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -9,6 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { getDialectRules } from '../columnTypes/dialectRules.ts';
 import { canRefer, spellType } from '../columnTypes/spellType.ts';
 import { resolveReference } from '../convert/references.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
@@ -35,7 +36,7 @@ interface Judging {
   readonly target: TargetConfigs;
   readonly model: Model;
   /** The dialect of a script, where it isn't the target's own. */
-  readonly dialect?: string | undefined;
+  readonly dialect?: WrittenDialect | undefined;
 }
 
 /**
@@ -70,7 +71,7 @@ const judgeEnds = memoizeWith(
   (
     relationship: RelationshipRecord,
     target: TargetConfigs,
-    dialect: string | undefined,
+    dialect: WrittenDialect | undefined,
     parent: Entity,
     child: Entity,
     id: Id,
@@ -202,8 +203,7 @@ const findLackOfKey = ({ parent: { table, name, columns }, judging: { dialect } 
     const active = key.filter(isOn);
     return active.length === joined.size && active.every((column) => joined.has(column));
   };
-  // The other dialects have no indexes.
-  const keys = listUniqueKeys(table).filter(({ kind }) => kind !== 'index' || dialect === 'mssql');
+  const keys = listUniqueKeys(table).filter(({ kind }) => kind !== 'index' || getDialectRules(dialect).refersToIndexes);
   if (joined.size === 0 || keys.some((key) => isSame(key.columns))) return undefined;
 
   const primary = findPrimaryKey(table).filter(isOn);
@@ -247,7 +247,7 @@ const findOtherType = ({ judging, parent, child }: Joined): KeyFault | undefined
 
 /** The first of several equal keys is the one that stands. */
 const findNamesake = (
-  { model: { collections, relationships }, dialect }: Pick<Judging, 'model' | 'dialect'>,
+  { model: { collections, relationships }, dialect }: Pick<Judging, 'model'> & { readonly dialect: WrittenDialect },
   relationship: RelationshipRecord,
 ): KeyFault | undefined => {
   if (!relationships || relationship.isActivated === false) return undefined;
@@ -257,9 +257,10 @@ const findNamesake = (
   if (twin && twin.id !== relationship.id) {
     return describe('twin', getText('RELATIONSHIP___SAME_KEY', { name: getNameInDatabase(twin) }));
   }
-  // In SQL Server, names are unique in a schema, and elsewhere in a table.
   const getPlace = ({ childCollection = '' }: RelationshipRecord): string =>
-    dialect === 'mssql' ? textOrEmpty(indexById(collections).get(childCollection)?.bucketId) : childCollection;
+    getDialectRules(dialect).hasKeyNamesInSchema
+      ? textOrEmpty(indexById(collections).get(childCollection)?.bucketId)
+      : childCollection;
   const name = getNameInDatabase(relationship);
   const namesake = byName.get(name.toLowerCase())?.find((other) => getPlace(other) === getPlace(relationship));
   return namesake && namesake.id !== relationship.id
@@ -286,9 +287,8 @@ const writeEnds = memoize(({ parentField, childField }: RelationshipRecord): str
   return pairs.toSorted().join();
 });
 
-/** The other dialects have no actions. */
 const findUselessAction = ({ relationship, child, judging }: Joined): KeyFault | undefined => {
-  if (judging.dialect !== 'mssql') return undefined;
+  if (!getDialectRules(judging.dialect).hasActions) return undefined;
   const action = [
     ['relationshipOnDelete', 'ON DELETE'],
     ['relationshipOnUpdate', 'ON UPDATE'],

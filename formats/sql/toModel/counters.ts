@@ -1,5 +1,5 @@
-import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { isRecord, listRows, omit } from '../../../model/objects.ts';
+import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
 import { wholeNumbers } from '../commands/likeTables.ts';
 import { isSameName, NamedObjects } from '../commands/namedObjects.ts';
 import { splitNamePath } from '../grammar/names.ts';
@@ -14,7 +14,7 @@ import { declares, getDescriptors } from './fitValues.ts';
  */
 export const withSequencesOfCounters = ({ parsed, dialect, target }: ConversionRequest): ParsedDdl => {
   const hasSequences = declares(getDescriptors(target, 'bucket'), 'sequences');
-  if (getWrittenDialect(target) !== 'mssql' || dialect.key === 'mssql' || !hasSequences) return parsed;
+  if (!findRulesOf(target)?.hasNextValues || dialect.key === 'mssql' || !hasSequences) return parsed;
   const sequences = new NamedObjects<ParsedSchemaObject>(dialect.defaultSchemaName);
   for (const each of parsed.sequences) {
     sequences.add({ schemaName: each.schemaName, name: String(each['sequenceName']) }, each);

@@ -1,5 +1,6 @@
 import { isBlank, omit, textOf } from '../../../model/objects.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
+import { getDialectRules } from '../../../modelling/columnTypes/dialectRules.ts';
 import type { ParsedRow } from '../parsedDdl.ts';
 import type { Conversion } from './conversion.ts';
 
@@ -12,7 +13,7 @@ export const inWrittenDialect = ({ dialect, target }: Conversion, row: ParsedRow
   if (!written || written === dialect.key) return row;
   // SQL Server's TINYINT has no negative numbers, unlike others.
   const isSigned = /^(?:tinyint|byteint)$/.test(row.type) && row['signed'] !== false;
-  if (isSigned && written === 'mssql') return { ...withoutName(row), type: 'smallint' };
+  if (isSigned && !getDialectRules(written).hasNegativeTinyint) return { ...withoutName(row), type: 'smallint' };
 
   const { sizes } = dialect;
   const own = sizes[textOf(row['synonym']) ?? ''] ?? sizes[row.type];

@@ -9,6 +9,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../../model/relations
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { getKindOfValues, holdsLess } from '../writing/alter/narrowing.ts';
 import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
+import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
 import { mssqlTypes } from '../../../modelling/columnTypes/typeTables.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 
@@ -34,7 +35,7 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
 
 /** Leaves a table only one column that numbers itself. PostgreSQL allows several, and SQL Server doesn't. */
 const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => {
-  if (getWrittenDialect(conversion.target) !== 'mssql') return entity;
+  if (!findRulesOf(conversion.target)?.hasOneCounter) return entity;
   const counters = (entity.properties ?? []).filter(({ identity }) => !isBlank(identity));
   const kept = counters.find(({ primaryKey, compositePrimaryKey }) => primaryKey || compositePrimaryKey) ?? counters[0];
   const others = new Set(counters.filter((field) => field !== kept));
@@ -66,7 +67,7 @@ const addScaleToDecimals = ({ dialect }: Conversion, entity: Entity, joined: Rea
  */
 const alignKeys = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
   const { dialect, target } = conversion;
-  if (getWrittenDialect(target) !== 'mssql' || dialect.key === 'mssql') return collections;
+  if (!findRulesOf(target)?.joinsSameSizes || dialect.key === 'mssql') return collections;
   const fields = indexById(collections.flatMap(({ properties = [] }) => properties));
   const aligned = new Map<Id, Field>();
   for (const ids of groupPaired(relationships)) {
@@ -121,7 +122,7 @@ const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<Rea
  */
 const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   const { dialect, target } = conversion;
-  if (getWrittenDialect(target) !== 'mssql') return entity;
+  if (!findRulesOf(target)?.limitsKeys) return entity;
   const unlimited = new Set(
     (entity.properties ?? []).flatMap((field) => {
       const type = field.expression ? undefined : decorateType([field.childType ?? ''], field, mssqlTypes);
@@ -159,7 +160,7 @@ export const nameForeignKeys = (
   { target }: Conversion,
   { collections, relationships }: Tables,
 ): readonly RelationshipRecord[] => {
-  if (getWrittenDialect(target) !== 'mssql') return relationships;
+  if (!findRulesOf(target)?.hasKeyNamesInSchema) return relationships;
   const children = indexById(collections);
   const claimName = collectNames(collections, []);
   return mapList(relationships, (relationship) => {
@@ -191,7 +192,7 @@ const collectNames = (collections: readonly Entity[], relationships: Tables['rel
  * tables have one called `name`.
  */
 const nameConstraints = ({ target }: Conversion, entity: Entity, claimName: ClaimName): Entity => {
-  if (getWrittenDialect(target) !== 'mssql') return entity;
+  if (!findRulesOf(target)?.hasKeyNamesInSchema) return entity;
   const rename = <Item extends DdlProperties>(item: Item, list: string, keyword: string): Item => {
     const rows = listRows(item[list]);
     const renamed = mapList(rows, (row) => {

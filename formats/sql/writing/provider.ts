@@ -1,3 +1,4 @@
+import type { WrittenDialect } from '../../../config/writtenDialect.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
@@ -22,7 +23,7 @@ export interface DdlProvider extends Hydration, Creation, Alteration {
 
 export interface DdlJob extends ScriptJob {
   readonly provider: DdlProvider;
-  readonly dialect: string;
+  readonly dialect: WrittenDialect;
   /** Says why the database takes no foreign key for a relationship. Nothing if it does. */
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
   /** Whether tables are there before the script. Their columns may be in another order than in the model. */

@@ -1,11 +1,12 @@
+import type { WrittenDialect } from '../../../../config/writtenDialect.ts';
 import { constructs } from './constructs.ts';
 import { functionsOf } from './functions.ts';
 
-/** The dialects in which scripts are written. Synapse uses that of SQL Server. */
-export type WrittenDialect = 'mssql' | 'snowflake' | 'redshift';
+/** The dialects with a vocabulary of their own. Synapse uses that of SQL Server. */
+export type SpokenDialect = Exclude<WrittenDialect, 'synapse'>;
 
 export interface Speaker {
-  readonly key: WrittenDialect;
+  readonly key: SpokenDialect;
   /** Texts, names and comments of this database. */
   readonly quotedParts: RegExp;
 }
@@ -24,7 +25,7 @@ export const findForeign = (
     const word = name.toLowerCase();
     if (known.has(word) && !functionsOf[key].has(word) && !ownFunctions.has(word)) return name;
   }
-  return constructs.find(({ pattern, lackedBy }) => lackedBy.includes(key) && pattern.test(code))?.name;
+  return constructs.find(({ pattern, lackedBy }) => lackedBy[key] && pattern.test(code))?.name;
 };
 
 /**
