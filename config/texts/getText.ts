@@ -20,8 +20,14 @@ export const getTargetText = <Key extends TextKey>(
 /** The text for a key from data, such as a plugin's menu or an error's code. Nothing for an unknown key. */
 export const findText = (target: Wording | undefined, key: string, values: TextValues = {}): string | undefined => {
   const text = findWritten(target, key);
-  return text?.includes('${') ? fill(text, (name) => valueOf(values, name) ?? findWritten(target, name)) : text;
+  return text?.includes('${') ? inNumber(fill(text, (name) => valueOf(values, name) ?? findWritten(target, name))) : text;
 };
+
+/** Makes "1 file" of "1 file(s)", and "2 files" of "2 file(s)". */
+export const inNumber = (text: string): string =>
+  text.replace(/\b(\d+)((?: [\p{L}-]+)+)\(s\)/gu, (_, count: string, words: string) =>
+    `${count}${words}${count === '1' ? '' : 's'}`,
+  );
 
 /** The first of several keys for which there is a text. The polyglot words come last, since they only fill gaps. */
 export const chooseKey = (target: Wording | undefined, keys: readonly TextKey[]): TextKey | undefined =>

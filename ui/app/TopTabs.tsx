@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { shallowEqual } from 'react-redux';
 import { getTargetText } from '../../config/texts/getText.ts';
+import { isModelChanged } from '../store/openFile.ts';
 import { getOpenTabs } from '../store/openTabs.ts';
 import type { TabType } from '../store/tabObjects.ts';
 import { afterTyping } from '../host/typing.tsx';
@@ -23,6 +24,7 @@ const icons: Readonly<Record<TabType, IconName>> = {
 export const TopTabs = () => {
   const dispatch = useWindowDispatch();
   const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
+  const isUnsaved = useWindowState(isModelChanged);
   const { topTabs, shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
   useClosingKeys();
 
@@ -34,7 +36,13 @@ export const TopTabs = () => {
         onKeyDown={(event) => walk(event, [...event.currentTarget.querySelectorAll<HTMLElement>('.tab')])}
         onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy({ left: deltaY })}
       >
-        <Tab icon="waypoints" name={modelName} isShown={!shown} onShow={() => dispatch(showModelPage(modelPage))} />
+        <Tab
+          icon="waypoints"
+          name={modelName}
+          isShown={!shown}
+          isUnsaved={isUnsaved}
+          onShow={() => dispatch(showModelPage(modelPage))}
+        />
         {topTabs.map(({ id, type, name }) => (
           <Tab
             key={id}
@@ -76,12 +84,13 @@ interface TabProps {
   readonly icon: IconName;
   readonly name: string;
   readonly isShown: boolean;
+  readonly isUnsaved?: boolean;
   readonly onShow: () => void;
   readonly onClose?: () => void;
 }
 
 /** The middle button closes it, as in a browser; with the keyboard it is Delete. */
-const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => {
+const Tab = ({ icon, name, isShown, isUnsaved, onShow, onClose }: TabProps) => {
   const element = useRef<HTMLDivElement>(null);
   // Where there are more tabs than room, the one in front is always among those in sight.
   useEffect(() => {
@@ -110,9 +119,15 @@ const Tab = ({ icon, name, isShown, onShow, onClose }: TabProps) => {
     >
       <Icon name={icon} />
       <span className="name">{name}</span>
+      {isUnsaved && <UnsavedMark />}
       {onClose && <CloseButton onClose={onClose} />}
     </div>
   );
+};
+
+const UnsavedMark = () => {
+  const text = getTargetText(useWording(), 'MODAL_WINDOW___UNSAVED_CHANGES');
+  return <span className="unsaved-mark" role="img" aria-label={text} title={text} />;
 };
 
 /** For the pointer only: a tab can't hold a second thing that has the focus. The keyboard has Delete. */

@@ -1,4 +1,4 @@
-import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { getText, inNumber, type TextKey } from '../../config/texts/getText.ts';
 import { useWindowState } from '../frame/hooks.tsx';
 import { countWaiting, type Waiting } from './gitMenu.ts';
 
@@ -14,7 +14,7 @@ export const RepositoryBadge = () => {
   const waiting = useWindowState(({ gitContext }) => countWaiting(gitContext));
   const lines = Object.entries(texts).flatMap(([key, text]) => {
     const count = waiting[key as keyof Waiting];
-    return count > 0 ? `${count} ${getText(text)}` : [];
+    return count > 0 ? inNumber(`${count} ${getText(text)}`) : [];
   });
   const sum = Object.values(waiting).reduce((total, count) => total + count, 0);
   return (

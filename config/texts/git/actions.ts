@@ -1,7 +1,5 @@
 /** Committing, pulling, pushing, merging, discarding, stashing and tagging. */
 export const gitActionsTexts = {
-  GIT_CONTEXT_ACTIONS_COMING_SOON_DESCRIPTION: 'More actions are coming soon.',
-  GIT_CONTEXT_ACTIONS_COMING_SOON_TITLE: 'Coming soon',
   GIT_CONTEXT_ACTIONS_COMMANDS_ADD: 'Stage local changes',
   GIT_CONTEXT_ACTIONS_COMMANDS_CHECKOUT_BRANCH_FROM_TAG: 'Checkout branch',
   GIT_CONTEXT_ACTIONS_COMMANDS_CHECKOUT_PATH: 'Restore tracked files',

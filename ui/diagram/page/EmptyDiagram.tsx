@@ -1,7 +1,8 @@
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Id } from '../../../model/ids.ts';
 import { showModelPage } from '../../editing/tabs/tabActions.ts';
-import { isCommandVisible } from '../../frame/commands/commands.ts';
+import type { CommandId } from '../../frame/commands/commandId.ts';
+import { isCommandEnabled, isCommandVisible } from '../../frame/commands/commands.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
 import { useRunCommand } from '../../frame/commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
@@ -12,18 +13,30 @@ export const EmptyDiagram = ({ diagramId }: { readonly diagramId: Id | undefined
 );
 
 const EmptyModel = () => {
-  const run = useRunCommand();
   const wording = useWording();
-  const command = useWindowState((state) => (isCommandVisible(state, 'addContainer') ? 'addContainer' : 'addEntity'));
-  const label = useCommandText(command);
+  const canAddEntity = useWindowState((state) => isCommandEnabled(state, 'addEntity'));
 
   return (
     <>
       <p>{getTargetText(wording, 'MODAL_WINDOW___EMPTY_MODEL_MESSAGE')}</p>
+      <div className="first-steps">
+        <CommandButton command={canAddEntity ? 'addEntity' : 'addContainer'} />
+        <CommandButton command="reverseEngineerFiles" />
+      </div>
+    </>
+  );
+};
+
+const CommandButton = ({ command }: { readonly command: CommandId }) => {
+  const run = useRunCommand();
+  const label = useCommandText(command);
+  const isVisible = useWindowState((state) => isCommandVisible(state, command));
+  return (
+    isVisible && (
       <button type="button" className="button" onClick={() => run(command)}>
         {label}
       </button>
-    </>
+    )
   );
 };
 

@@ -130,7 +130,7 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: Place
     return groups.length > 0
       ? {
           id: entry.text,
-          text: findText(wording, entry.text) ?? '',
+          text: capitalize(findText(wording, entry.text) ?? ''),
           isEnabled: groups.flat().some(({ isEnabled }) => isEnabled),
           groups,
         }
@@ -143,13 +143,27 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: Place
   const groups = items ? [items] : command.getGroups?.(state);
   return {
     id: entry,
-    text: getCommandText(state, command, texts[entry]),
+    text: writeEntry(state, command, texts[entry]),
     shortcut: command.shortcut,
     isEnabled: isCommandEnabled(state, entry) && groups?.flat().length !== 0,
     isTicked: command.isTicked?.(state),
     ...(groups ? { groups } : { run: command.run }),
   };
 };
+
+/** A text that is made for the moment may hold names, which stay as people write them. */
+const writeEntry = (state: WindowState, command: Command, placeText?: TextKey): string => {
+  const text = getCommandText(state, command, placeText);
+  return typeof command.text === 'function' ? text : capitalize(text);
+};
+
+const shortWords: ReadonlySet<string> = new Set('a an and as at by for from in of on or the to with'.split(' '));
+
+/** Texts come from many places, those of plugins too: in one menu they are all written like "Fit to Pane". */
+const capitalize = (text: string): string =>
+  text.replace(/(?<![\p{L}\p{N}'’(])\p{Ll}+/gu, (word, at: number) =>
+    at > 0 && shortWords.has(word) ? word : `${word.charAt(0).toUpperCase()}${word.slice(1)}`,
+  );
 
 /**
  * `placeText` is the wording of the place where the command stands. A plugin's wording of the main menu holds

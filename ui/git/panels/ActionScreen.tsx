@@ -25,12 +25,6 @@ export const ActionScreen = ({ screen }: { readonly screen: ActionScreenId }) =>
             ))}
           </>
         )}
-        {screen === 'otherActions' && (
-          <p className="git-panels-heading">
-            <b>{getText('GIT_CONTEXT_ACTIONS_COMING_SOON_TITLE')}</b>{' '}
-            {getText('GIT_CONTEXT_ACTIONS_COMING_SOON_DESCRIPTION')}
-          </p>
-        )}
       </div>
     </ScreenFrame>
   );

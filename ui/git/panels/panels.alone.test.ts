@@ -22,12 +22,12 @@ test('a commit takes the chosen files, and what it needs is said until it is the
   using repository = createTestRepository({ files: { 'a.json': '1', 'b.json': '1' } });
   repository.write({ 'a.json': '2', 'b.json': '2', 'new.json': '2' });
   await store.dispatch(openLocalRepository(repository.folder));
-  expect(look(commitPanel)).toEqual(['3 file(s) to commit', 'No commit message', 'No commit message']);
+  expect(look(commitPanel)).toEqual(['3 files to commit', 'No commit message', 'No commit message']);
 
   store.dispatch(changeInputs('commit', { isAll: false, message: 'Both "a" and new' }));
   store.dispatch(gitActionChanged({ action: 'commit', filesToSkip: ['b.json'] }));
   expect(look(commitPanel)).toEqual([
-    '2 file(s) to commit',
+    '2 files to commit',
     undefined,
     'Action not available for local-only repositories',
   ]);
@@ -37,7 +37,7 @@ test('a commit takes the chosen files, and what it needs is said until it is the
   // What was left out isn't next.
   expect(look(commitPanel)).toEqual(['No changes to commit', 'Nothing to commit', 'Nothing to commit']);
   store.dispatch(changeInputs('commit', { isAll: true }));
-  expect(look(commitPanel)[0]).toBe('1 file(s) to commit');
+  expect(look(commitPanel)[0]).toBe('1 file to commit');
 });
 
 test('changes are discarded only after a yes, and new files with them', async () => {
@@ -46,7 +46,7 @@ test('changes are discarded only after a yes, and new files with them', async ()
   await store.dispatch(openLocalRepository(repository.folder));
 
   const kept = press(discardPanel);
-  expect(await answer('keep')).toContain('2 file(s) to discard');
+  expect(await answer('keep')).toContain('2 files to discard');
   expect(await kept).toBe(false);
   expect(repository.read('a.json')).toBe('2');
 
@@ -80,13 +80,13 @@ test('commits come from others and go to them, and each panel tells which', asyn
   await store.dispatch(openLocalRepository(repository.folder));
   await store.dispatch(refreshLocalRepositoryStatus);
 
-  expect(look(pullPanel)).toEqual(['1 commit(s) to pull', undefined]);
-  expect(look(pushPanel)).toEqual(['1 commit(s) to push', 'Need to pull 1 commit(s)']);
+  expect(look(pullPanel)).toEqual(['1 commit to pull', undefined]);
+  expect(look(pushPanel)).toEqual(['1 commit to push', 'Need to pull 1 commit']);
   await store.dispatch(getCommitDetails(pullPanel));
   expect(getAction(store.getState(), 'pull').commits).toMatchObject([{ message: 'Prices', author: 'Bob' }]);
 
   expect(await press(pullPanel)).toBe(true);
-  await expect.poll(() => look(pushPanel)).toEqual(['2 commit(s) to push', undefined]);
+  await expect.poll(() => look(pushPanel)).toEqual(['2 commits to push', undefined]);
   expect(await press(pushPanel)).toBe(true);
   expect(remote.git('log', '-1', '--format=%p').split(' ')).toHaveLength(2);
 
@@ -112,7 +112,7 @@ test('whether there is something to pull is the remote’s to say', async () => 
   const asked = store.dispatch(askRemotes);
   expect(getState()).toBe('Looking for new commits…');
   await asked;
-  await expect.poll(getState).toBe('1 commit(s) to pull');
+  await expect.poll(getState).toBe('1 commit to pull');
   expect(await press(pullPanel)).toBe(true);
   await expect.poll(getState).toBe('All commits pulled');
 
@@ -140,7 +140,7 @@ test('the commits of a branch that was never pushed are listed before its first 
   repository.commit('Orders', { 'orders.json': '1' });
   await store.dispatch(openLocalRepository(repository.folder));
 
-  expect(look(pushPanel)).toEqual(['1 commit(s) to push', undefined]);
+  expect(look(pushPanel)).toEqual(['1 commit to push', undefined]);
   await store.dispatch(getCommitDetails(pushPanel));
   expect(getAction(store.getState(), 'push').commits).toMatchObject([{ message: 'Orders' }]);
 });
@@ -155,9 +155,9 @@ test('a merge that stops on a conflict can be undone, after a warning', async ()
 
   store.dispatch(changeInputs('merge', { branch: 'feature' }));
   await store.dispatch(getCommitDetails(mergePanel));
-  expect(look(mergePanel)[0]).toBe('1 commit(s) to merge');
+  expect(look(mergePanel)[0]).toBe('1 commit to merge');
   expect(await press(mergePanel)).toBe(false);
-  expect(look(mergePanel)[1]).toBe('You need to solve conflicts in 1 file(s)');
+  expect(look(mergePanel)[1]).toBe('You need to solve conflicts in 1 file');
 
   const undone = store.dispatch(endMerge('undoOperation', 'merge'));
   expect(await answer('go')).toContain('This is a temporary solution');

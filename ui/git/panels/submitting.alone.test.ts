@@ -43,7 +43,7 @@ test('a branch is submitted for review once, and the panel says what is missing'
   expect(await press(pushPanel)).toBe(true);
   await expect
     .poll(() => look().notice)
-    .toBe('Changes in 1 file(s) won’t be part of this pull request until you commit and push them');
+    .toBe('Changes in 1 file won’t be part of this pull request until you commit and push them');
   rmSync(join(clone.folder, 'draft.json'));
   await expect.poll(() => look().notice).toBeUndefined();
   store.dispatch(checkBranches);
