@@ -85,7 +85,9 @@ test.each(['mssql', 'snowflake'] as const)(
       await database.fill();
       const filled = await database.readValues();
       const title = `Seed ${seed}\n${first}\n=====\n${second}`;
-      await expect(database.run(second!), title).resolves.toBeUndefined();
+      // The first script says when the second one would begin again.
+      const rest = first!.includes('run only these lines') ? activate(first!) : second!;
+      await expect(database.run(rest), title).resolves.toBeUndefined();
       expect(await database.describe(), title).toEqual(wanted);
       const values = await database.readValues();
       expect(pickKept(values, present, old, 'place'), title).toEqual(kept);

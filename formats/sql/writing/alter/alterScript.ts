@@ -17,7 +17,7 @@ import { when } from '../values.ts';
 import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
 import { withoutExchanges } from './exchangedNames.ts';
-import { creating, expecting, findProofs, refuseOtherDatabases } from './expected.ts';
+import { creating, expecting, findProofs, listProofs, refuseOtherDatabases } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { judgeKeys } from './judgedKeys.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
@@ -42,13 +42,14 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   const delta = deactivateWithColumns(judgeKeys(unjudged, job.dialect));
   const standing = keepTablesInPlace(delta, job.provider.canMoveTable);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
-  const { checks, steps, applies, reason } = listSafeSteps(job, createOnlyMissing(job, deleteReplaced(spelled)));
+  const { checks, steps, applies, reason, canContinue } = listSafeSteps(
+    job,
+    createOnlyMissing(job, deleteReplaced(spelled)),
+  );
   const written = mapList(steps, (step) =>
     step.change.losesData && !applies ? { ...step, change: { ...step.change, isActivated: false } } : step,
   );
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));
-  // Elsewhere, the script with the deletions knows what this one has done.
-  const canContinue = job.provider.skipWhatHasRun({ present: noNames, absent: noNames }) !== undefined;
   const explanation = explainDrops(job, canContinue ? undefined : 'SCRIPTS___DELETES_IN_LINES');
   const note = reason || when(job.provider.isDropInStatements(losing), explanation);
   if (note) job.warn?.(note);
@@ -87,6 +88,8 @@ interface SafeSteps {
   readonly applies: boolean;
   /** Why a person has to run something. */
   readonly reason: string;
+  /** Whether the script with the deletions knows what this one has done. */
+  readonly canContinue: boolean;
 }
 
 /**
@@ -131,7 +134,11 @@ const planInOne = (job: DdlJob, delta: Delta): SafeSteps => {
   const planned = listSteps(job, delta);
   const applies = appliesDrops(job);
   const { checks, certainty } = listChecks(planned, (losesData) => applies || !losesData);
-  return { steps: [...checks, ...planned.steps], checks, certainty, applies, reason: '' };
+  const canAsk = job.provider.skipWhatHasRun({ present: noNames, absent: noNames }) !== undefined;
+  const canContinue =
+    applies ||
+    (canAsk && (!findProofs(planned.jobs, splitAtDeletions(planned).earlier) || !!arrangeInTwoParts(job, planned)));
+  return { steps: [...checks, ...planned.steps], checks, certainty, applies, reason: '', canContinue };
 };
 
 /**
@@ -140,12 +147,18 @@ const planInOne = (job: DdlJob, delta: Delta): SafeSteps => {
  */
 const planInTwoParts = (job: DdlJob, delta: Delta): SafeSteps | undefined => {
   const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
-  if (!keeping) return undefined;
+  return keeping && arrangeInTwoParts(job, listSteps(keeping, delta));
+};
 
-  const planned = listSteps(keeping, delta);
-  const { jobs, tables, steps } = planned;
+const splitAtDeletions = ({ steps }: Planned) => {
   const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (change.losesData ? 'second' : 'first'));
-  const earlier = first.map(({ change }) => change).filter(isActive);
+  return { first, second, earlier: first.map(({ change }) => change).filter(isActive) };
+};
+
+/** @param planned the steps as they are without deletions */
+const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined => {
+  const { jobs, tables, steps } = planned;
+  const { first, second, earlier } = splitAtDeletions(planned);
   const hasHistory = tables.changed.some(({ standing }) => job.provider.findHistory(standing));
   const isInOneDatabase = new Set(steps.map(({ schema }) => schema.databaseName)).size === 1;
   const canSplit = isInOneDatabase && !hasHistory && second.some(({ change }) => isActive(change));
@@ -153,10 +166,12 @@ const planInTwoParts = (job: DdlJob, delta: Delta): SafeSteps | undefined => {
   const frame = proofs && job.provider.skipWhatHasRun(proofs);
   if (!frame) return undefined;
 
-  const between = { ...planned, jobs: describeBetween(planned, earlier), created: [] };
   const parts = [
     listChecks(planned, (losesData) => !losesData),
-    listChecks(between, (losesData) => losesData, earlier),
+    listChecks({ ...planned, created: [] }, (losesData) => losesData, {
+      earlier,
+      states: describeBetween(planned, earlier),
+    }),
   ] as const;
   if (parts.some(({ certainty }) => certainty !== 'always')) return undefined;
   const [start, end] = frame.map((statement) =>
@@ -171,6 +186,7 @@ const planInTwoParts = (job: DdlJob, delta: Delta): SafeSteps | undefined => {
     certainty: 'always',
     applies: true,
     reason: '',
+    canContinue: true,
   };
 };
 
@@ -190,16 +206,16 @@ const describeBetween = ({ jobs, tables }: Planned, earlier: readonly Change[]):
 /**
  * The checks before the changes that run.
  * @param isMeant whether these are the changes that lose data, or the others
- * @param earlier the changes that have been made by then
+ * @param before the changes that have been made by then, and the states of the database from there on
  */
 const listChecks = (
   { jobs, tables, created, changed, added, steps }: Planned,
   isMeant: (losesData: boolean) => boolean,
-  earlier: readonly Change[] = [],
+  { earlier, states }: { readonly earlier: readonly Change[]; readonly states: Jobs } = { earlier: [], states: jobs },
 ) => {
   const isRunning = (change: Change): boolean => isActive(change) && isMeant(change.losesData === true);
   const running = steps.map(({ change }) => change).filter(isRunning);
-  const { checks, certainty } = refuseOtherDatabases(jobs, running, earlier);
+  const { checks, certainty } = refuseOtherDatabases(states, running, earlier, listProofs(jobs, earlier).fresh);
   const demanding = [
     ...tables.changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
     ...added.map(({ change }) => change),
@@ -208,9 +224,9 @@ const listChecks = (
     certainty,
     checks: [
       ...checks,
-      ...refuseReferences(jobs, running),
-      ...refuseRows(jobs, tables, isMeant),
-      ...refuseMisfits(jobs, demanding, { created, changed }),
+      ...refuseReferences(states, running),
+      ...refuseRows(states, tables, isMeant),
+      ...refuseMisfits(states, demanding, { created, changed }),
     ],
   };
 };

@@ -57,12 +57,9 @@ export interface TableChanges {
   readonly constrain: readonly Change[];
   /** In small letters, the names of columns whose foreign keys have to be removed while they change. */
   readonly remadeColumns: ReadonlyMap<string, Obstacle>;
-  /** Keys that are removed, maybe only for a while, by their columns. No foreign key can refer to them meanwhile. */
-  readonly releasedKeys: HeldChanges['releasedKeys'];
-  readonly lostKeys: HeldChanges['lostKeys'];
+  readonly referableKeys: HeldChanges['referableKeys'];
   /** In small letters, the old names of columns that are dropped. */
   readonly lostColumns: ReadonlyMap<string, Obstacle>;
-  readonly lateKeys: HeldChanges['lateKeys'];
   /** In small letters, the names that columns only get once something is deleted. */
   readonly lateColumns: ReadonlySet<string>;
   /** Columns that will no longer allow rows without a value. */
@@ -100,10 +97,8 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
     alter: [...remakeTable(work, alter(work)), ...changeOptions(job, given, late)],
     constrain: constrain(work, held.constrained),
     remadeColumns: held.remade,
-    releasedKeys: held.releasedKeys,
-    lostKeys: held.lostKeys,
+    referableKeys: held.referableKeys,
     lostColumns: lost,
-    lateKeys: held.lateKeys,
     lateColumns: late,
     filledColumns: provider.canRequireValues(table) ? filled : [],
     narrowedColumns: new Set([...narrowed, ...freed]),

@@ -30,12 +30,14 @@ interface Refusal {
  * The names may be the same afterwards: each object has passed its name on. So the check is tried on the names of both
  * states, and looks for others that only one of them has. The order of columns says nothing: a database adds new ones at
  * the end, wherever the model has them, unless its table was created later.
- * @param earlier what has run before these changes, and leaves its own signs
+ * @param earlier what has run before these changes
+ * @param proofs names that it has left
  */
 export const refuseOtherDatabases = (
   jobs: Jobs,
   changes: readonly Change[],
   earlier: readonly Change[] = [],
+  proofs: readonly Place[] = [],
 ): Refusal => {
   const first = listPlacesBefore(jobs);
   const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
@@ -43,7 +45,7 @@ export const refuseOtherDatabases = (
     const ids = new Set<Id | undefined>(listed.map(({ expects }) => expects));
     return before.filter(({ id, isActivated }) => isActivated && ids.has(id));
   };
-  const present = [...findExpected(changes), ...listProofs(jobs, earlier).fresh];
+  const present = [...findExpected(changes), ...proofs];
   if (present.length === 0) return { checks: [], certainty: 'always' };
 
   // The same script without its deletions may have run before: what it leaves in place is no sign of its other changes.
@@ -62,8 +64,9 @@ export const refuseOtherDatabases = (
       choices.flatMap(({ chosen }) => chosen),
       ({ kind }) => kind,
     );
-    const wanted = [...new Set([...own, ...gone.map(({ place }) => place)])];
-    const absent = [...new Set(fresh.map(({ place }) => place))];
+    const [wanted, absent] = [[...own, ...gone.map(({ place }) => place)], fresh.map(({ place }) => place)].map(
+      (places) => [...new Map(places.map((place) => [place.key, place])).values()],
+    ) as [Place[], Place[]];
     const names = shortenList(wanted.map(nameWhole)).join(', ');
     const message = absent[0]
       ? getText('SCRIPTS___OTHER_DATABASE_WITHOUT', { names, absent: absent.map(nameWhole).join(', ') })
@@ -83,7 +86,7 @@ export const refuseOtherDatabases = (
 };
 
 /** The names that only exist, or no longer exist, once all these changes have been made. What is in them isn't listed. */
-const listProofs = (jobs: Jobs, changes: readonly Change[]) => {
+export const listProofs = (jobs: Jobs, changes: readonly Change[]) => {
   const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(({ to }) => to === Infinity);
   const list = (wanted: (typeof signs)[number]['kind']): readonly Place[] => {
     const places = signs.flatMap(({ kind, place }) => (kind === wanted ? place : []));

@@ -23,6 +23,8 @@ export interface Surroundings {
 export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
   const { changes } = tables;
   const isDropped = ({ id }: SchemaObject): boolean => indexById(dropped).has(id);
+  const findKey = ({ primaryTable, primaryKey }: ForeignKey) =>
+    changes.get(primaryTable.id)?.referableKeys.get(toColumnsKey(listActiveNames(primaryKey)));
 
   return {
     isDropped,
@@ -30,20 +32,19 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
     findObstacle: (key: ForeignKey): Obstacle | undefined =>
       joinObstacles([
         ...endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
-        changes.get(key.primaryTable.id)?.releasedKeys.get(toColumnsKey(listActiveNames(key.primaryKey))),
+        findKey(key)?.obstacle,
       ]),
     /** Whether one of its columns will be dropped, but stays until a person asks for that. */
     isLost: (key: ForeignKey): boolean =>
       endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
     /** Whether the parent only gets the referenced key after a person has asked for it. */
     findWaitOfKey: ({ primaryTable, primaryKey }: ForeignKey): Wait | undefined =>
-      changes.get(primaryTable.id)?.lateKeys.get(toColumnsKey(primaryKey.map(({ name }) => name))),
+      changes.get(primaryTable.id)?.referableKeys.get(toColumnsKey(primaryKey.map(({ name }) => name)))?.wait,
     /** Whether something must be deleted before both tables have their names and these columns. */
     needsDrop: (key: ForeignKey): boolean =>
       endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
     /** Whether the table still has the existing key that it refers to, as long as nothing is deleted. */
-    keepsKey: ({ primaryTable, primaryKey }: ForeignKey): boolean =>
-      !changes.get(primaryTable.id)?.lostKeys.has(toColumnsKey(listActiveNames(primaryKey))),
+    keepsKey: (key: ForeignKey): boolean => findKey(key)?.isKept ?? true,
     /** Whether the key can join the types of both ends, with or without those that wait until a person asks for them. */
     joinTypes: (key: ForeignKey, withAll: boolean): boolean => {
       const [parents = [], children = []] = endsOf(key).map(({ id, table, names }) =>

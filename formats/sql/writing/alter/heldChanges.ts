@@ -5,21 +5,39 @@ import { type Held, listHeld } from './held.ts';
 import { withObstacles } from './planColumns.ts';
 import { joinObstacles, type Obstacle } from './obstacles.ts';
 
+/** What becomes of a key, check or index that a table has. */
+type HeldState =
+  /** Nothing touches it. */
+  | 'stays'
+  /** It is removed, and added again after the change, or its successor is. */
+  | 'goes'
+  /** The same, once something is deleted. Until then, it stays. */
+  | 'waits'
+  /** It makes room for a change, and comes back after it. Its successor waits until something is deleted. */
+  | 'comes back'
+  /** It stays until a person has changed by hand what its successor needs. */
+  | 'is left to a person';
+
 export interface HeldChanges {
   /** Existing keys, checks and indexes that are removed, maybe only for a while. */
   readonly released: readonly ReleasedOne[];
   /** Keys, checks and indexes that are added, or added again. */
   readonly constrained: readonly ConstrainedOne[];
-  /** The released ones that foreign keys may refer to, by their columns. */
-  readonly releasedKeys: ReadonlyMap<string, Obstacle>;
-  /** Those of them that the table no longer has afterwards, even if nothing is deleted. */
-  readonly lostKeys: ReadonlySet<string>;
+  /** What becomes of the keys to which foreign keys can refer, by their columns. Those that stay aren't listed. */
+  readonly referableKeys: ReadonlyMap<string, ReferableKey>;
   /** Columns that only allow rows without a value once the primary key has been replaced. */
   readonly freed: ReadonlySet<string>;
   /** All changed columns. The freed ones wait with the primary key. */
   readonly remade: ColumnChanges['remade'];
-  /** The keys that the table only gets later, by their columns. */
-  readonly lateKeys: ReadonlyMap<string, Wait>;
+}
+
+interface ReferableKey {
+  /** Why no foreign key can refer to it for a while. */
+  readonly obstacle?: Obstacle | undefined;
+  /** Whether the table has it afterwards, even if nothing is deleted. */
+  readonly isKept: boolean;
+  /** Why the table only gets it later. */
+  readonly wait?: Wait | undefined;
 }
 
 /** Whether the change waits until something is deleted, or until a person has changed something by hand. */
@@ -82,52 +100,63 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const remade = new Map(
     [...columns.remade].map(([name, obstacle]) => [name, freed.has(name) ? 'deletion' : obstacle]),
   );
-  const planned = pairs.map(({ isReplaced, ...pair }) => {
+  const appliesAll = appliesDrops(job);
+  const single = pairs.map(({ isReplaced, ...pair }) => {
     const { each, standingOne, wait } = pair;
     const forced = findObstacle(each, standingOne, { ...columns, remade });
-    // The table keeps the old key until the new one can be added.
-    const chosen = isReplaced && wait !== 'handwork' ? (wait ?? 'change') : undefined;
-    const comesBack = wait === 'deletion' && forced === 'change' && !appliesDrops(job);
-    const stays = wait === 'handwork' && forced === undefined;
-    return { ...pair, obstacle: joinObstacles([forced, chosen]), comesBack, stays };
+    return { ...pair, state: findState({ forced, wait, isReplaced, appliesAll }) };
   });
-  const twins = Map.groupBy(planned, ({ each }) => each.twins);
-  const going = planned.flatMap((one) => {
-    const together = one.each.twins === undefined ? [one] : (twins.get(one.each.twins) ?? []);
-    const obstacle = joinObstacles(together.map((each) => each.obstacle));
-    return obstacle ? { ...one, obstacle } : [];
+  const twins = Map.groupBy(single, ({ each }) => each.twins);
+  const planned = single.map((one) => {
+    // They can only be removed together.
+    const others = one.each.twins === undefined ? [] : (twins.get(one.each.twins) ?? []);
+    const states = others.map(({ state }) => state);
+    if (removals[one.state] === 'change') return one;
+    if (states.some((state) => removals[state] === 'change')) return { ...one, state: 'goes' as const };
+    return states.includes('waits') ? { ...one, state: 'waits' as const } : one;
   });
 
-  const gone = new Set(going.map(({ each }) => describe(each)));
   const before = new Set(old.map(describe));
+  const going = planned.flatMap(({ state, ...one }) => {
+    const obstacle = removals[state];
+    return obstacle ? { ...one, obstacle } : [];
+  });
+  const gone = new Set(going.map(({ each }) => describe(each)));
   const late = going.filter(({ obstacle }) => obstacle === 'deletion');
   const waiting = new Set(late.flatMap(({ each, successor = each }) => [describe(each), describe(successor)]));
   // A check may get the name of a key that is still there, or the other way round.
   const heldNames = new Set(
-    [...late, ...planned.filter(({ stays }) => stays)].map(({ each }) => each.name.toLowerCase()),
+    planned.flatMap(({ each, state }) =>
+      ['waits', 'is left to a person'].includes(state) ? each.name.toLowerCase() : [],
+    ),
   );
-  const constrained = wanted
+  const added = wanted
     .filter((held) => !before.has(describe(held)) || gone.has(describe(held)))
-    .flatMap((held): readonly ConstrainedOne[] => {
+    .map((held): ConstrainedOne => {
       const old = planned.find(({ successor }) => successor === held);
       const isSame = before.has(describe(held));
       // Such a one isn't removed either until its columns have their names.
       const isLate = isSame && held.columns.some((name) => columns.late.has(name));
       const wait = isSame ? (isLate ? 'deletion' : undefined) : (old?.wait ?? findWait(held, old?.each, columns));
       const isHeldUp = waiting.has(describe(held)) || (held.name !== '' && heldNames.has(held.name.toLowerCase()));
-      const one = { held, wait: wait ?? (isHeldUp ? 'deletion' : undefined) };
-      if (!old?.comesBack && !old?.stays) return [one];
-      return [...(old.comesBack ? [{ held: old.each, wait: undefined }] : []), { ...one, replaced: old.each }];
+      const isOldThere = old?.state === 'comes back' || old?.state === 'is left to a person';
+      return { held, wait: wait ?? (isHeldUp ? 'deletion' : undefined), replaced: isOldThere ? old.each : undefined };
     });
-  const returning = planned.flatMap(({ each, successor, comesBack }): readonly ConstrainedOne[] =>
-    comesBack && !successor ? [{ held: each, wait: undefined }] : [],
+  const returning = planned.flatMap(({ each, state }): readonly ConstrainedOne[] =>
+    state === 'comes back' ? [{ held: each, wait: undefined }] : [],
   );
-  const releasedKeys = withObstacles(
+  // What comes back is there before its successor replaces it.
+  const constrained = [...returning, ...added];
+
+  const addedKeys = new Set(constrained.flatMap(({ held, wait }) => (wait ? [] : findReferable(held))));
+  const awayKeys = withObstacles(
     new Map(),
-    going.flatMap(({ each, obstacle }) => findReferable(each).map((columns) => [columns, obstacle] as const)),
+    going.flatMap(({ each, obstacle }) => findReferable(each).map((key) => [key, obstacle] as const)),
   );
-  const addedKeys = new Set(
-    [...constrained, ...returning].flatMap(({ held, wait }) => (wait ? [] : findReferable(held))),
+  const waits = new Map(
+    added.flatMap(({ held, wait }) =>
+      wait && !before.has(describe(held)) ? [[toColumnsKey(held.columns), wait] as const] : [],
+    ),
   );
   return {
     released: going.map(({ each, standingOne, dropLater, obstacle }) => ({
@@ -136,21 +165,40 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
       newColumns: each.columns,
       obstacle,
     })),
-    constrained: [...constrained, ...returning],
-    releasedKeys,
-    lostKeys: new Set(
-      [...releasedKeys].flatMap(([columns, obstacle]) =>
-        obstacle === 'change' && !addedKeys.has(columns) ? columns : [],
-      ),
+    constrained,
+    referableKeys: new Map(
+      [...awayKeys.keys(), ...waits.keys()].map((key) => {
+        const obstacle = awayKeys.get(key);
+        return [key, { obstacle, isKept: obstacle !== 'change' || addedKeys.has(key), wait: waits.get(key) }];
+      }),
     ),
     freed,
     remade,
-    lateKeys: new Map(
-      constrained.flatMap(({ held, wait }) =>
-        wait && !before.has(describe(held)) ? [[toColumnsKey(held.columns), wait]] : [],
-      ),
-    ),
   };
+};
+
+/** Why the old one is removed, if it is. */
+const removals: Readonly<Partial<Record<HeldState, Obstacle>>> = {
+  goes: 'change',
+  'comes back': 'change',
+  waits: 'deletion',
+};
+
+interface Reasons {
+  /** The change of a column for which it has to be removed. */
+  readonly forced: Obstacle | undefined;
+  readonly wait: Wait | undefined;
+  /** Whether the new model replaces or drops it. */
+  readonly isReplaced: boolean;
+  readonly appliesAll: boolean;
+}
+
+const findState = ({ forced, wait, isReplaced, appliesAll }: Reasons): HeldState => {
+  if (forced === 'change') return wait === 'deletion' && !appliesAll ? 'comes back' : 'goes';
+  if (isReplaced && wait === undefined) return 'goes';
+  // The table keeps the old one until the new one can be added.
+  if (forced || (isReplaced && wait === 'deletion')) return 'waits';
+  return wait === 'handwork' ? 'is left to a person' : 'stays';
 };
 
 interface HeldVersions {

@@ -187,8 +187,9 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     if (!obstacle) return missing.length > 0 || isOff ? 'is left to a person' : waits ? 'waits' : 'goes';
     return waits || missing.length > 0 || isOff || isSame(id) ? 'waits' : 'goes';
   };
+  const known = new Map(oldOnes.map((each) => [each.view.id, each]));
   const findAlteration = (id: Id): string | undefined => {
-    const old = oldOnes.find(({ view }) => view.id === id);
+    const old = known.get(id);
     const [standing, wanted] = [indexById(jobs.standing.model.views).get(id), now.get(id)];
     const { missing, obstacle } = getFacts(id);
     const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
