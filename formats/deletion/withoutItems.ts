@@ -4,6 +4,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
+import { listInAlternatives } from '../../modelling/edits/sameFields.ts';
 import { withoutFieldsInSlices } from '../../modelling/edits/withoutField.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { withOrphans } from '../../modelling/entities/membership.ts';
@@ -30,8 +31,11 @@ const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdP
 };
 
 /** Removes fields and definitions with all that leads to them, as the first step of an edit that ends in `repairLinks`. */
-export const withoutFieldsAndChecks = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> =>
-  withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, paths);
+export const withoutFieldsAndChecks = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> => {
+  // Alternatives that require the field would refuse every document.
+  const inAlternatives = paths.flatMap((path) => listInAlternatives(model, path));
+  return withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, [...inAlternatives, ...paths]);
+};
 
 /** These objects, the entities that are nested in nothing else, and the relationships of them all. */
 export const listGoingAlong = (model: Model, ids: readonly Id[]): ReadonlySet<Id> => {

@@ -2,8 +2,9 @@ import type { Field } from '../../../model/field.ts';
 import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
+import { listInAlternatives, moveSameFields } from '../../../modelling/edits/sameFields.ts';
 import { moveField } from '../../../modelling/edits/moveField.ts';
-import { beginsWith } from '../../../modelling/itemPaths.ts';
+import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from './editFields.ts';
@@ -64,9 +65,10 @@ const moveAndSelect = (
         paths.reduce((model, path) => {
           const index = findIndex(getChildren(model, parentPath).filter(({ id }) => id !== path.at(-1)));
           const left = path[0] === parentPath[0] ? model : withoutChecks(model, [path]);
+          const sameFields = isSamePath(path.slice(0, -1), parentPath) ? [] : listInAlternatives(left, path);
           const moved = moveField({ ...editing, model: left }, path, { parentPath, index });
           newPaths.push(moved.path);
-          return moved.model;
+          return moveSameFields({ ...editing, model: moved.model }, sameFields, moved.path);
         }, editing.model),
       ),
     );

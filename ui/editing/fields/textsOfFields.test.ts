@@ -140,3 +140,42 @@ test('a query that names a deleted field says so', () => {
     { pipeline: pipeline.replace('email', 'mail'), quorvelanMeta: { hasOldNames: true } },
   ]);
 });
+
+test.each([
+  ['renamed', changeFieldBusinessName({ path: ['payments', 'card'], value: 'number' }), 'number | number! | iban!'],
+  [
+    'renamed in an alternative',
+    changeFieldBusinessName({ path: ['payments', 'either', 'one', 'in one'], value: 'number' }),
+    'number | number! | iban!',
+  ],
+  ['deleted', removeFields({ paths: [['payments', 'card']] }), ' |  | iban!'],
+  ['deleted in an alternative', removeFields({ paths: [['payments', 'either', 'one', 'in one']] }), 'card |  | iban!'],
+  [
+    'dragged into a document',
+    cutPasteDroppedFields({ paths: [['payments', 'card']], targetPath: ['payments', 'by'] }),
+    'by{card} | by!{card!} | iban!',
+  ],
+])('an alternative still requires a field that was %s', (_, change, expected) => {
+  const branch = (id: string, name: string) =>
+    field(id, 'document', {
+      name: '',
+      subschema: true,
+      properties: [field(`in ${id}`, 'string', { name, required: true })],
+    });
+  const either = field('either', 'choice', {
+    choice: 'oneOf',
+    properties: [branch('one', 'card'), branch('other', 'iban')],
+  });
+  const payments = entity('payments', [field('card', 'string'), field('by', 'document', { properties: [] }), either]);
+  const outline = (fields: readonly Field[] = []): string =>
+    fields
+      .filter(({ type, properties }) => type !== 'choice' && (type !== 'document' || properties?.length))
+      .map(
+        ({ name, required, properties }) =>
+          `${name}${required ? '!' : ''}${properties ? `{${outline(properties)}}` : ''}`,
+      )
+      .join();
+  const { properties = [] } = run(modelOf([payments]), change).collections?.[0] ?? {};
+  const branches = properties.find(({ type }) => type === 'choice')?.properties ?? [];
+  expect([properties, ...branches.map((each) => each.properties)].map(outline).join(' | ')).toBe(expected);
+});

@@ -1,0 +1,108 @@
+import { memoize } from '../../common/memoize.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type IdPath } from '../../model/ids.ts';
+import { listFields } from '../../model/treeWalks.ts';
+import type { Model } from '../../model/model.ts';
+import { getNameInDatabase } from '../items/idToNames.ts';
+import { isSamePath } from '../itemPaths.ts';
+import { isMember } from '../keys/documentPaths.ts';
+import { getItemByPath, isReference } from '../navigation.ts';
+import { getChildren, insertFields } from './fieldTree.ts';
+import { moveField } from './moveField.ts';
+import { withoutField } from './withoutField.ts';
+
+// A document has a field once, though its schema may name it several times: in the object itself, and in the
+// alternatives and conditions there, which may only say that it is required.
+
+/** The paths of all fields that mean the same one in a document, the given one among them. */
+export const listSameFields = (model: Model, path: IdPath): readonly IdPath[] => {
+  const { root, steps } = describePlace(model, path);
+  const rootItem = getItemByPath(model, root);
+  if (steps.length === 0 || !rootItem || !hasAlternatives(rootItem)) return [path];
+
+  const find = (holder: TreeItem, above: IdPath, [step, ...below]: readonly string[]): readonly IdPath[] =>
+    (holder.properties ?? []).flatMap((field) => {
+      const place = [...above, field.id];
+      const own = getStep(field, holder);
+      if (own === undefined) return find(field, place, [step ?? '', ...below]);
+      if (own !== step) return [];
+      return below.length > 0 ? find(field, place, below) : [place];
+    });
+  const found = find(rootItem, root, steps);
+  return found.some((each) => isSamePath(each, path)) ? found : [path];
+};
+
+/** Kept because thousands of fields may be renamed at once. */
+const hasAlternatives = memoize((item: TreeItem): boolean => listFields(item).some(isTransparent));
+
+/** Those that go with a field when it is deleted. What is deleted in an alternative is only gone there. */
+export const listInAlternatives = (model: Model, path: IdPath): readonly IdPath[] =>
+  isInAlternative(model, path) ? [] : listSameFields(model, path).filter((each) => !isSamePath(each, path));
+
+const isInAlternative = (model: Model, path: IdPath): boolean =>
+  path.some((_, place) => isTransparent(getItemByPath(model, path.slice(0, place + 1))));
+
+/** Moves the fields of alternatives after the one that they mean has moved, or removes them if it has left the object. */
+export const moveSameFields = (
+  placing: Parameters<typeof moveField>[0],
+  sameFields: readonly IdPath[],
+  path: IdPath,
+): Model =>
+  sameFields.reduce((model, each) => {
+    const edited = { ...placing, model };
+    const field = getItemByPath(model, each);
+    if (!field) return model;
+    const branchLength = each.findIndex((_, place) => getItemByPath(model, each.slice(0, place + 1))?.subschema) + 1;
+    const branch = each.slice(0, branchLength);
+    const from = describePlace(model, branch);
+    const to = describePlace(model, path.slice(0, -1));
+    const isInside = from.steps.every((step, place) => step === to.steps[place]) && isSamePath(from.root, to.root);
+    const documents = to.steps.slice(from.steps.length);
+    if (branchLength === 0 || !isInside || documents.some((step) => !step.startsWith('.')))
+      return withoutField(edited, each);
+
+    const place = documents.reduce<Place>(
+      (above, step) => enterDocument(above, { name: step.slice(1), isRequired: field.required === true }),
+      { model, parentPath: branch },
+    );
+    return moveField({ ...edited, model: place.model }, each, { parentPath: place.parentPath }).model;
+  }, placing.model);
+
+interface Place {
+  readonly model: Model;
+  readonly parentPath: IdPath;
+}
+
+const enterDocument = (
+  { model, parentPath }: Place,
+  { name, isRequired }: { readonly name: string; readonly isRequired: boolean },
+): Place => {
+  const present = getChildren(model, parentPath).find((field) => getNameInDatabase(field) === name);
+  if (present) return { model, parentPath: [...parentPath, present.id] };
+
+  const id = getAssociatedId(name, parentPath.at(-1) ?? '');
+  const { type = 'object' } = getItemByPath(model, parentPath) ?? {};
+  const document: Field = { id, name, type, ...(isRequired && { required: true }), properties: [] };
+  return { model: insertFields(model, { parentPath }, [document]), parentPath: [...parentPath, id] };
+};
+
+/** The entity or definition that a field belongs to, and the names and places in lists on the way to it. */
+const describePlace = (model: Model, path: IdPath): { readonly root: IdPath; readonly steps: readonly string[] } => {
+  const items = path.map((_, place) => getItemByPath(model, path.slice(0, place + 1)));
+  const lastReference = items.slice(0, -1).findLastIndex((item) => item && isReference(item));
+  const length = lastReference >= 0 ? lastReference + 2 : path[0] === model.id ? 3 : 1;
+  const steps = items.slice(length).flatMap((item, place) => {
+    const holder = items[length + place - 1];
+    return (item && holder && getStep(item, holder)) ?? [];
+  });
+  return { root: path.slice(0, length), steps };
+};
+
+const getStep = (field: TreeItem, holder: TreeItem): string | undefined => {
+  if (field.arrayItem) return `[${(holder.properties ?? []).findIndex(({ id }) => id === field.id)}]`;
+  return isMember(field) ? `.${getNameInDatabase(field)}` : undefined;
+};
+
+/** Whether the fields in it are those of the object around it. */
+const isTransparent = (item: TreeItem | undefined): boolean =>
+  item !== undefined && !item.arrayItem && !('collectionName' in item) && !isMember(item);
