@@ -10,7 +10,7 @@ import { listOffers, askToDropWork, offerToSave, replaceModel, type Replacement 
 import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
-import { isModelChanged } from '../store/openFile.ts';
+import { isModelChanged, outsideChangeIgnored } from '../store/openFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -47,9 +47,9 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
   async function changeWorkTreeAction(dispatch, getState) {
     const path = findPathInRepository(getState());
     if (path === undefined) return work();
-    if (isUndone && isOpenModelInConflict(getState())) {
+    if (isOpenModelInConflict(getState()) && !isDiscarded && (isUndone || isModelChanged(getState()))) {
       const result = await work();
-      await dispatch(offerToReload);
+      await dispatch(isUndone ? offerToReload : keepEdits);
       return result;
     }
 
@@ -81,6 +81,19 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
       throw error;
     }
   };
+
+/**
+ * What was edited while the file was in conflict stays as it is in the window. The next save merges it with the solved
+ * file, like any change from outside.
+ */
+const keepEdits: Thunk<Promise<void>> = async function keepEditsAction(dispatch, getState) {
+  const { session, changedAt: known } = getState().openFile;
+  const changedAt = await dispatch(findChange);
+  const isSolved = changedAt !== undefined && changedAt !== known && !isOpenModelInConflict(getState());
+  if (!isSolved || getState().openFile.session !== session) return;
+  dispatch(outsideChangeIgnored(changedAt));
+  dispatch(showToast(getText('GIT_CONTEXT_ACTIONS__EDITS_KEPT')));
+};
 
 /** With the marks of a conflict in it, the file is no model. */
 const isOpenModelInConflict = (state: WindowState): boolean => {

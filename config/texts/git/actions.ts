@@ -72,6 +72,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_COMMIT__PRO_TIP: 'uncheck "Commit all changes" to review your changes before committing.',
   GIT_CONTEXT_ACTIONS_COMMIT__REMOTE_COMMIT_TO_PULL: 'remote commit(s) to pull',
   GIT_CONTEXT_ACTIONS_COMMIT__TIP: 'Your changes will be added as a new commit into your local repository. Nothing will be pushed to the remote repository.',
+  GIT_CONTEXT_ACTIONS__EDITS_KEPT: 'Your unsaved changes are still here. Save the model to merge them with the solved file.',
   GIT_CONTEXT_ACTIONS__MODEL_CLOSED: '${file} is closed: it has been removed or renamed, or is not on this branch.',
   GIT_CONTEXT_ACTIONS__UNSAVED_CHANGES_WILL_BE_LOST: '${path} has changes that are not saved yet. They will be lost.',
   GIT_CONTEXT_ACTIONS_COMMIT__UNSAVED_CHANGES: '${path} has changes that are not saved yet. They will be missing in the commit.',

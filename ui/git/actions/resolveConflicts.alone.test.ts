@@ -2,17 +2,19 @@ import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { nameIn, rename, printShop, store } from '../../../testing/windowRun.ts';
+import { answer, nameIn, rename, printShop, store } from '../../../testing/windowRun.ts';
 import { comparedFileChanged, getComparedRows, getShownFile } from '../../comparing/comparing.ts';
 import { pressSideBox, takeSide } from '../../comparing/decide.ts';
 import { mayClose, saveDecisions } from '../../comparing/saveDecisions.ts';
 import { openProject } from '../../lifecycle/opening/openModel.ts';
+import { saveProject } from '../../lifecycle/saving/saveModel.ts';
+import { isModelChanged } from '../../store/openFile.ts';
 import { openLocalRepository } from '../repository.ts';
 import { mergeBranch } from './merging.ts';
 import { resolveConflicts } from './resolveConflicts.ts';
 
 test(
-  'what was decided is written only once the person has given up the unsaved changes it replaces',
+  'edits that were made while a merge was unsolved outlast it, and the next save merges them with the solved file',
   { timeout: 300_000 },
   async () => {
     using repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
@@ -37,14 +39,20 @@ test(
     // Both have renamed it. Whoever only glances at that loses neither name without having been told.
     expect(await decideAndAnswer('show')).toBe(false);
     store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'right'));
-    expect(await decideAndAnswer('cancel')).toBe(false);
-    expect(readFileSync(path, 'utf8')).toContain('<<<<<<<');
-    expect(store.getState().mainModel.modelName).toBe('Unsaved');
-
-    expect(await decideAndAnswer('discard')).toBe(true);
+    expect(await store.dispatch(saveDecisions)).toBe(true);
     store.getState().dialogs[0]!.answer();
     expect(await solved).toBe(true);
-    expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Other shop']);
+    expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Unsaved']);
+    expect(isModelChanged(store.getState())).toBe(true);
+
+    const saved = store.dispatch(saveProject());
+    expect(await answer('merge')).toContain('modified by another program');
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'left'));
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    store.getState().dialogs[0]?.answer();
+    expect(await saved).toBe(true);
+    expect(nameIn(path)).toBe('Unsaved');
   },
 );
 

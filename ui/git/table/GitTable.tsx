@@ -88,11 +88,11 @@ export const GitTable = <Row,>(props: GitTableProps<Row>) => {
     event.preventDefault();
     act();
   };
-  /** Handles presses on a row itself: what stands in it may be a button. */
-  const press = ({ target }: MouseEvent, act: ((row: Row) => void) | undefined) => {
+  /** Handles presses on a row itself: what stands in it may be a button, which has no menu of its own. */
+  const press = ({ target, type }: MouseEvent, act: ((row: Row) => void) | undefined) => {
     const element = target as Element;
     const row = rows[Number(element.closest<HTMLElement>('[data-index]')?.dataset['index'] ?? -1)];
-    if (row === undefined || element.closest('button')) return;
+    if (row === undefined || (type !== 'contextmenu' && element.closest('button'))) return;
     setCurrentKey(getKey(row));
     act?.(row);
   };

@@ -1,7 +1,9 @@
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { withTimeLimit } from '../../../common/withTimeLimit.ts';
 import { changeGeneralOptions } from '../../store/options.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import { isDialogOpen } from '../../frame/dialogs/dialogs.ts';
+import { showToast } from '../../frame/toast/toast.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup, saveBackupToTempDirectory } from '../backups/backupFiles.ts';
@@ -25,6 +27,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     if (!isSameFile(getState().openFile, openFile)) return;
     // One that was removed isn't brought back: whoever removed it meant to.
     if (change?.kind === 'gone') void dispatch(tellFileIsGone);
+    if (change?.kind === 'changed') dispatch(tellItWaits(change.changedAt));
     if (path === undefined || !isOwnFile) {
       await dispatch(saveBackupToTempDirectory());
       return;
@@ -48,6 +51,17 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
       if (await dispatch(showSavingFailure(error, path))) await dispatch(saveProjectAs());
     }
   };
+
+/** Nothing is written over what somebody else has put into the file, such as a merge that has stopped there. */
+const tellItWaits = (changedAt: number): Thunk =>
+  function tellItWaitsAction(dispatch, getState) {
+    const change = `${getState().openFile.session} ${changedAt}`;
+    if (change === toldChange) return;
+    toldChange = change;
+    dispatch(showToast(getText('MODAL_WINDOW___AUTO_SAVE_WAITS')));
+  };
+
+let toldChange = '';
 
 /** The sessions whose own file is still being written. Its disk may not answer, and until then there are only backups. */
 const unfinished = new Set<string>();
