@@ -17,6 +17,7 @@ const print = (...collections: readonly (readonly [id: string, name: string, ...
         modelName: 'Shop',
         appTarget: 'MONGODB',
         dbVendor: 'MongoDB',
+        definitions: { id: 'definitions', type: 'definitions', properties: [] },
         collections: collections.map(([id, collectionName, ...fields]): Entity => {
           const properties = fields.map((name) => ({ id: `${id} ${name}`, name, type: 'string' }));
           return { id, type: 'object', collectionName, properties };
@@ -57,5 +58,41 @@ test('after two branches were merged both ways, the next merge knows what each h
   ).toEqual([
     ['a', 'id', 'mine', 'new'],
     ['b', 'id'],
+  ]);
+});
+
+test('two people who have added the same table and pull have the same file, and the table stays one', async () => {
+  using repository = createTestRepository({ files: { 'shop.json': print(['a', 'a', 'id']) } });
+  const { git, commit } = repository;
+  git('branch', 'other');
+  const mine = commit('Mine', { 'shop.json': print(['a', 'a', 'id'], ['b2', 'invoices', 'id']) });
+  git('checkout', '--quiet', 'other');
+  const theirs = commit('Theirs', { 'shop.json': print(['a', 'a', 'id'], ['b1', 'invoices', 'id']) });
+  const merge = async (own: string, other: string): Promise<string> => {
+    git('checkout', '--quiet', '-B', 'own', own);
+    git('branch', '--force', 'incoming', other);
+    await store.dispatch(openLocalRepository(repository.folder));
+    expect(await store.dispatch(mergeBranch('incoming'))).toBe(true);
+    return repository.read('shop.json');
+  };
+  const merged = await merge(mine, theirs);
+  const end = git('rev-parse', 'HEAD');
+  expect(await merge(theirs, mine)).toBe(merged);
+
+  // One renames it after the merge; the other one, who hasn't pulled yet, adds a column.
+  git('checkout', '--quiet', '--detach', end);
+  const renamed = commit('Rename', {
+    'shop.json': merged.replace('"collectionName": "invoices"', '"collectionName": "bills"'),
+  });
+  git('checkout', '--quiet', '--detach', mine);
+  const extended = commit('Extend', { 'shop.json': print(['a', 'a', 'id'], ['b2', 'invoices', 'id', 'total']) });
+  const last = await merge(extended, renamed);
+  expect(await merge(renamed, extended)).toBe(last);
+  expect([...last.matchAll(/"(?:collectionName|name)": "(\w+)"/g)].map(([, name]) => name)).toEqual([
+    'a',
+    'id',
+    'bills',
+    'id',
+    'total',
   ]);
 });
