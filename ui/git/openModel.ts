@@ -10,7 +10,7 @@ import { listOffers, askToDropWork, offerToSave, replaceModel, type Replacement 
 import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
-import { isModelChanged, outsideChangeIgnored } from '../store/openFile.ts';
+import { isModelChanged } from '../store/openFile.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -90,9 +90,8 @@ const keepEdits: Thunk<Promise<void>> = async function keepEditsAction(dispatch,
   const { session, changedAt: known } = getState().openFile;
   const changedAt = await dispatch(findChange);
   const isSolved = changedAt !== undefined && changedAt !== known && !isOpenModelInConflict(getState());
-  if (!isSolved || getState().openFile.session !== session) return;
-  dispatch(outsideChangeIgnored(changedAt));
-  dispatch(showToast(getText('GIT_CONTEXT_ACTIONS__EDITS_KEPT')));
+  if (isSolved && getState().openFile.session === session)
+    dispatch(showToast(getText('GIT_CONTEXT_ACTIONS__EDITS_KEPT')));
 };
 
 /** With the marks of a conflict in it, the file is no model. */

@@ -1,5 +1,6 @@
 /** Opening, saving and closing models. */
 export const modelsTexts = {
+  MODAL_WINDOW___AUTO_SAVE_WAITS: 'Auto save is waiting: the file of this model has been changed elsewhere. Save the model yourself to merge both versions.',
   MODAL_WINDOW___CLOSE_WITHOUT_SAVING: 'Close without saving',
   MODAL_WINDOW___CREATE_MESSAGE: 'You have unsaved changes in the model that is currently opened. Do you want to save them?',
   MODAL_WINDOW___CREATE_WITHOUT_SAVING: 'Create without saving',
@@ -17,7 +18,6 @@ export const modelsTexts = {
   MODAL_WINDOW___ERROR_OPENING_FILE: 'Error opening file',
   MODAL_WINDOW___ERROR_UNREADABLE_FILE: 'You do not have permission to read this file. Ask its owner for access, or open another one.',
   MODAL_WINDOW___FILE: 'File ',
-  MODAL_WINDOW___AUTO_SAVE_WAITS: 'Auto save is waiting: the file of this model has been changed elsewhere. Save the model yourself to merge both versions.',
   MODAL_WINDOW___FILE_CHANGED_OUTSIDE: 'The file of this model has changes that this window does not show. Saving would replace them.\n\n${details}',
   MODAL_WINDOW___FILE_CHANGED_BESIDE_WORK: 'The file of this model has been changed elsewhere, and this window has unsaved changes. Merging keeps both.\n\n${details}',
   MODAL_WINDOW___FILE_CHANGES: 'Changed there: ${names}',

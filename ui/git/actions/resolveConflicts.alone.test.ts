@@ -46,7 +46,7 @@ test(
     expect(isModelChanged(store.getState())).toBe(true);
 
     const saved = store.dispatch(saveProject());
-    expect(await answer('merge')).toContain('modified by another program');
+    expect(await answer('merge')).toContain('Saving would replace');
     await expect.poll(() => getShownFile(store.getState())).toBeDefined();
     store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'left'));
     expect(await store.dispatch(saveDecisions)).toBe(true);
