@@ -178,6 +178,16 @@ test('Snowflake tells names in quotes apart, so they get their new case', async 
   ]);
 });
 
+test('Snowflake: keys of a table in quotes are found by their columns, and its database has none', async () => {
+  const script =
+    'CREATE SCHEMA shop."s"; CREATE TABLE shop."s"."t" ("id" int, n int NOT NULL, CONSTRAINT pk PRIMARY KEY ("id"))';
+  const old = await modelOfDdl(script, 'snowflake');
+  const present = await modelOfDdl(script.replace('("id"))', '("id", n))'), 'snowflake');
+  expect(await writeChanges(old, present, { format: 'snowflake' })).toContain(
+    'USE DATABASE shop;\n\nALTER TABLE "s"."t" DROP PRIMARY KEY;',
+  );
+});
+
 test('Snowflake: a new foreign key names a table as it is written there, also if that stays as it is', async () => {
   const script = 'CREATE TABLE "customers" ("id" int PRIMARY KEY); CREATE TABLE "orders" ("customer" int';
   const [old, present] = await Promise.all(

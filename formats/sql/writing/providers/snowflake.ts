@@ -78,7 +78,8 @@ const { standard, getType, getDefault, catalogue, addIfMissing, operations } = c
   },
 );
 
-const enterDatabase = (database: Database): string => `USE DATABASE ${getName(database.name, database)};`;
+/** A schema only says of its own name that it is in quotes. */
+const enterDatabase = ({ name }: Database): string => `USE DATABASE ${getName(name)};`;
 
 const createSchema = (schema: Schema): string => {
   const { name, properties } = schema;
@@ -330,7 +331,10 @@ const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) => /^SYS_CONS
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const { kind, name, columns } = constraint;
   const list = when(kind !== 'PRIMARY KEY', ` (${columns.map((column) => getName(column, table)).join(', ')})`);
-  const named = hasCertainName(constraint, isGeneratedName) ? `CONSTRAINT ${getName(name, table)}` : kind + list;
+  // Nothing tells whether a key has its own name in quotes where its table has.
+  const isSpelled = ![table, table.schema].some(({ properties }) => getProperty(properties, 'isCaseSensitive'));
+  const isNamed = hasCertainName(constraint, isGeneratedName) && (isSpelled || name === name.toUpperCase());
+  const named = isNamed ? `CONSTRAINT ${getName(name, table)}` : kind + list;
   return changesOf([table, constraint], [`ALTER TABLE ${standard.getFullName(table)} DROP ${named};`], {
     isDrop: true,
   });
@@ -406,8 +410,7 @@ export const snowflakeProvider: DdlProvider = {
   canNumberRows: false,
   // Only hybrid tables have indexes.
   hydrateIndex: (index, table) => (table.properties.hybrid && index.keys.length > 0 ? index : undefined),
-  createDatabase: (database) =>
-    `CREATE DATABASE IF NOT EXISTS ${getName(database.name, database)};\n${enterDatabase(database)}`,
+  createDatabase: (database) => `CREATE DATABASE IF NOT EXISTS ${getName(database.name)};\n${enterDatabase(database)}`,
   enterDatabase,
   createSchema,
   createSchemaObjects,

@@ -68,7 +68,7 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   const getFullName = (object: Pick<SchemaObject, 'name' | 'schema'> & Partial<Named>, from?: Schema): string => {
     const { name, schema, properties = {} } = object;
     const isElsewhere = from?.databaseName && schema.databaseName && from.databaseName !== schema.databaseName;
-    const database = when(isElsewhere, `${quote(schema.databaseName, schema)}.`);
+    const database = when(isElsewhere, `${quote(schema.databaseName)}.`);
     return `${database}${schema.name && `${quote(schema.name, schema)}.`}${quote(name, { properties })}`;
   };
 
