@@ -34,6 +34,8 @@ export interface SystemData {
   readonly hasLostQuery?: boolean;
   /** On a view whose query may say names from before a rename, since it couldn't be told what follows from that. */
   readonly hasOldNames?: boolean;
+  /** On a computed column: a column that its expression names and that is gone. */
+  readonly lostColumn?: string;
   /** On a container or a model: functions that columns, checks or views of its source call, and that the model has no place for. */
   readonly lostFunctions?: readonly string[];
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */

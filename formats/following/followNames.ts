@@ -4,6 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, withChanges } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { withLostNames, withoutLostNames } from '../../modelling/keys/lostParts.ts';
@@ -102,14 +103,19 @@ const followInRow = (row: Row, kind: TextKind, origins: readonly Origin[]): Row 
   });
   const followed = formers.flatMap(({ origin, former }) => (former[keyword] === text ? rename(text, origin) : []));
   // Whoever has written the text anew has seen what was wrong with it.
-  if (followed.length === 0)
-    return whenLost === 'is marked' && formers.length > 0 ? withoutLostNames(row, keyword) : row;
+  if (followed.length === 0) return formers.length > 0 ? withoutMark(row, kind) : row;
 
   const [renamed = text, ...others] = new Set(followed.map((each) => each.text));
   const named = others.length === 0 ? withChanges<Row>(row, { [keyword]: renamed }) : row;
-  const lost = whenLost ? followed.flatMap((each) => each.lost ?? []) : [];
-  if (lost.length === 0) return named;
+  const lost = followed.flatMap((each) => each.lost ?? []);
+  if (lost.length === 0 || whenLost === undefined) return named;
+  if (whenLost === 'has a note') return withNote(named, 'lostColumn', lost[0]);
   return whenLost === 'goes' ? undefined : withLostNames(named, keyword, lost);
+};
+
+const withoutMark = (row: Row, { keyword, whenLost }: TextKind): Row => {
+  if (whenLost === 'has a note') return withNote(row, 'lostColumn', undefined);
+  return whenLost === 'is marked' ? withoutLostNames(row, keyword) : row;
 };
 
 type Row = Readonly<Record<string, unknown>>;

@@ -17,7 +17,7 @@ export interface TextKind {
   readonly list: string;
   readonly keyword: string;
   /** What becomes of a row that names a field which is gone. In databases, a check goes with any column that it names. */
-  readonly whenLost?: 'goes' | 'is marked';
+  readonly whenLost?: 'goes' | 'is marked' | 'has a note';
   /** Writes the text with today's names. */
   readonly rename: (text: string, origin: Origin) => Followed;
 }
@@ -32,7 +32,7 @@ export interface Followed {
 export const textKinds: readonly TextKind[] = [
   { list: 'chkConstr', keyword: 'constrExpression', whenLost: 'goes', rename: renameInSql },
   { list: 'Indxs', keyword: 'indxFilterExpression', whenLost: 'goes', rename: renameInSql },
-  { list: 'properties', keyword: 'expression', rename: renameInSql },
+  { list: 'properties', keyword: 'expression', whenLost: 'has a note', rename: renameInSql },
   { list: 'indexes', keyword: 'partialFilterExpression', whenLost: 'is marked', rename: renameInFilter },
   { list: 'indexes', keyword: 'weights', rename: renameInWeights },
   { list: 'sharding', keyword: 'key', rename: renameInShardKey },

@@ -46,6 +46,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
   for (const [keyword, mark] of listWrongValues(check, { values: item, descriptors }))
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
+  if (isField(category) && item.quorvelanMeta?.lostColumn) marks['expression'] = lostColumnMark;
   // A query stays as it was written when its source is removed or renamed, so the view is marked.
   if (category === 'view' && !isBlank(item.pipeline)) {
     if (isBlank(item.viewOn)) marks['viewOn'] = true;
@@ -55,6 +56,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
 };
 
 export const oldNamesMark = 'oldNames';
+export const lostColumnMark = 'lostColumn';
 
 /** A field can't be a primary key beside one that lists its fields. */
 const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {

@@ -8,7 +8,7 @@ import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, isRecord, ownValue, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -16,7 +16,7 @@ import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { findKeyFault, type KeyFault } from '../../modelling/relationships/keyFault.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
-import { oldNamesMark } from '../../modelling/checks/markItem.ts';
+import { lostColumnMark, oldNamesMark } from '../../modelling/checks/markItem.ts';
 import { findJsonError } from '../frame/textEditor/textEditor.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
@@ -135,6 +135,10 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
     return getTargetText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
   if (mark === oldNamesMark) return getTargetText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
+  if (mark === lostColumnMark) {
+    const name = textOrEmpty(recordOrEmpty(owner.values['quorvelanMeta'])['lostColumn']);
+    return getTargetText(target, 'PROPERTIES_PANE___LOST_PART_ERROR', { name });
+  }
   const { fieldKeyword: keyword = '', validation } = descriptor;
   // The name of such a row is right: the index or key that it names isn't complete.
   if (validation?.indexKey && isEmptyList(owner.values[validation.indexKey]))

@@ -115,7 +115,7 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
   const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
   const given = withoutEnclosingBrackets(trimmedText(resolved.expression));
-  const { sql: expression, foreign } = translateForModel(job, given);
+  const { sql: expression, foreign = field.quorvelanMeta?.lostColumn } = translateForModel(job, given);
   const translated = given ? { ...resolved, expression } : resolved;
   const properties = foreign ? refuseExpression(translated, foreign) : translated;
   const definition = entity && field.ref ? findUserType(job, field.ref, entity) : undefined;

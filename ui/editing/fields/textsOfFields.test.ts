@@ -1,21 +1,27 @@
 import { expect, test } from 'vitest';
+import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { shopLayout } from '../../../testing/exampleShop.ts';
+import { scriptOf } from '../../../testing/scriptOf.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore, type Thunk } from '../../store/store.ts';
+import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName } from './fieldNames.ts';
 import { cutPasteDroppedFields } from './moveFields.ts';
 import { removeFields } from './removeFields.ts';
 
+const targets = setConfigsByTarget(builtInRegistry, exampleTarget);
+
 const open = (mainModel: Model) =>
   createWindowStore({
     services: {} as WindowServices,
     isChecked: true,
-    preloadedState: { mainModel, layout: shopLayout },
+    preloadedState: { mainModel, layout: shopLayout, targets },
   });
 
 const run = (model: Model, ...edits: readonly Thunk<unknown>[]): Model => {
@@ -178,4 +184,17 @@ test.each([
   const { properties = [] } = run(modelOf([payments]), change).collections?.[0] ?? {};
   const branches = properties.find(({ type }) => type === 'choice')?.properties ?? [];
   expect([properties, ...branches.map((each) => each.properties)].map(outline).join(' | ')).toBe(expected);
+});
+
+test('a computed column stays without its expression when that names a deleted column', async () => {
+  const [price, sum] = [field('price', 'int'), field('sum', 'int', { expression: 'price * 2' })];
+  const model = modelOf([entity('orders', [price, sum])], { appTarget: exampleTarget.target.link });
+  const { dispatch, getState } = open(model);
+  dispatch(removeFields({ paths: [['orders', 'price']] }));
+  const write = () => scriptOf({ target: exampleTarget, model: getState().mainModel, kindKey: 'DdlScript' });
+  expect(await write()).toContain('/* No AS (price * 2): the database has no price. */');
+
+  const selected = { category: 'field', path: ['orders', 'sum'] } as const;
+  dispatch(changeItemProperty({ selected, fieldKeyword: 'expression', value: '2 * 2' }));
+  expect(await write()).toContain('AS (2 * 2)');
 });
