@@ -7,21 +7,25 @@ export interface SvgLook {
   readonly theme: Theme;
   /** The scale of the file's width and height. It doesn't affect the level of detail. */
   readonly scale?: number | undefined;
+  /** The picture has the details that a window shows at this zoom. */
+  readonly detailZoom?: number | undefined;
   /** A prefix for ids, so that several pictures can be on the same page. */
   readonly idPrefix?: string;
 }
 
-/** Writes an area of a drawing as an SVG file, with the same details as in a window at 100 %. */
+/** Writes an area of a drawing as an SVG file. */
 export const writeSvg = (
   { area, paint }: Pick<Drawing, 'area' | 'paint'>,
-  { theme, scale, idPrefix }: SvgLook,
+  { theme, scale = 1, detailZoom: zoom = 1, idPrefix }: SvgLook,
 ): string => {
-  const pen = new SvgPen(area, idPrefix);
+  const { x, y, width, height } = area;
+  const shown = { x: x * zoom, y: y * zoom, width: width * zoom, height: height * zoom };
+  const pen = new SvgPen(shown, idPrefix);
   pen.fillStyle = theme.canvas;
-  pen.fillRect(area.x, area.y, area.width, area.height);
-  paint({ pen, view: { x: area.x, y: area.y, zoom: 1 }, size: area, pixelRatio: 1, theme, ruler });
+  pen.fillRect(shown.x, shown.y, shown.width, shown.height);
+  paint({ pen, view: { x: shown.x, y: shown.y, zoom }, size: shown, pixelRatio: 1, theme, ruler });
 
-  return pen.print(scale);
+  return pen.print(scale / zoom);
 };
 
 /**

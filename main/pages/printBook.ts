@@ -1,4 +1,4 @@
-import { availableParallelism } from 'node:os';
+import { availableParallelism, freemem, totalmem } from 'node:os';
 import { buffer } from 'node:stream/consumers';
 import { partBreak, type Bookmark } from '../../common/channels/pages.ts';
 import { mapAtOnce } from '../../common/mapAtOnce.ts';
@@ -12,8 +12,18 @@ interface Book {
   readonly onProgress: (fraction: number) => void;
 }
 
-/** Each part takes a processor, and some hundred megabytes. */
+/** Each part takes a processor, and so many bytes. */
+const memoryOfPart = 800 * 1024 * 1024;
 const mostAtOnce = 6;
+
+/** In characters. A longer part has a large diagram, and may need all the memory that there is. */
+const longestBesideOthers = 3_000_000;
+
+const countAtOnce = (): number => {
+  // A Mac doesn't count what it would free at once.
+  const free = process.platform === 'darwin' ? totalmem() / 2 : freemem();
+  return Math.max(1, Math.min(mostAtOnce, availableParallelism(), Math.floor(free / memoryOfPart)));
+};
 
 /**
  * A browser prints about eighty pages per second on one processor, and keeps them all in memory. So a book is printed
@@ -29,8 +39,10 @@ export const printBook = async ({ html, bookmarks, print, onProgress }: Book): P
     onProgress((done += 1) / (bodies.length + 1));
     return part;
   };
-  const atOnce = Math.min(mostAtOnce, availableParallelism());
-  const parts = await mapAtOnce(bodies, printPart, atOnce);
+  const isLong = (body: string) => body.length > longestBesideOthers;
+  const alone = new Map<string, PrintedPart>();
+  for (const body of bodies.filter(isLong)) alone.set(body, await printPart(body));
+  const parts = await mapAtOnce(bodies, async (body) => alone.get(body) ?? printPart(body), countAtOnce());
   if (!bookmarks) return joinPdfs(parts);
 
   const pageOf = new Map<string, number>();

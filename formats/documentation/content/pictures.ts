@@ -26,9 +26,18 @@ export const applicationLogo = `data:image/svg+xml;base64,${btoa(
 )}`;
 
 export const drawDiagram = (scope: Scope, wanted: Partial<DrawingRequest>, title: string): readonly Picture[] => {
-  const svg = drawSvg({ ...getSource(scope), ...wanted });
+  const request = { ...getSource(scope), ...wanted };
+  const whole = drawSvg(request);
+  const isTooLarge = scope.format === 'pdf' && whole.length > mostOnPaper;
+  const svg = isTooLarge ? drawSvg({ ...request, detailZoom: zoomWithNames }) : whole;
   return svg ? [{ kind: 'picture', shape: 'diagram', title, svg }] : [];
 };
+
+/** In characters. On paper nobody could read the fields of such a diagram, and printing them takes gigabytes. */
+const mostOnPaper = 4_000_000;
+
+/** Of its boxes, a diagram shows only the names then. */
+const zoomWithNames = 0.2;
 
 const getSource = ({ source, options }: Scope): DiagramSource =>
   options.includeSymbols ? source : { ...source, model: { ...source.model, decorativeSymbols: [] } };
