@@ -38,9 +38,12 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
   'files:listFolder': async ({ path }, asking) => {
     const entries = await readdir(path, { withFileTypes: true });
     const describe = async (entry: Dirent) => {
-      const description = await describeFile(join(path, entry.name), asking);
-      const linksTo = description && entry.isSymbolicLink() ? await followLink(description.path) : undefined;
-      return description && linksTo ? { ...description, linksTo } : description;
+      const whole = join(path, entry.name);
+      const description = await describeFile(whole, asking);
+      const linksTo = entry.isSymbolicLink() ? await followLink(whole) : undefined;
+      // A link to a file that isn't there is shown, too: saving under its name would make that file.
+      const missing = { path: whole, name: entry.name, isFolder: false, size: 0, changedAt: 0 };
+      return linksTo === undefined ? description : { ...missing, ...description, linksTo };
     };
     return (await Promise.all(entries.map(describe))).filter((description) => description !== undefined);
   },

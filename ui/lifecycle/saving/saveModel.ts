@@ -1,4 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
+import { withTimeLimit } from '../../../common/withTimeLimit.ts';
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
@@ -99,7 +100,7 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
     const writing = dispatch(writeModel({ ...destination, document }));
     writings.add(writing);
     try {
-      await writing;
+      await withTimeLimit(writing, patience, getText('MODAL_WINDOW___ERROR_DISK_SILENT'));
       return true;
     } catch (error) {
       const isElsewhere = await dispatch(showSavingFailure(error, destination.path));
@@ -110,6 +111,9 @@ const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
   };
 
 const writings = new Set<Promise<void>>();
+
+/** In milliseconds. After that, nobody believes any more that the disk of a server still answers. */
+const patience = 60_000;
 
 /**
  * Waits until the model is on disk, which takes a while for a large one, but only for some seconds if the disk doesn't

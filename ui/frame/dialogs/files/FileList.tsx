@@ -36,5 +36,5 @@ const toEntry = ({ path, name, linksTo, isFolder, changedAt }: FileDescription):
   key: path,
   name: linksTo === undefined ? name : `${name} → ${linksTo}`,
   icon: isFolder ? 'folder' : 'file',
-  detail: formatMoment(changedAt),
+  detail: changedAt > 0 ? formatMoment(changedAt) : '',
 });

@@ -5,7 +5,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { createWindowWithFiles } from '../../../../testing/windowWithFiles.ts';
 import { chooseFileToOpen, type FileDialogRequest } from './chooseFiles.ts';
 import { chooseEntry, getShownEntries } from './folderEntries.ts';
-import { checkTyped, type Outcome } from './folderRequests.ts';
+import { checkTyped, readFolder, type Outcome } from './folderRequests.ts';
 import { withUsualExtension, dropRepeatedExtension, getFolderTrail, getParentFolder, resolveTyped } from './paths.ts';
 
 let home: string;
@@ -50,6 +50,8 @@ test.each([
 ])('a link to %s is only followed by who knows where it leads', async (_, name, message) => {
   const target = join(home, 'models', name);
   symlinkSync(target, join(home, 'script.json'));
+  const { entries } = await window.dispatch(readFolder(home));
+  expect(entries.find((entry) => entry.name === 'script.json')).toMatchObject({ linksTo: target });
   for (const [button, outcome] of [
     ['cancel', { kind: 'nothing' }],
     ['follow', { kind: 'answer', paths: [join(home, 'script.json')] }],
