@@ -167,12 +167,17 @@ const findRelatives = ({ from, to, field, keepParentTypeConfig = {} }: TypeSearc
   const name = getJsonTypeName(from, type);
   const family = families[name] ?? getParentType(from, name);
   const { defaults, parentTo } = to.fieldConfiguration.parentChildMap;
-  const ofFamily = keepParentTypeConfig[family] ? [family, defaults[family]] : [defaults[family], family];
+  const listTypes = (each: string) => {
+    const ofFamily = keepParentTypeConfig[each] ? [each, defaults[each]] : [defaults[each], each];
+    return [...ofFamily, ...(parentTo[each] ?? [])];
+  };
+  // The other target may have a name of its own for what these names stand for: bytes, for a blob.
+  const related = listSynonyms(field.mode ?? name).map((synonym) => getParentType(from, synonym));
 
   return [
     name === family ? undefined : name,
-    ...ofFamily,
-    ...(parentTo[family] ?? []),
+    ...related.flatMap(listTypes),
+    ...listTypes(family),
     // With a mode, the synonyms may be wrong: a blob may hold characters.
     ...(field.mode ? [] : listSynonyms(name)),
     getParentType(to, family),

@@ -1,6 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { NeutralType, TypeDescriptor } from '../../config/descriptors/typeDescriptor.ts';
+import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { readPluginTree } from '../../config/plugins/pluginTree.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
@@ -49,6 +51,22 @@ describe('fields of another target', () => {
 
     expect(converted).toMatchObject({ type: 'multiple' });
     expect(Object.keys(converted)).not.toContain('compositeUniqueKey');
+  });
+
+  test('are bytes where the target has a name of its own for them', () => {
+    const files = Object.entries({
+      'package.json': { name: 'tally', version: '1.0.0', engines: { quorvelan: '>=0.1.0' } },
+      'types/label.json': { name: 'label', parentType: 'string', default: true },
+      'types/bytes.json': { name: 'bytes', parentType: 'binary' },
+    }).map(([path, content]) => ({ path, text: JSON.stringify(content) }));
+    const to = buildTarget(readPluginTree(files));
+    const convert = (type: string, mode: string) =>
+      convertFieldType({ from: polyglotTarget, to }, { id: 'a', type, mode }).childType;
+
+    expect([convert('blob', 'blob'), convert('blob', 'longblob'), convert('binary', 'varbinary')]).toEqual(
+      Array(3).fill('bytes'),
+    );
+    expect(convert('blob', 'clob')).toBe('label');
   });
 
   test('find a type by its modes and synonyms', () => {
