@@ -33,6 +33,16 @@ test.each([
     ['TABLE', 1],
     'Reserved words must be a list of texts, or one for "container", "entity" and "attribute" each.',
   ],
+  [
+    entities,
+    { structure: [{ propertyKeyword: 'id' }] },
+    'Tab 1, property "id": the application uses this keyword itself. Choose another one.',
+  ],
+  [
+    'properties_pane/model_level/modelLevelConfig.json',
+    { structure: [{ propertyKeyword: 'shards', structure: [{ propertyKeyword: 'GUID' }] }] },
+    'Tab 1, property "shards", property "GUID": the application uses this keyword itself. Choose another one.',
+  ],
   ['types/text.json', { mode: 'long' }, 'The type: "mode" must be a list.'],
 ])('a slip in %s is told with its place: %j', (path, content, sentence) => {
   const tree = readPluginTree([{ path, text: JSON.stringify(content) }]);

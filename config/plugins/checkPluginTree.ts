@@ -1,6 +1,7 @@
 import { findNodeAtLocation, parseTree } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
-import { getFirstRow, isRecord } from '../../model/objects.ts';
+import { getFirstRow, getProperty, isRecord } from '../../model/objects.ts';
+import { contentKeys } from '../../model/propertyRoles.ts';
 import { inputKinds } from '../descriptors/propertyDescriptor.ts';
 import { fieldTypes } from '../types/applicationTypes.ts';
 import { checkAdapter, fileChecks } from './fileChecks.ts';
@@ -97,12 +98,17 @@ const checkTab = (tab: unknown, place: Place, isOfFields: boolean): readonly Fau
     ...lists.flatMap((each) => checkProperties(each.list, { name: place.name, at: each.at })),
     ...listParts(containerLevelKeys, [...place.at, 'containerLevelKeys']).flatMap(({ value, at: keyAt }) => {
       const own = { name: `${place.name}, a container key`, at: keyAt };
-      return [...findFaults(value, containerKeyShape, own), ...findHarmlessFaults(value, own)];
+      return [
+        ...findFaults(value, containerKeyShape, own),
+        ...findTaken(value, own),
+        ...findHarmlessFaults(value, own),
+      ];
     }),
   ];
 };
 
-const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] => {
+/** @param taken the keywords that the application itself uses in what has these properties */
+const checkProperties = (list: unknown, { name, at }: Place, taken = keysOfItems): readonly Fault[] => {
   if (!Array.isArray(list)) return [{ message: `${name}: "structure" must be a list.`, at }];
 
   return list.flatMap((property: unknown, index) => {
@@ -113,11 +119,38 @@ const checkProperties = (list: unknown, { name, at }: Place): readonly Fault[] =
     };
     return [
       ...findFaults(property, propertyShape, own),
+      ...findTaken(property, own, taken),
       ...findHarmlessFaults(property, own),
-      ...checkProperties(structure, { name: own.name, at: [...own.at, 'structure'] }),
+      ...checkProperties(structure, { name: own.name, at: [...own.at, 'structure'] }, keysOfRows),
     ];
   });
 };
+
+/** Its values would replace those by which the application knows an item, and with them its place and its links. */
+const findTaken = (property: unknown, { name, at }: Place, taken = keysOfItems): readonly Fault[] =>
+  ['propertyKeyword', 'fieldKeyword'].flatMap((key) => {
+    const keyword = getProperty(getFirstRow(property), key);
+    return typeof keyword === 'string' && taken.has(keyword)
+      ? { message: `${name}: the application uses this keyword itself. Choose another one.`, at: [...at, key] }
+      : [];
+  });
+
+/** In files, `GUID` stands for `id`. */
+const keysOfRows: ReadonlySet<string> = new Set(['id', 'GUID', 'quorvelanMeta']);
+
+const keysOfItems: ReadonlySet<string> = new Set([
+  ...keysOfRows,
+  ...contentKeys,
+  'ref',
+  'refIdPath',
+  'referenceDiff',
+  'definitionRefs',
+  'definitionEntityType',
+  'collectionIds',
+  'childRelationships',
+  'parentRelationship',
+  'error',
+]);
 
 /**
  * Finds mistakes that don't prevent the property from being shown: an unknown kind of input becomes a text box, and the
