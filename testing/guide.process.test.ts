@@ -23,7 +23,7 @@ const listFiles = (document: string): ReadonlyMap<string, string> =>
 // A command is added to a document together with what it reads, and runs there in the document's order.
 test.each([
   ['README.md', ['schemas', 'first.html']],
-  ['docs/plugins.md', ['scripts', 'catalogue.json', 'copy.json']],
+  ['docs/plugins.md', ['scripts', 'catalogue.json', 'copy.json', 'changes']],
   [
     'docs/guide.md',
     ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json', 'night', 'warehouse.html'],

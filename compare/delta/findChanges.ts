@@ -43,8 +43,10 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
       if (difference) differences.set(item.id, difference);
     }
   }
-  const remakesTables = listWrittenDialects(target).some((dialect) => getDialectRules(dialect).remakesTables);
-  for (const [id, difference] of findFollowers(models, differences, { remakesTables })) differences.set(id, difference);
+  const dialects = listWrittenDialects(target);
+  const remakesTables = dialects.some((dialect) => getDialectRules(dialect).remakesTables);
+  const followers = findFollowers(models, differences, { remakesKeys: dialects.length > 0, remakesTables });
+  for (const [id, difference] of followers) differences.set(id, difference);
 
   const groups = deltaGroups.map((group) => {
     const old = listObjects(models.old, group);

@@ -27,7 +27,7 @@ type Differences = ReadonlyMap<Id, Difference>;
 export const findFollowers = (
   models: Versions<Model>,
   given: Differences,
-  { remakesTables }: FollowerOptions,
+  { remakesKeys, remakesTables }: FollowerOptions,
 ): ReadonlyMap<Id, Difference> => {
   const definitions = findReferringDefinitions(models.new, given);
   const differences = new Map([...given, ...definitions]);
@@ -40,7 +40,7 @@ export const findFollowers = (
   const views = findViews(models);
   const others = [
     ...switched,
-    ...findRelationships(models, known, new Set([...switched, ...remade])),
+    ...(remakesKeys ? findRelationships(models, known, new Set([...switched, ...remade])) : []),
     ...views,
     ...findViewsAbove(models, known, [...views, ...remade]),
     ...findTypes(models),
@@ -50,6 +50,8 @@ export const findFollowers = (
 };
 
 interface FollowerOptions {
+  /** Whether the application writes the script. A plugin is only told of foreign keys that have changed themselves. */
+  readonly remakesKeys: boolean;
   /** Whether the database may need a new table for a change, and with it everything that hangs on the old one. */
   readonly remakesTables: boolean;
 }
