@@ -1,8 +1,14 @@
+import { memoize } from '../../common/memoize.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
+import { getRelationship } from '../items/newRelationships.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 
@@ -13,7 +19,7 @@ import { getItemByPath, isReference } from '../navigation.ts';
 export const getCardinalitiesOfFields = (
   model: Model,
   { childCollection, childField }: Pick<RelationshipRecord, 'childCollection' | 'childField'>,
-): Partial<RelationshipRecord> => {
+): Cardinalities => {
   const paths = getFieldPaths(childField);
   const table = getItemByPath(model, paths[0]?.slice(0, -1) ?? []);
   if (!table) return {};
@@ -25,6 +31,45 @@ export const getCardinalitiesOfFields = (
     .some(({ id, required }) => !required && !primary.has(id));
   return { ...(isSingle && { childCardinality: '0..1' }), ...(isOptional && { parentCardinality: '0..1' }) };
 };
+
+/**
+ * Cardinalities follow the columns that they came from: whether these are required, and a key. One that a person has
+ * chosen otherwise stays.
+ * @param before the model before the edit
+ */
+export const followColumns = ({ target, model, before }: ModelOfTarget & { readonly before: Model }): Model => {
+  const { relationships } = model;
+  const isSame = relationships === before.relationships && model.collections === before.collections;
+  if (!relationships || (isSame && model.definitions === before.definitions)) return model;
+
+  const former = indexById(before.relationships);
+  const tables = indexById(model.collections);
+  const formerTables = indexById(before.collections);
+  const hasSameDefinitions = model.definitions === before.definitions;
+  const followed = mapList(relationships, (relationship) => {
+    const { id, childCollection = '', childField } = relationship;
+    const old = former.get(id);
+    const isTableSame = hasSameDefinitions && tables.get(childCollection) === formerTables.get(childCollection);
+    if (!old || (isTableSame && childField === old.childField)) return relationship;
+
+    const was = { ...getUsual(target), ...getCardinalitiesOfFields(before, old) };
+    const now = { ...getUsual(target), ...getCardinalitiesOfFields(model, relationship) };
+    const isOwn = (key: keyof Cardinalities): boolean => relationship[key] !== old[key] || old[key] !== was[key];
+    return withChanges(relationship, {
+      ...(!isOwn('parentCardinality') && { parentCardinality: now.parentCardinality }),
+      ...(!isOwn('childCardinality') && { childCardinality: now.childCardinality }),
+    });
+  });
+  return withChanges(model, { relationships: followed });
+};
+
+type Cardinalities = Pick<RelationshipRecord, 'parentCardinality' | 'childCardinality'>;
+
+/** Those of a relationship whose columns say nothing else. */
+const getUsual = memoize((target: TargetConfigs): Cardinalities => {
+  const { parentCardinality, childCardinality } = getRelationship({ target, data: { id: '', name: '' } });
+  return { parentCardinality, childCardinality };
+});
 
 /** The field at a path and those around it: a document may lack the one that would hold the field. */
 const listFieldsOnWay = (model: Model, path: IdPath, entityId = path[0] ?? ''): readonly TreeItem[] => {

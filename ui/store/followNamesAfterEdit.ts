@@ -1,4 +1,5 @@
 import { followNames } from '../../formats/following/followNames.ts';
+import { followColumns } from '../../modelling/relationships/cardinalities.ts';
 import type { Model } from '../../model/model.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
@@ -7,14 +8,15 @@ import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
 import { findTarget } from './targets.ts';
 
-/** After any edit of the model, all texts follow what they name, and views that have grown get larger boxes. */
+/** After any edit of the model, all texts follow what they name, cardinalities their columns, and views that have grown get larger boxes. */
 export const followNamesAfterEdit = (before: WindowState, after: WindowState): WindowState => {
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
 
   const former = formerModels.get(before.mainModel) ?? before.mainModel;
   formerModels.delete(before.mainModel);
-  const model = followNames({ target, model: after.mainModel, before: former });
+  const named = followNames({ target, model: after.mainModel, before: former });
+  const model = followColumns({ target, model: named, before: former });
   if (model === after.mainModel) return after;
 
   const changed = model.views?.filter(

@@ -5,7 +5,8 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import { getFieldPaths } from '../../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { changeField } from '../../../modelling/edits/fieldTree.ts';
 import { getField } from '../../../modelling/items/newFields.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
@@ -15,9 +16,11 @@ import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { createPicker } from '../../../testing/edits/chance.ts';
 import { readTable } from '../../../testing/typedTables.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { targetsChanged } from '../../store/targets.ts';
 import { createWindowStore, type WindowStore } from '../../store/store.ts';
+import { editFields } from '../fields/editFields.ts';
 import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { connectFields } from './connectFields.ts';
 
@@ -308,4 +311,31 @@ test('whatever is drawn between any tables, a database takes it, unless the chos
       expect(fault && !known.includes(fault.kind) ? { seed, line, parent, child, fault } : undefined).toBeUndefined();
     }
   }
+});
+
+test('cardinalities follow the columns of a line, unless a person has chosen others', () => {
+  const store = startWith(['company: id int', 'contact: id int | name'].map(readTable));
+  store.dispatch(connectFields({ fromPath: ['company', 'company.id'], toPath: ['contact'], isAlternative: false }));
+  const getLine = () => store.getState().mainModel.relationships![0]!;
+  const getCardinalities = () => [getLine().parentCardinality, getLine().childCardinality];
+  const [path = []] = getFieldPaths(getLine().childField);
+  const set = (values: Partial<Field>) =>
+    store.dispatch(
+      editFields([path.slice(0, -1)], ({ model }) => changeField(model, path, (item) => ({ ...item, ...values }))),
+    );
+  const choose = (values: Partial<RelationshipRecord>) =>
+    store.dispatch(
+      modelReplaced({ model: { ...store.getState().mainModel, relationships: [{ ...getLine(), ...values }] } }),
+    );
+  expect(getCardinalities()).toEqual(['0..1', '0..n']);
+
+  set({ required: true });
+  expect(getCardinalities()).toEqual(['1', '0..n']);
+  set({ unique: true });
+  expect(getCardinalities()).toEqual(['1', '0..1']);
+
+  choose({ parentCardinality: '0..1', childCardinality: '1' });
+  set({ required: false, unique: false });
+  set({ required: true });
+  expect(getCardinalities()).toEqual(['1', '1']);
 });
