@@ -8,6 +8,7 @@ import { addAnnotation } from '../../editing/items/addAnnotation.ts';
 import { selectBoxes } from '../../editing/selection/selectObjects.ts';
 import type { GestureStage } from './gesture.ts';
 import { getMovedTogether } from './gestures.tsx';
+import { findFieldPlaces } from './rowGestures.tsx';
 
 test('a container takes along what it holds, and the rectangles around that', () => {
   const { dispatch, getState } = createShopStore();
@@ -30,4 +31,17 @@ test('a container takes along what it holds, and the rectangles around that', ()
 
   const ids = moves.flatMap(({ boxes }) => boxes.map(({ id }) => id));
   expect(ids.toSorted()).toEqual(['customers', 'orders', 'openOrders', 'note', inside].toSorted());
+});
+
+test.each([
+  ['on the header', 10, { position: 'inside', targetPath: ['customers'] }],
+  ['below the last row', 1000, { position: 'bottom', targetPath: ['customers', 'address'] }],
+])('a field that is let go %s', (_, down, place) => {
+  const { getState } = createShopStore();
+  const scene = createScene(getDiagramContent(getDiagramSource(getState()), undefined));
+  const item = scene.boxes.find(({ id }) => id === 'customers')!;
+  const y = Math.min(down, item.height - 1);
+  const hit = { kind: 'box' as const, item, part: { name: y > 30 ? ('body' as const) : ('header' as const) } };
+  const [found] = findFieldPlaces({ getHit: () => hit }, { x: item.x + 20, y: item.y + y });
+  expect(found?.place).toEqual(place);
 });

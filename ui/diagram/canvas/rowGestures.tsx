@@ -189,8 +189,14 @@ export const findFieldPlaces = (stage: Pick<GestureStage, 'getHit'>, point: Poin
   const { item } = hit;
   const index = getDropRow(hit, point);
   const row = index === undefined ? undefined : item.list.rows[index];
-  if (index === undefined || !row)
-    return [{ place: { position: 'inside', targetPath: [item.id] }, mark: { dropArea: item } }];
+  if (index === undefined || !row) {
+    const last = item.list.rows.length - 1;
+    const lastField = item.list.rows.findLast(({ path }) => path.length === 2);
+    // Only the header means the beginning.
+    return lastField && point.y > item.y + getRowOffset(item, last)
+      ? [{ place: { position: 'bottom', targetPath: lastField.path }, mark: markBorder(item, last, 'bottom') }]
+      : [{ place: { position: 'inside', targetPath: [item.id] }, mark: { dropArea: item } }];
+  }
 
   return getDropPositions(hit, index, point).map((position) => ({
     place: { position, targetPath: row.path },

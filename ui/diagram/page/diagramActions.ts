@@ -10,6 +10,7 @@ import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { canReferToOwnTable, connectFields } from '../../editing/relationships/connectFields.ts';
 import { nameDrawnEnds } from '../../editing/relationships/drawnEnds.ts';
 import {
+  areBoxes,
   getSelectedItems,
   selectBoxes,
   setSelectedObject,
@@ -87,7 +88,9 @@ export const createDiagramActions = ({ getState, diagramId, onPickColor, ...page
 
 export const addToSelection = (target: DiagramTarget): Thunk =>
   function addToSelectionAction(dispatch, getState) {
-    dispatch(setSelectedObjects(handleCtrlSelection(getState().selection, target)));
+    const { selection } = getState();
+    const canBeTogether = areBoxes(target) ? areBoxes : undefined;
+    dispatch(setSelectedObjects(handleCtrlSelection(selection, target, canBeTogether)));
   };
 
 /** The commands work on the selection: what the pointer is on belongs to it, or becomes it. */

@@ -83,3 +83,13 @@ test('Shift selects all fields from the selected one to the clicked one', () => 
   onSelect(others[0]!, { isAdditive: true, rows: [first!, ...others] });
   expect(getState().selection.selectedObjects).toEqual([first, others[0]]);
 });
+
+test('Ctrl adds whatever a frame can select together', () => {
+  const { dispatch, getState } = createShopStore();
+  const { onSelect } = createDiagramActions({ dispatch, getState, diagramId: undefined, onPickColor: () => {} });
+  onSelect({ category: 'collection', path: ['customers'] }, { isAdditive: false });
+  onSelect({ category: 'view', path: ['openOrders'] }, { isAdditive: true });
+  onSelect({ category: 'decorativeSymbol', path: ['note'] }, { isAdditive: true });
+  onSelect({ category: 'view', path: ['openOrders'] }, { isAdditive: true });
+  expect(getState().selection.selectedObjects.map(({ path }) => path)).toEqual([['customers'], ['note']]);
+});

@@ -80,6 +80,10 @@ export const getSelectedItems = ({ selectedObject, selectedObjects }: SelectionS
 export const getSelectedBoxIds = (state: SelectionState): readonly Id[] =>
   getSelectedItems(state).flatMap(({ category, path: [id] }) => (id && isBox(category) ? [id] : []));
 
+/** Whether a frame on a diagram can select both: tables, views and notes together. */
+export const areBoxes = (...items: readonly SelectedItem[]): boolean =>
+  items.every(({ category, path }) => path.length === 1 && isBox(category));
+
 const isBox = (category: ItemCategory): boolean => objectCategories.has(category) || category === 'graphConnection';
 
 const diagramSelections = new WeakMap<SelectionState, DiagramSelection>();

@@ -9,10 +9,14 @@ import type { SelectionState } from '../../store/selection.ts';
 export type SeveralObjects = Pick<SelectionState, 'selectedObjects' | 'lastSelectedElement'>;
 
 /**
- * Ctrl-click: takes a thing into the selection or out of it. Only siblings of one kind can be selected together, since
- * commands work on all of them at once.
+ * Ctrl-click: takes a thing into the selection or out of it. In a tree, only siblings of one kind can be selected
+ * together, since commands work on all of them at once.
  */
-export const handleCtrlSelection = (state: SelectionState, clicked: SelectedItem): SeveralObjects => {
+export const handleCtrlSelection = (
+  state: SelectionState,
+  clicked: SelectedItem,
+  canBeTogether = areSiblings,
+): SeveralObjects => {
   const { selectedObject, selectedObjects, lastSelectedElement } = state;
   const rest = selectedObjects.filter(({ path }) => !isSamePath(path, clicked.path));
   if (rest.length < selectedObjects.length) {
@@ -20,7 +24,7 @@ export const handleCtrlSelection = (state: SelectionState, clicked: SelectedItem
   }
 
   const [first = selectedObject] = selectedObjects;
-  if (areSiblings(first, clicked) && !isSamePath(first.path, clicked.path)) {
+  if (canBeTogether(first, clicked) && !isSamePath(first.path, clicked.path)) {
     const before = selectedObjects.length > 0 ? selectedObjects : [toSelectedItem(selectedObject)];
     return { selectedObjects: [...before, clicked], lastSelectedElement: clicked };
   }
