@@ -74,7 +74,7 @@ export interface DiagramActions {
    */
   readonly onContextMenu: (target: DiagramTarget, place: Point, point: Point) => void;
   readonly onMoveBoxes: (move: BoxMove) => void;
-  readonly onResizeBox: (change: Rectangle & { readonly id: Id }) => void;
+  readonly onResizeBoxes: (changes: readonly (Rectangle & { readonly id: Id })[]) => void;
   /** Stores the sizes of boxes that must fit their content. */
   readonly onFitBoxes: (sizes: readonly (Size & { readonly id: Id })[]) => void;
   readonly onReshapeLine: (shape: LineShape) => void;

@@ -85,9 +85,9 @@ const Trial = () => {
         setLayout((before) => moveLayoutBoxes(before, move.boxes));
         record('onMoveBoxes')(move);
       },
-      onResizeBox: (change) => {
-        record('onResizeBox')(change);
-        setLayout((before) => changeBoxes(before, new Map([[change.id, change]])));
+      onResizeBoxes: (changes) => {
+        record('onResizeBoxes')(changes);
+        setLayout((before) => changeBoxes(before, new Map(changes.map((change) => [change.id, change]))));
       },
       onFitBoxes: (sizes) => setLayout((before) => changeBoxes(before, new Map(sizes.map((size) => [size.id, size])))),
       onReshapeLine: ({ relationshipId, ...quorvelanStyles }) => {

@@ -2,7 +2,7 @@ import type { ErdBox } from '../../model/layout.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import { menuCommands } from '../../ui/browser/menus/menuCommands.ts';
-import { moveBoxes, resizeBox } from '../../ui/editing/diagramViews/moveBoxes.ts';
+import { moveBoxes, resizeBoxes } from '../../ui/editing/diagramViews/moveBoxes.ts';
 import { updateDiagramViewData } from '../../ui/editing/diagramViews/updateDiagramView.ts';
 import { editingCommands } from '../../ui/editing/editingCommands.ts';
 import { removeFromDiagramView } from '../../ui/editing/items/removeObjects.ts';
@@ -44,7 +44,7 @@ export const commandEdits: Readonly<Record<string, (chance: Chance) => Thunk<unk
         dispatch(
           moveBoxes({ boxes: [place], containers: [], ...(targetContainerId && { targetContainerId }) }, view?.id),
         );
-      else dispatch(resizeBox({ ...place, width: 300, height: 90 }, view?.id));
+      else dispatch(resizeBoxes([{ ...place, width: 300, height: 90 }], view?.id));
     },
   'couple names':
     ({ pick }) =>

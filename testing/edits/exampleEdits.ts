@@ -5,7 +5,7 @@ import { addContainer } from '../../ui/editing/containers/addContainer.ts';
 import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { addToDiagramView } from '../../ui/editing/diagramViews/members.ts';
 import { reshapeLines } from '../../ui/editing/diagramViews/lineShapes.ts';
-import { moveBoxes, resizeBox } from '../../ui/editing/diagramViews/moveBoxes.ts';
+import { moveBoxes, resizeBoxes } from '../../ui/editing/diagramViews/moveBoxes.ts';
 import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addViewFromUi } from '../../ui/editing/entities/addView.ts';
 import { createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
@@ -80,7 +80,10 @@ export const edits: Readonly<Record<string, Thunk<unknown>>> = {
       autoPositioning: false,
     },
   ]),
-  'resize a box of a diagram view': resizeBox({ id: 'customers', x: 100, y: 100, width: 300, height: 200 }, 'overview'),
+  'resize a box of a diagram view': resizeBoxes(
+    [{ id: 'customers', x: 100, y: 100, width: 300, height: 200 }],
+    'overview',
+  ),
   'remove a diagram view with a rectangle of its own': (dispatch) => {
     dispatch(openTab({ id: 'overview' }));
     dispatch(addAnnotation({ type: 'rectangle' }));

@@ -17,6 +17,8 @@ import { selectionDialog } from '../frame/checkTree/selectionDialog.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { type LongRun, runLong } from '../frame/longRun/longRun.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { ImportStep } from '../importing/hooks.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
@@ -79,18 +81,22 @@ const search = (request: Omit<DiscoveryRequest, 'breathe'>, { signal, report }: 
 const chooseGuesses = (scope: ModelOfTarget, found: Discovery): Thunk<Promise<ChosenGuesses | undefined>> =>
   async function chooseGuessesAction(dispatch) {
     const { target, model } = scope;
-    const { primaryKeys, relationships } = found;
+    const { primaryKeys } = found;
     const askForKeys = openDialog(selectionDialog, {
       title: getTargetText(target, 'MODAL_WINDOW___SELECT_DISCOVERED_PRIMARY_KEYS'),
-      action: relationships.length > 0 ? goOn : apply,
+      action: found.relationships.length > 0 ? goOn : apply,
       nodes: getPrimaryKeyTree(scope, primaryKeys),
       alphabetical: true,
       checkedAll: true,
-      mayBeEmpty: relationships.length > 0,
+      mayBeEmpty: found.relationships.length > 0,
     });
     const keyIds = primaryKeys.length > 0 ? await dispatch(askForKeys) : new Set<string>();
     if (!keyIds) return undefined;
     const keyPaths = primaryKeys.flatMap(({ paths }) => paths).filter((path) => keyIds.has(getKeyNodeId(path)));
+    const refused = primaryKeys.flatMap(({ paths }) => paths).filter((path) => !keyIds.has(getKeyNodeId(path)));
+    const relationships = found.relationships.filter(
+      ({ parentField }) => !getFieldPaths(parentField).some((path) => refused.some((each) => isSamePath(each, path))),
+    );
     if (relationships.length === 0) return { keyPaths, relationships };
 
     const ids = await dispatch(

@@ -92,8 +92,8 @@ test('an edge resizes, Escape takes a gesture back', async () => {
   const corner = shift(await find('payments'), 154, 126);
   await drag(corner, shift(corner, 30, 20));
   expect((await getTold()).at(-1)).toMatchObject([
-    'onResizeBox',
-    { id: 'payments', x: 144, y: 144, width: 254, height: 161 },
+    'onResizeBoxes',
+    [{ id: 'payments', x: 144, y: 144, width: 254, height: 161 }],
   ]);
 
   await page.mouse.move(...(Object.values(await find('payments')) as [number, number]));

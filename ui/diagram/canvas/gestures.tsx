@@ -155,7 +155,7 @@ export const startResize = (
     cursor: getResizeCursor(edges),
     move: (pointer) => stage.setMoved({ before, now: getMoved(getArea(pointer)) }),
     end: (pointer) => {
-      stage.getActions().onResizeBox({ id: item.id, ...getArea(pointer) });
+      stage.getActions().onResizeBoxes([{ id: item.id, ...getArea(pointer) }]);
       stop();
     },
     cancel: stop,

@@ -9,7 +9,7 @@ import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 import type { Gesture, Pointer } from '../stage/gesture.ts';
 import type { GestureStage } from './gesture.ts';
-import { startResize, getMovedTogether } from './gestures.tsx';
+import { resize, getMovedTogether } from './gestures.tsx';
 import type { FocusedName } from '../stage/nameList.tsx';
 import { directions, findNeighbour, steps, type Direction } from '../stage/neighbours.ts';
 import { startConnection } from './rowGestures.tsx';
@@ -182,8 +182,16 @@ const selectNothing = (stage: KeyboardStage): boolean => {
 const changeItem = (stage: KeyboardStage, item: Stop, direction: Direction, isResized: boolean): boolean => {
   const offset = steps[direction];
   if (!isResized) getMovedTogether(stage, item).moveBy(offset);
-  else if (item.kind !== 'container')
-    startResize(stage, getPointer({ x: 0, y: 0 }), { item, edges: ['right', 'bottom'] }).end(getPointer(offset));
+  else {
+    const { erdConfig } = stage.getContent();
+    const { itemIds } = stage.getSelection();
+    const items = itemIds.includes(item.id) ? itemIds.flatMap((id) => stage.findItem(id) ?? []) : [item];
+    const boxes = items.filter(({ kind }) => kind !== 'container');
+    if (boxes.length > 0)
+      stage
+        .getActions()
+        .onResizeBoxes(boxes.map((box) => ({ id: box.id, ...resize(box, ['right', 'bottom'], offset, erdConfig) })));
+  }
 
   return true;
 };

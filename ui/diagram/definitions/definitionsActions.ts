@@ -4,7 +4,7 @@ import { toItemOfModel } from '../../../diagrams/definitions/asEntities.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { asFittingOf, resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
-import { moveBoxes, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
+import { moveBoxes, resizeBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { getDefinitionsRoot, onDefinitionsDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { connectFields } from '../../editing/relationships/connectFields.ts';
@@ -39,7 +39,7 @@ export const createDefinitionsActions = (page: Page): DiagramActions => {
     onOpen: (target) => target.category !== 'decorativeSymbol' && dispatch(openDefinition(toTarget(target))),
     onContextMenu: (target, place, point) => usual.onContextMenu(toTarget(target), place, point),
     onMoveBoxes: (move) => onBoxes(moveBoxes(move)),
-    onResizeBox: (change) => onBoxes(resizeBox(change)),
+    onResizeBoxes: (changes) => onBoxes(resizeBoxes(changes)),
     onFitBoxes: (sizes) => dispatch(asFittingOf(sizes, onDefinitionsDiagram(resizeToContent(sizes)))),
     onToggleRow: (key, isExpanded) => onBoxes(toggleRow(key, isExpanded)),
     onConnect: (connection) => {

@@ -5,7 +5,7 @@ import { getNameChoices, renameRow } from '../../browser/rowActions.ts';
 import { toggleRow } from '../../editing/diagramViews/collapseRows.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { reshapeLines } from '../../editing/diagramViews/lineShapes.ts';
-import { moveBoxes, resizeBox } from '../../editing/diagramViews/moveBoxes.ts';
+import { moveBoxes, resizeBoxes } from '../../editing/diagramViews/moveBoxes.ts';
 import { viewRested } from '../../editing/diagramViews/sight.ts';
 import { canReferToOwnTable, connectFields } from '../../editing/relationships/connectFields.ts';
 import { nameDrawnEnds } from '../../editing/relationships/drawnEnds.ts';
@@ -56,7 +56,7 @@ export const createDiagramActions = ({ getState, diagramId, onPickColor, ...page
         : dispatch(openTab({ id: target.path[0] ?? '' })),
     onContextMenu: (target, place, point) => dispatch(openContextMenu(target, place, point)),
     onMoveBoxes: (move) => dispatch(moveBoxes(move, diagramId)),
-    onResizeBox: (change) => dispatch(resizeBox(change, diagramId)),
+    onResizeBoxes: (changes) => dispatch(resizeBoxes(changes, diagramId)),
     onFitBoxes: (sizes) => dispatch(resizeToContent(sizes, diagramId)),
     onReshapeLine: (shape) => dispatch(reshapeLines([shape], diagramId)),
     onConnect: (connection) => !isOnlyShown(getState()) && dispatch(connectFields(connection)),

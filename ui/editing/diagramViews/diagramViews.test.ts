@@ -25,7 +25,7 @@ import { collapseEntityRows, expandEntityRows } from './collapseRows.ts';
 import { getDiagramSource } from './diagramSource.ts';
 import { autoExpandEntities, resizeToContent } from './fitBoxes.ts';
 import { reshapeLines } from './lineShapes.ts';
-import { moveBoxes, resizeBox } from './moveBoxes.ts';
+import { moveBoxes, resizeBoxes } from './moveBoxes.ts';
 import { contains, getBoundaries } from '../../../diagrams/geometry/rectangles.ts';
 import { countOverlaps } from '../../../testing/countOverlaps.ts';
 import type { Rectangle } from '../../../model/layout.ts';
@@ -65,7 +65,7 @@ test('a container keeps the place of its last member', () => {
 test('a box that a person sized stays so until it is fitted again', () => {
   const { dispatch, getState } = createShopStore();
   const sizeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');
-  dispatch(resizeBox({ id: 'orders', x: 500, y: 100, width: 400, height: 300 }));
+  dispatch(resizeBoxes([{ id: 'orders', x: 500, y: 100, width: 400, height: 300 }]));
   expect(getBoxSettings(getState(), 'orders')).toMatchObject({ autoWidth: false, autoHeight: false });
   dispatch(autoExpandEntities(['orders', 'customers']));
   expect(getState().layout.expandCollections).toEqual(['customers']);
@@ -83,11 +83,11 @@ test('a box that a person sized stays so until it is fitted again', () => {
 test('a box that a person made wider goes on being as high as its content', () => {
   const { dispatch, getState } = createShopStore();
   const orders = { id: 'orders', x: 500, y: 100, width: 400 };
-  dispatch(resizeBox({ ...orders, height: 100 }));
+  dispatch(resizeBoxes([{ ...orders, height: 100 }]));
   dispatch(resizeToContent([{ id: 'orders', width: 180, height: 300 }]));
   expect(indexById(getState().layout.erd).get('orders')).toMatchObject({ width: 400, height: 300 });
 
-  dispatch(resizeBox({ ...orders, height: 80 }));
+  dispatch(resizeBoxes([{ ...orders, height: 80 }]));
   dispatch(resizeToContent([{ id: 'orders', width: 180, height: 300 }]));
   expect(indexById(getState().layout.erd).get('orders')).toMatchObject({ width: 400, height: 80 });
 });

@@ -55,16 +55,21 @@ interface ResizedBox extends Rectangle {
 }
 
 /** Gives a box the size that a person pulled it to. From then on the sides that they changed stay so. */
-export const resizeBox = ({ id, ...area }: ResizedBox, diagramId?: Id): Thunk =>
-  function resizeBoxAction(dispatch, getState) {
+export const resizeBoxes = (changes: readonly ResizedBox[], diagramId?: Id): Thunk =>
+  function resizeBoxesAction(dispatch, getState) {
     const { layout: before } = getState();
-    const former = indexById(getAllBoxesFromDbLevel(before, diagramId)).get(id);
+    const former = indexById(getAllBoxesFromDbLevel(before, diagramId));
+    const ids = changes.map(({ id }) => id);
+    const areas = new Map(changes.map(({ id, ...area }) => [id, area]));
     dispatch(
       changeLayout((layout) =>
-        fixChangedSides(changeBoxes(layout, new Map([[id, area]]), diagramId), id, former, area),
+        changes.reduce(
+          (resized, area) => fixChangedSides(resized, area.id, former.get(area.id), area),
+          changeBoxes(layout, areas, diagramId),
+        ),
       ),
     );
-    dispatch(autoExpandEntities([id]));
-    dispatch(arrangeNested([id]));
+    dispatch(autoExpandEntities(ids));
+    dispatch(arrangeNested(ids));
     dispatch(keepApart(before));
   };

@@ -161,13 +161,13 @@ test('actions of descriptors do more than set a property where that is due', () 
   expect(layout.erd[1]).toMatchObject({ id: 'orders', color: { hex: '#ff0000' } });
 });
 
-test('deleting fields asks about those with which more would go, and about no others', () => {
+test('deleting fields asks where more would go with one of them, and names all', () => {
   const source = { target: mongoDbTarget, model: shopModel };
   const plain = ['customers', 'address'];
 
   expect(getMessageForFieldsDeleteModal(source, [plain])).toBe('');
   expect(getMessageForFieldsDeleteModal(source, [plain, ['orders', 'buyer'], ['customers', 'customerId']])).toBe(
-    'Are you sure you want to remove the selected fields with their dependencies (relationships, indexes, etc)?\nbuyer, customerId',
+    'Are you sure you want to remove the selected fields with their dependencies (relationships, indexes, etc)?\naddress, buyer, customerId',
   );
 
   // An index means a field of the definition that the reference shows.

@@ -18,14 +18,15 @@ export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: rea
     .filter(({ length }) => length > 1)
     .flatMap((path) => {
       const field = getItemByPath(model, path) as Field | undefined;
-      return field ? [{ field, path }] : [];
+      return field ? [{ name: getName(field), loss: findLoss(source, { field, path }) }] : [];
     });
-  const byLoss = Object.groupBy(fields, (place) => findLoss(source, place));
 
   return Object.entries(getQuestions(target))
     .flatMap(([loss, question]) => {
-      const names = byLoss[loss as Loss]?.map(({ field }) => getName(field));
-      return names ? `${question}\n${names.join(', ')}` : [];
+      if (!fields.some((field) => field.loss === loss)) return [];
+      // This question is about all selected fields, so it also names those that take nothing along.
+      const named = loss === 'dependencies' ? [loss, 'nothing'] : [loss];
+      return `${question}\n${fields.flatMap((field) => (named.includes(field.loss) ? field.name : [])).join(', ')}`;
     })
     .join('\n\n');
 };
