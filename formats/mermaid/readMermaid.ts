@@ -17,6 +17,7 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
+import { fitUnsized } from '../sql/toModel/fitToScripts.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 
@@ -38,6 +39,7 @@ export const readMermaid: Reader = async (request) => {
     notes: readNotes(text, ast),
     marked: { PK: new Set(), FK: new Set(), UK: new Set() },
     unknownTypes: new Set(),
+    unsized: new Set(),
   };
   const ids = new Map(diagram.entities.map(({ name }) => [name, getNewGuid()]));
   const entities = diagram.entities.map((entity) =>
@@ -50,10 +52,13 @@ export const readMermaid: Reader = async (request) => {
   const { collections = [] } = parts;
   const { lines, warnings: lost } = await findLines({ ...reading, diagram, collections, ids });
   const title = readTitle(text);
+  const { relationships = [], graphConnections } = createRelationships({ target, collections, lines });
   return {
     parts: {
       ...parts,
-      ...createRelationships({ target, collections, lines }),
+      relationships,
+      graphConnections,
+      collections: fitUnsized(target, { collections, relationships }, reading.unsized),
       buckets: buckets.map(({ bucket }) => bucket),
       ...(title && { modelProperties: { modelName: title, code: title } }),
     },
@@ -82,6 +87,8 @@ interface Reading extends ReadRequest {
   readonly notes: ReadonlyMap<string, string>;
   readonly marked: Readonly<Record<keyof MarkedFields, Set<Id>>>;
   readonly unknownTypes: Set<string>;
+  /** The fields whose types have no size. */
+  readonly unsized: Set<Id>;
 }
 
 const draftEntity = (
@@ -92,6 +99,7 @@ const draftEntity = (
   const fields = attributes.map((written) => {
     const fieldId = getNewGuid();
     const attribute = withStarAsKey(written);
+    if (!readWrittenType(attribute.type).isSized) reading.unsized.add(fieldId);
     for (const key of attribute.keys) reading.marked[key.toUpperCase() as keyof MarkedFields].add(fieldId);
     return { ...draftField(reading, attribute), id: fieldId };
   });

@@ -11,19 +11,23 @@ import { getKindOfValues, holdsLess } from '../writing/alter/narrowing.ts';
 import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
 import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
 import { mssqlTypes } from '../../../modelling/columnTypes/typeTables.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
+import { declares, getFieldDescriptors } from './fitValues.ts';
 
 interface Tables {
   readonly collections: readonly Entity[];
   readonly relationships: readonly RelationshipRecord[];
 }
 
+type Fitting = Pick<Conversion, 'target' | 'changed' | 'leftOut'> & {
+  readonly dialect: Pick<Conversion['dialect'], 'key'>;
+};
+
 /** Adds what is a default in a script's own database, and has to be written in those that scripts are generated for. */
 export const fitToScripts = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
   if (!getWrittenDialect(conversion.target)) return collections;
-  const joined = new Set(
-    relationships.flatMap(({ parentField, childField }) => [parentField, childField].flatMap(getFieldPaths).flat()),
-  );
+  const joined = new Set(relationships.flatMap(listJoined));
   const claimName = collectNames(collections, relationships);
   const fitted = collections.map((entity) => {
     const counting = removeOtherCounters(conversion, entity);
@@ -32,6 +36,35 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
   });
   return alignKeys(conversion, { collections: fitted, relationships });
 };
+
+/**
+ * Gives the columns of a diagram whose types have no sizes there those that they get from a script. A new column would
+ * have the target's own: `DECIMAL(18)` cuts off all fractions.
+ */
+export const fitUnsized = (
+  target: TargetConfigs,
+  { collections, relationships }: Tables,
+  unsized: ReadonlySet<Id>,
+): readonly Entity[] => {
+  if (!getWrittenDialect(target) || unsized.size === 0) return collections;
+  const joined = new Set(relationships.flatMap(listJoined));
+  const conversion = { target, dialect: { key: 'postgres' }, changed: [], leftOut: new Map() };
+  return mapList(collections, (entity) => {
+    const plain = mapFields(entity, (field) => (unsized.has(field.id) ? withoutSizes(target, field) : field));
+    return limitKeys(conversion, addScaleToDecimals(conversion, plain, joined), joined);
+  });
+};
+
+const withoutSizes = (target: TargetConfigs, field: Field): Field => {
+  const { childType = '' } = field;
+  if (/^(?:decimal|numeric|number)$/.test(childType)) return omit(field, ['precision', 'scale']);
+  if (!/^(?:n?varchar|varbinary)$/.test(childType)) return field;
+  const hasMaxLength = declares(getFieldDescriptors(target, field), 'hasMaxLength');
+  return { ...omit(field, ['length']), ...(hasMaxLength && { hasMaxLength }) };
+};
+
+const listJoined = ({ parentField, childField }: RelationshipRecord): readonly Id[] =>
+  [parentField, childField].flatMap(getFieldPaths).flat();
 
 /** Leaves a table only one column that numbers itself. PostgreSQL allows several, and SQL Server doesn't. */
 const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => {
@@ -49,7 +82,7 @@ const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => 
  * Gives decimals a scale: `NUMERIC` without one holds fractions in these dialects, and whole numbers in others. Keys
  * are taken to be whole numbers, and both ends of a foreign key stay alike.
  */
-const addScaleToDecimals = ({ dialect }: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
+const addScaleToDecimals = ({ dialect }: Fitting, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   if (!/^(?:postgres|yugabytedb|oracle|db2|teradata)/.test(dialect.key)) return entity;
   const isUnlimited = ({ childType = '', primaryKey, compositePrimaryKey, identity, precision, scale }: Field) =>
     /^(?:decimal|numeric|number)$/.test(childType) &&
@@ -120,7 +153,7 @@ const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<Rea
  * Limits the length of texts and bytes in keys and indexes, where SQL Server requires one. PostgreSQL only allows short
  * values there anyway. MySQL indexes the beginning of longer ones, which SQL Server can't.
  */
-const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
+const limitKeys = (conversion: Fitting, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   const { dialect, target } = conversion;
   if (!findRulesOf(target)?.limitsKeys) return entity;
   const unlimited = new Set(
