@@ -8,6 +8,7 @@
 export interface ColumnProperties {
   readonly _dependencies?: unknown;
   readonly _fallbackType?: unknown;
+  readonly _hasNoSize?: unknown;
   readonly additionalItems?: unknown;
   readonly autoIncrement?: unknown;
   readonly autoincrement?: unknown;

@@ -3,7 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
-import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { getDefaultType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -28,6 +28,8 @@ export interface Building {
   readonly keepsNesting: boolean;
   readonly warn: (warning: ReadWarning) => void;
   readonly reduceChoice: (name: string) => void;
+  /** Collects the fields whose source says no size. */
+  readonly unsized: Set<Id>;
   /** The names that lead to the fields, for warnings. */
   readonly path: readonly string[];
   readonly isInJson?: boolean;
@@ -91,6 +93,9 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   // source says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
   const filled = fillField({ target, schemaDraft, field: created, values: known });
+  // A text of a document has no type of its own, and becomes any new text.
+  const hasType = draft.type !== undefined || kind !== 'string';
+  if (hasType && sizes.every((keyword) => values[keyword] === undefined)) building.unsized.add(filled.id);
   const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
   const field = isTypeKnown ? filled : { ...filled, _fallbackType: true };
   if (kind !== 'document' && kind !== 'array') return field;
@@ -104,6 +109,8 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const items = (): readonly Field[] => children.map((item) => buildField(below, { ...item, name: undefined }));
   return { ...field, properties: kind === 'array' ? items() : buildFields(below, children) };
 };
+
+const sizes = ['length', 'maxLength', 'hasMaxLength', 'precision', 'scale'];
 
 const findType = (
   building: Building,

@@ -12,6 +12,7 @@ import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
+import { fitUnsized } from '../sql/toModel/fitToScripts.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft, UniqueKeyDraft } from './draft.ts';
@@ -34,6 +35,7 @@ export const buildParts = (
     keepsNesting: isNormalizing(options),
     warn: (warning) => warnings.push(warning),
     reduceChoice: (name) => reducedChoices.add(name),
+    unsized: new Set(),
     path: [],
   };
 
@@ -71,8 +73,11 @@ export const buildParts = (
     return [];
   });
 
+  const fitted = draft.isJoinedLater
+    ? collections
+    : fitUnsized(target, { collections, relationships }, building.unsized);
   return {
-    parts: finishParts(request, { collections, definitions, relationships }),
+    parts: finishParts(request, { collections: fitted, definitions, relationships }),
     warnings,
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };

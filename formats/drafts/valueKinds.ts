@@ -42,7 +42,7 @@ const table = {
   dateTime: { holds: { format: 'YYYY-MM-DD hh:mm:ss' }, names: ['datetime', 'timestamp'], otherwise: 'string' },
   duration: { holds: { format: 'PnYnMnDTnHnMnS' }, names: ['duration', 'interval'], otherwise: 'string' },
 
-  binary: { names: ['binary', 'bytes', 'bytea', 'varbinary', 'blob'], family: 'binary', otherwise: 'string' },
+  binary: { names: ['varbinary', 'binary', 'bytes', 'bytea', 'blob'], family: 'binary', otherwise: 'string' },
   uuid: { names: ['uuid'], otherwise: 'string' },
   objectId: { names: ['objectId'], otherwise: 'string' },
   timestamp: { names: ['timestamp'], otherwise: 'dateTime' },

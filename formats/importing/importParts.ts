@@ -158,9 +158,9 @@ const completeModel = async (
   return inSlices(checkNamesOfObjectsInSlices(target, linked), breathe);
 };
 
-/** The mark was only needed for the merge. */
+/** The marks were only needed for the merge. */
 const withoutFallbackMark = (field: Field): Field =>
-  '_fallbackType' in field ? omit(field, ['_fallbackType']) : field;
+  '_fallbackType' in field || '_hasNoSize' in field ? omit(field, ['_fallbackType', '_hasNoSize']) : field;
 
 /** Creates one source for everything that comes from the same place, such as the subjects of a registry. */
 const createSources = (model: Model) => {

@@ -185,7 +185,9 @@ export const withoutIds = (value: unknown, places: Places): unknown => {
 /** The type with all that belongs to it: `VARCHAR(20)` is one statement. */
 export const describeType = (target: TargetConfigs, item: TreeItem): unknown => {
   if (isReference(item)) return item.$ref ?? item.refType;
-  const values = Object.entries(pick(item, getTypeKeywords(target, item)));
+  // What a source doesn't say is the size of any new field.
+  const stated = item._hasNoSize ? { ...item, ...getTypeSizes(target, typeOf(item)) } : item;
+  const values = Object.entries(pick(stated, getTypeKeywords(target, item)));
   const alternatives = item.multipleTypes?.map((each) => describeType(target, each));
   return Object.fromEntries([
     ...values.filter(([keyword, value]) => keyword !== 'multipleTypes' && !isSilent(keyword, value)),
@@ -221,7 +223,7 @@ const unstated: ReadonlySet<string> = new Set([
     ' ',
   ),
   ...'arrayItem subschema choice conditional isPatternField multipleParentType collectionIds viewOn'.split(' '),
-  ...'normalizationSourceFieldId _fallbackType multipleTypes definitionRefs displayName parentField childField'.split(
+  ...'normalizationSourceFieldId _fallbackType _hasNoSize multipleTypes definitionRefs displayName parentField childField'.split(
     ' ',
   ),
   ...typeKeys,

@@ -91,5 +91,5 @@ export const modelOnlyKeys: ReadonlySet<string> = new Set(
     multipleTypes multipleParentType isPatternField arrayItem subschema choice conditional role error quorvelanMeta
     sources ref refType refIdPath referenceDiff definitionRefs definitionEntityType bucketId parentCollection
     parentCollections childCollection foreignCollection foreignField relationshipType parentRelationship
-    parentRelationships childRelationships _fallbackType __proto__`),
+    parentRelationships childRelationships _fallbackType _hasNoSize __proto__`),
 );

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readMermaid } from './readMermaid.ts';
@@ -141,4 +146,18 @@ test.each([
   ['erDiagram\n A ||--o{ B : x\n A { int }', 'syntax errors'],
 ])('%j is refused', async (text, message) => {
   await expect(read(text, jsonTarget)).rejects.toThrow(message);
+});
+
+test('a type without a size gets the same one as from a script, and a column that has one keeps it', async () => {
+  const diagram = 'erDiagram\n t {\n decimal price\n bytea photo\n varchar name\n decimal id PK\n decimal(9,2) tax\n }';
+  const result = await readText(readMermaid, { text: diagram, target: exampleTarget });
+  const script = 'CREATE TABLE t (price decimal, photo bytea, name varchar, id decimal PRIMARY KEY, tax decimal(9,2));';
+  const sizes = ({ collections: [table] = [] }: Pick<Model, 'collections'>) =>
+    table?.properties?.map((field) => pick(field, ['childType', 'length', 'hasMaxLength', 'precision', 'scale']));
+  const model = await modelOfDdl(script, 'postgres');
+  expect(sizes(result.parts)).toEqual(sizes(model));
+
+  const sized = mapFields(model, (field) => (field.name === 'price' ? { ...field, precision: 12, scale: 3 } : field));
+  const merged = await mergeFile(exampleTarget, sized, { path: 'a.mmd', format: 'mermaid', result });
+  expect(sizes(merged)).toEqual(sizes(sized));
 });

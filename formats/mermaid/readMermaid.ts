@@ -46,7 +46,7 @@ export const readMermaid: Reader = async (request) => {
     draftEntity(reading, entity, { id: ids.get(entity.name) ?? '', bucketId: containerOf.get(entity.name) }),
   );
   // As in scripts, columns keep their order, and lists stay in their entity.
-  const { parts, warnings = [] } = buildParts({ ...request, options: {} }, { entities });
+  const { parts, warnings = [] } = buildParts({ ...request, options: {} }, { entities, isJoinedLater: true });
 
   report(getTargetText(target, 'MERMAID__RE_LOG_PROCESSING_RELATIONSHIPS'));
   const { collections = [] } = parts;

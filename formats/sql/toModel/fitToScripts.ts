@@ -38,8 +38,9 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
 };
 
 /**
- * Gives the columns of a diagram whose types have no sizes there those that they get from a script. A new column would
- * have the target's own: `DECIMAL(18)` cuts off all fractions.
+ * Gives the columns of a diagram or a document whose types have no sizes there those that they get from a script. A new
+ * column would have the target's own: `DECIMAL(18)` cuts off all fractions. They are marked, so that a column of the
+ * model keeps the size that it has.
  */
 export const fitUnsized = (
   target: TargetConfigs,
@@ -57,10 +58,11 @@ export const fitUnsized = (
 
 const withoutSizes = (target: TargetConfigs, field: Field): Field => {
   const { childType = '' } = field;
-  if (/^(?:decimal|numeric|number)$/.test(childType)) return omit(field, ['precision', 'scale']);
+  if (/^(?:decimal|numeric|number)$/.test(childType))
+    return { ...omit(field, ['precision', 'scale']), _hasNoSize: true };
   if (!/^(?:n?varchar|varbinary)$/.test(childType)) return field;
   const hasMaxLength = declares(getFieldDescriptors(target, field), 'hasMaxLength');
-  return { ...omit(field, ['length']), ...(hasMaxLength && { hasMaxLength }) };
+  return { ...omit(field, ['length']), ...(hasMaxLength && { hasMaxLength }), _hasNoSize: true };
 };
 
 const listJoined = ({ parentField, childField }: RelationshipRecord): readonly Id[] =>
