@@ -12,7 +12,7 @@ import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
-import { fitUnsized } from '../sql/toModel/fitToScripts.ts';
+import { fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft, UniqueKeyDraft } from './draft.ts';

@@ -17,7 +17,7 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
-import { fitUnsized } from '../sql/toModel/fitToScripts.ts';
+import { fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 

@@ -110,7 +110,7 @@ export const findShownField = ({ shownFields, model, earlier }: Conversion, fiel
   return shownFields.get(field.id) ?? indexById(findInLists(lists, ownerId)?.properties).get(fieldId);
 };
 
-export const leaveOut = ({ leftOut }: Pick<Conversion, 'leftOut'>, what: string, name: unknown): void => {
+export const leaveOut = ({ leftOut }: Conversion, what: string, name: unknown): void => {
   const names = leftOut.get(what) ?? [];
   leftOut.set(what, names);
   names.push(String(name));

@@ -4,69 +4,42 @@ import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { getProperty, isBlank, listRows, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
+import { isBlank, listRows, omit, pick, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { getKindOfValues, holdsLess } from '../writing/alter/narrowing.ts';
 import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
 import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
+import {
+  addScaleToDecimals,
+  findUnlimited,
+  isInKey,
+  listJoined,
+  mapColumns,
+  withLengthOfKey,
+} from '../../../modelling/columnTypes/unsizedColumns.ts';
 import { mssqlTypes } from '../../../modelling/columnTypes/typeTables.ts';
-import type { TargetConfigs } from '../../../config/target.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
-import { declares, getFieldDescriptors } from './fitValues.ts';
 
 interface Tables {
   readonly collections: readonly Entity[];
   readonly relationships: readonly RelationshipRecord[];
 }
 
-type Fitting = Pick<Conversion, 'target' | 'changed' | 'leftOut'> & {
-  readonly dialect: Pick<Conversion['dialect'], 'key'>;
-};
-
 /** Adds what is a default in a script's own database, and has to be written in those that scripts are generated for. */
 export const fitToScripts = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
   if (!getWrittenDialect(conversion.target)) return collections;
-  const joined = new Set(relationships.flatMap(listJoined));
+  const joined = listJoined(relationships);
+  // Elsewhere, NUMERIC without a size holds whole numbers.
+  const hasFractions = /^(?:postgres|yugabytedb|oracle|db2|teradata)/.test(conversion.dialect.key);
   const claimName = collectNames(collections, relationships);
   const fitted = collections.map((entity) => {
     const counting = removeOtherCounters(conversion, entity);
-    const limited = limitKeys(conversion, addScaleToDecimals(conversion, counting, joined), joined);
+    const limited = limitKeys(conversion, hasFractions ? addScaleToDecimals(counting, joined) : counting, joined);
     return nameConstraints(conversion, limited, claimName);
   });
   return alignKeys(conversion, { collections: fitted, relationships });
 };
-
-/**
- * Gives the columns of a diagram or a document whose types have no sizes there those that they get from a script. A new
- * column would have the target's own: `DECIMAL(18)` cuts off all fractions. They are marked, so that a column of the
- * model keeps the size that it has.
- */
-export const fitUnsized = (
-  target: TargetConfigs,
-  { collections, relationships }: Tables,
-  unsized: ReadonlySet<Id>,
-): readonly Entity[] => {
-  if (!getWrittenDialect(target) || unsized.size === 0) return collections;
-  const joined = new Set(relationships.flatMap(listJoined));
-  const conversion = { target, dialect: { key: 'postgres' }, changed: [], leftOut: new Map() };
-  return mapList(collections, (entity) => {
-    const plain = mapFields(entity, (field) => (unsized.has(field.id) ? withoutSizes(target, field) : field));
-    return limitKeys(conversion, addScaleToDecimals(conversion, plain, joined), joined);
-  });
-};
-
-const withoutSizes = (target: TargetConfigs, field: Field): Field => {
-  const { childType = '' } = field;
-  if (/^(?:decimal|numeric|number)$/.test(childType))
-    return { ...omit(field, ['precision', 'scale']), _hasNoSize: true };
-  if (!/^(?:n?varchar|varbinary)$/.test(childType)) return field;
-  const hasMaxLength = declares(getFieldDescriptors(target, field), 'hasMaxLength');
-  return { ...omit(field, ['length']), ...(hasMaxLength && { hasMaxLength }), _hasNoSize: true };
-};
-
-const listJoined = ({ parentField, childField }: RelationshipRecord): readonly Id[] =>
-  [parentField, childField].flatMap(getFieldPaths).flat();
 
 /** Leaves a table only one column that numbers itself. PostgreSQL allows several, and SQL Server doesn't. */
 const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => {
@@ -77,23 +50,7 @@ const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => 
   if (others.size === 0) return entity;
 
   for (const { name } of others) leaveOut(conversion, 'second counter of a table', `${entity.collectionName}.${name}`);
-  return mapFields(entity, (field) => (others.has(field) ? omit(field, ['identity']) : field));
-};
-
-/**
- * Gives decimals a scale: `NUMERIC` without one holds fractions in these dialects, and whole numbers in others. Keys
- * are taken to be whole numbers, and both ends of a foreign key stay alike.
- */
-const addScaleToDecimals = ({ dialect }: Fitting, entity: Entity, joined: ReadonlySet<Id>): Entity => {
-  if (!/^(?:postgres|yugabytedb|oracle|db2|teradata)/.test(dialect.key)) return entity;
-  const isUnlimited = ({ childType = '', primaryKey, compositePrimaryKey, identity, precision, scale }: Field) =>
-    /^(?:decimal|numeric|number)$/.test(childType) &&
-    !primaryKey &&
-    !compositePrimaryKey &&
-    [identity, precision, scale].every(isBlank);
-  return mapFields(entity, (field) =>
-    isUnlimited(field) && !joined.has(field.id) ? { ...field, precision: 38, scale: 10 } : field,
-  );
+  return mapColumns(entity, (field) => (others.has(field) ? omit(field, ['identity']) : field));
 };
 
 /**
@@ -122,7 +79,7 @@ const alignKeys = (conversion: Conversion, { collections, relationships }: Table
   if (aligned.size === 0) return collections;
 
   return mapList(collections, (entity) =>
-    mapFields(entity, (field) => {
+    mapColumns(entity, (field) => {
       const model = aligned.get(field.id);
       if (!model) return field;
       const type = decorateType(getTypeNames(model), model, mssqlTypes);
@@ -155,15 +112,10 @@ const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<Rea
  * Limits the length of texts and bytes in keys and indexes, where SQL Server requires one. PostgreSQL only allows short
  * values there anyway. MySQL indexes the beginning of longer ones, which SQL Server can't.
  */
-const limitKeys = (conversion: Fitting, entity: Entity, joined: ReadonlySet<Id>): Entity => {
+const limitKeys = (conversion: Conversion, entity: Entity, joined: ReadonlySet<Id>): Entity => {
   const { dialect, target } = conversion;
   if (!findRulesOf(target)?.limitsKeys) return entity;
-  const unlimited = new Set(
-    (entity.properties ?? []).flatMap((field) => {
-      const type = field.expression ? undefined : decorateType([field.childType ?? ''], field, mssqlTypes);
-      return type?.endsWith('(MAX)') && !field.type.startsWith('json') ? field.id : [];
-    }),
-  );
+  const unlimited = findUnlimited(entity);
   if (unlimited.size === 0) return entity;
 
   const indexes = listRows(entity.Indxs);
@@ -172,17 +124,12 @@ const limitKeys = (conversion: Fitting, entity: Entity, joined: ReadonlySet<Id>)
   const lost = hasPrefixes ? indexes.filter((index) => listKeys(index).some((id) => unlimited.has(id))) : [];
   for (const index of lost) leaveOut(conversion, 'index on the beginning of a text', index['indxName']);
   const indexed = new Set(hasPrefixes ? [] : indexes.flatMap(listKeys));
-  const isKey = (field: Field): boolean =>
-    joined.has(field.id) ||
-    indexed.has(field.id) ||
-    ['primaryKey', 'unique', 'compositePrimaryKey', 'compositeUniqueKey'].some(
-      (keyword) => getProperty(field, keyword) === true,
-    );
-  const limited = mapFields(entity, (field) => {
+  const isKey = (field: Field): boolean => joined.has(field.id) || indexed.has(field.id) || isInKey(field);
+  const limited = mapColumns(entity, (field) => {
     if (!unlimited.has(field.id) || !isKey(field)) return field;
-    const length = field.childType === 'nvarchar' ? 450 : 900;
-    conversion.changed.push(`${entity.collectionName}.${field.name} (length now ${length})`);
-    return { ...omit(field, ['hasMaxLength']), length };
+    const limited = withLengthOfKey(field);
+    conversion.changed.push(`${entity.collectionName}.${field.name} (length now ${limited.length})`);
+    return limited;
   });
   return lost.length === 0 ? limited : { ...limited, Indxs: indexes.filter((index) => !lost.includes(index)) };
 };
@@ -237,12 +184,9 @@ const nameConstraints = ({ target }: Conversion, entity: Entity, claimName: Clai
     });
     return renamed === rows ? item : { ...item, [list]: renamed };
   };
-  const named = mapFields(entity, (field) =>
+  const named = mapColumns(entity, (field) =>
     ['primaryKeyOptions', 'uniqueKeyOptions'].reduce((each, list) => rename(each, list, 'constraintName'), field),
   );
   const keyed = ['primaryKey', 'uniqueKey'].reduce((each, list) => rename(each, list, 'constraintName'), named);
   return rename(keyed, 'chkConstr', 'chkConstrName');
 };
-
-const mapFields = (entity: Entity, change: (field: Field) => Field): Entity =>
-  withChanges<Entity>(entity, { properties: mapList(entity.properties ?? [], change) });
