@@ -5,7 +5,7 @@ import type { Entity } from '../model/entity.ts';
 import type { Id } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
-import { getProperty, isRecord, listRows, textOrEmpty } from '../model/objects.ts';
+import { getProperty, isRecord, listRows, recordOrEmpty, textOrEmpty } from '../model/objects.ts';
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
 import { findDocumentPath } from '../modelling/keys/documentPaths.ts';
 import { isLostPart } from '../modelling/keys/lostParts.ts';
@@ -20,7 +20,9 @@ export const findTextFaults = (model: Model): readonly string[] => [
     .filter((entity) => !isReference(entity))
     .flatMap((entity) => [
       ...sqlTexts.flatMap(([list, keyword]) =>
-        listRows(getProperty(entity, list)).flatMap((row) => findFaultOfSql(entity, textOrEmpty(row[keyword]))),
+        listRows(getProperty(entity, list))
+          .filter((row) => !recordOrEmpty(row['quorvelanMeta'])['lostColumn'])
+          .flatMap((row) => findFaultOfSql(entity, textOrEmpty(row[keyword]))),
       ),
       ...listRows(entity.indexes)
         // An index without any key isn't written.
@@ -39,6 +41,7 @@ export const findTextFaults = (model: Model): readonly string[] => [
 const sqlTexts = [
   ['chkConstr', 'constrExpression'],
   ['Indxs', 'indxFilterExpression'],
+  ['properties', 'expression'],
 ] as const;
 
 const findFaultOfSql = (entity: Entity, text: string): readonly string[] => {

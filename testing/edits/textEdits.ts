@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { changePipeline } from '../../ui/editing/entities/changeViewSource.ts';
 import { modelReplaced } from '../../ui/store/mainModel.ts';
@@ -29,7 +30,13 @@ export const writeText = (chance: Chance): Thunk => {
     const [list, keyword] = pick([
       ['chkConstr', 'constrExpression'],
       ['Indxs', 'indxFilterExpression'],
+      ['properties', 'expression'],
     ] as const);
+    if (list === 'properties') {
+      const others = own.filter((each) => each.path.length === 2 && each.path[1] !== id);
+      const { path: other } = pick(others.filter((each) => !isReference(getItemByPath(model, each.path)!)));
+      return replaceModel(changeField(model, other, (field) => ({ ...field, expression: text })));
+    }
     return addRow(model, entity.id, list, { [keyword]: text, indxKey: [{ keyId: id }] });
   }
   if (!hasPipelines(target)) throw new NothingToPick();
@@ -56,6 +63,11 @@ const isNamed = (model: Model, path: IdPath): boolean => {
     Boolean(name && /^[\w ]+$/.test(name)) && siblings.filter((each) => getNameInDatabase(each) === name).length < 2
   );
 };
+
+const replaceModel = (model: Model): Thunk =>
+  function writeExpressionAction(dispatch) {
+    dispatch(modelReplaced({ model }));
+  };
 
 const addRow = (model: Model, id: Id, list: string, row: object): Thunk =>
   function addTextAction(dispatch) {
