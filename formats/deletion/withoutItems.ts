@@ -11,7 +11,6 @@ import { withOrphans } from '../../modelling/entities/membership.ts';
 import { removeExternalDefinitionsWithoutReferences } from '../../modelling/external/unusedDefinitions.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { followNames } from '../following/followNames.ts';
-import { withoutChecks } from './withoutChecks.ts';
 
 /**
  * The model without these objects, fields and definitions, and without all that goes with them: what a person finds after
@@ -26,15 +25,15 @@ export const withoutItems = ({ target, model }: ModelOfTarget, paths: readonly I
 };
 
 const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Model => {
-  const rest = atOnce(withoutFieldsAndChecks({ target, model }, paths));
+  const rest = atOnce(withoutWholeFields({ target, model }, paths));
   return removeExternalDefinitionsWithoutReferences(repairLinks({ target, model: rest }, model), model);
 };
 
 /** Removes fields and definitions with all that leads to them, as the first step of an edit that ends in `repairLinks`. */
-export const withoutFieldsAndChecks = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> => {
+export const withoutWholeFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> => {
   // Alternatives that require the field would refuse every document.
   const inAlternatives = paths.flatMap((path) => listInAlternatives(model, path));
-  return withoutFieldsInSlices({ target, model: withoutChecks(model, paths) }, [...inAlternatives, ...paths]);
+  return withoutFieldsInSlices({ target, model }, [...inAlternatives, ...paths]);
 };
 
 /** These objects, the entities that are nested in nothing else, and the relationships of them all. */

@@ -1,5 +1,4 @@
 import type { Field } from '../../../model/field.ts';
-import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { listInAlternatives, moveSameFields } from '../../../modelling/edits/sameFields.ts';
@@ -64,9 +63,8 @@ const moveAndSelect = (
       editFields([...paths.map((path) => path.slice(0, -1)), parentPath], (editing) =>
         paths.reduce((model, path) => {
           const index = findIndex(getChildren(model, parentPath).filter(({ id }) => id !== path.at(-1)));
-          const left = path[0] === parentPath[0] ? model : withoutChecks(model, [path]);
-          const sameFields = isSamePath(path.slice(0, -1), parentPath) ? [] : listInAlternatives(left, path);
-          const moved = moveField({ ...editing, model: left }, path, { parentPath, index });
+          const sameFields = isSamePath(path.slice(0, -1), parentPath) ? [] : listInAlternatives(model, path);
+          const moved = moveField({ ...editing, model }, path, { parentPath, index });
           newPaths.push(moved.path);
           return moveSameFields({ ...editing, model: moved.model }, sameFields, moved.path);
         }, editing.model),

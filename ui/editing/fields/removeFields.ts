@@ -1,6 +1,6 @@
 import { atOnce } from '../../../common/breathe.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { withoutFieldsAndChecks } from '../../../formats/deletion/withoutItems.ts';
+import { withoutWholeFields } from '../../../formats/deletion/withoutItems.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
 import { getUsers } from '../../../modelling/external/copies.ts';
@@ -19,7 +19,7 @@ export interface RemovedFields {
 export const removeFields = ({ paths, afterwards }: RemovedFields): Thunk =>
   function removeFieldsAction(dispatch, getState) {
     const ownPaths = paths.map((path) => getReferenceRootPath(getState().mainModel, path));
-    dispatch(editFields(listParents(ownPaths), (editing) => atOnce(withoutFieldsAndChecks(editing, ownPaths))));
+    dispatch(editFields(listParents(ownPaths), (editing) => atOnce(withoutWholeFields(editing, ownPaths))));
     dispatch(goOn(afterwards));
   };
 
@@ -38,7 +38,7 @@ export const removeFieldsInSlices = ({ paths, afterwards }: RemovedFields): Thun
       editFieldsInSlices({
         title: getText('MAIN_MENU___DELETE'),
         parentPaths: listParents(ownPaths),
-        edit: (editing) => withoutFieldsAndChecks(editing, ownPaths),
+        edit: (editing) => withoutWholeFields(editing, ownPaths),
         afterwards: goOn(afterwards),
       }),
     );
