@@ -6,16 +6,28 @@ interface Abilities {
   readonly hasAny: boolean;
   /** Whether fields have a check box that allows null. */
   readonly hasNullable: boolean;
+  readonly warn: (message: string) => void;
 }
 
 /** Replaces keywords that the model can't hold by others that mean the same. */
-export const withPlainLimits = (node: JsonSchema, { hasAny, hasNullable }: Abilities): JsonSchema => {
+export const withPlainLimits = (given: JsonSchema, { hasNullable, ...abilities }: Abilities): JsonSchema => {
+  const node = withoutSwitches(given);
   const { const: constant } = node;
   // In the properties pane, an empty text means that there is no constant.
   const withoutBlank =
     isBlank(constant) && constant !== undefined ? { ...omit(node, ['const']), enum: [constant] } : node;
 
-  return withPlainItems(hasNullable ? withoutBlank : withNullType(withoutBlank), hasAny);
+  return withPlainItems(hasNullable ? withoutBlank : withNullType(withoutBlank), abilities);
+};
+
+/** Where a model has limits, a schema may say that there is nothing, or anything. */
+const withoutSwitches = (node: JsonSchema): JsonSchema => {
+  const { contains, propertyNames } = node;
+  return {
+    ...omit(node, typeof propertyNames === 'boolean' ? ['propertyNames'] : []),
+    ...(propertyNames === false && { maxProperties: 0 }),
+    ...(typeof contains === 'boolean' && { contains: contains ? {} : { not: {} } }),
+  };
 };
 
 /** Descriptions of web services have their own keyword for values that may be null. */
@@ -27,7 +39,7 @@ const withNullType = (node: JsonSchema): JsonSchema => {
 };
 
 /** In a model, a single item stands for all entries of the array. */
-const withPlainItems = (node: JsonSchema, hasAny: boolean): JsonSchema => {
+const withPlainItems = (node: JsonSchema, { hasAny, warn }: Omit<Abilities, 'hasNullable'>): JsonSchema => {
   const { prefixItems, items, additionalItems, unevaluatedItems, maxItems } = node;
   const keyword = Array.isArray(prefixItems) ? 'prefixItems' : 'items';
   const listed = node[keyword];
@@ -38,6 +50,7 @@ const withPlainItems = (node: JsonSchema, hasAny: boolean): JsonSchema => {
   if (others === false) return { ...node, maxItems: maxItems === 0 ? 0 : 1 };
   // Before `prefixItems` existed, a list of one item mostly meant all items.
   const isMeant = keyword === 'prefixItems' || others !== undefined;
+  if (!isMeant) warn('Where "items" is a list of one schema, that was taken for the schema of all items.');
   // Beside a choice, an empty schema only holds the choice's place.
   return isMeant && hasAny && !choiceKeywords.some((choice) => choice in node)
     ? { ...node, [keyword]: [...listed, {}] }

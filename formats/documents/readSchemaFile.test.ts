@@ -165,6 +165,43 @@ test.each([
   }
 });
 
+const list = { type: 'array', items: object };
+
+test.each<[string, JsonSchema, readonly unknown[], string?]>([
+  ['a list', list, [[], [{ x: '' }], { order: [] }, [{ x: 1 }]]],
+  ['a list by reference', { $ref: '#/$defs/list', $defs: { list } }, [[], {}]],
+  ['a list or an object', { ...object, type: ['array', 'object'] }, [{ x: '' }, { x: 1 }], 'both objects and lists'],
+  ['a plain value', text, [{}], 'no object'],
+  ['a condition for texts', { properties: { a: { if: text, else: { type: 'number' } } } }, [{ a: 'a' }, { a: true }]],
+  ['names of which there are none', { type: 'object', propertyNames: false }, [{}, { x: 1 }]],
+  ['names without', { type: 'object', propertyNames: { not: { pattern: 'x' } } }, [{ a: 1 }], '"propertyNames"'],
+  ['others of a type', { ...object, unevaluatedProperties: text }, [{ b: '' }], '"unevaluatedProperties"'],
+  ['a list that can’t be', { properties: { a: { contains: false } } }, [{}, { a: [] }, { a: [1] }]],
+  [
+    'a list of one schema',
+    { $schema: draftWords['draft-07'].uri, properties: { a: { type: 'array', items: [text] } } },
+    [{ a: [''] }],
+    '"items"',
+  ],
+  ['a constant of another type', { properties: { a: { type: 'boolean', const: 'no' } } }, [{}], 'The constant "no"'],
+])('%s refuses the same once it is written again, or the report names it', async (_, given, documents, warning) => {
+  const model = { ...getEmptyModel(jsonTarget), dbVersion: '2020-12' };
+  const schema = { $schema: draftWords['2020-12'].uri, ...given };
+  const { parts, warnings = [] } = await read(schema, { model, options: { isSchema: true } });
+  const request = { target: jsonTarget, model, collection: parts.collections![0]!, schemaType: 'standard' } as const;
+  const judge = (by: JsonSchema) => documents.map((data) => findViolations({ schema: by, data }).length === 0);
+
+  if (warning !== 'no object') expect(judge(convertEntityToJsonSchema(request))).toEqual(judge(schema));
+  expect(warnings.map(({ message }) => message)).toEqual(warning ? [expect.stringContaining(warning)] : []);
+});
+
+test('a required field that may hold anything is among the properties, too', async () => {
+  const { parts } = await read({ type: 'object', required: ['a'] }, { options: { isSchema: true } });
+  const request = { target: jsonTarget, model: getEmptyModel(jsonTarget), collection: parts.collections![0]! };
+  const schema = convertEntityToJsonSchema({ ...request, schemaType: 'standard', removeIds: true });
+  expect(schema).toMatchObject({ properties: { a: {} }, required: ['a'] });
+});
+
 test.each([jsonTarget, mongoDbTarget, couchbaseTarget])(
   'in $target.link, an enumeration allows neither all truth values nor null beside those that it names',
   async (target) => {

@@ -16,8 +16,9 @@ import { finishParts, isNormalizing } from '../drafts/finishParts.ts';
 import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
-import { findStructureFaults, getOwnDefault, withoutFaultyValue } from '../jsonSchema/checkStructure.ts';
-import { documentKeywords, type JsonSchema, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { findStructureFaults, getOwnValue, withoutFaultyValue } from '../jsonSchema/checkStructure.ts';
+import { findSubschema } from '../jsonSchema/bindReferences.ts';
+import { documentKeywords, type JsonSchema, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { isLimit } from '../jsonSchema/keywords.ts';
 import { withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
 import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
@@ -31,6 +32,9 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const { target, model, file, options, report } = request;
   const warnings: ReadWarning[] = [];
   const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
+  const warnOnce = (message: string): void => {
+    if (!warnings.some((known) => known.message === message)) warn(message);
+  };
   const content = withoutLaterKeywords(read, warn);
   const reducedChoices = new Set<string>();
 
@@ -44,13 +48,19 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
     descriptors.some(({ fieldKeyword }) => fieldKeyword === 'nullable'),
   );
   const fresh = mapJsonSchema(adapted, (given) => {
-    const node = withPlainLimits(given, { hasAny, hasNullable });
-    const value = getOwnDefault(node);
-    if (value !== undefined || node['default'] === undefined)
-      return { ...omit(node, ['GUID']), ...(value !== undefined && { default: value }) };
-    const values = { value: toJsonText(node['default']), type: String(node['type']) };
-    warnings.push({ message: getTargetText(target, 'READING___DEFAULT_LEFT_OUT', values), skipped: 'default' });
-    return omit(node, ['GUID', 'default']);
+    const node = withPlainLimits(given, { hasAny, hasNullable, warn: warnOnce });
+    return (['default', 'const'] as const).reduce<JsonSchema>(
+      (changed, keyword) => {
+        if (node[keyword] === undefined) return changed;
+        const own = getOwnValue(node, keyword);
+        if (own !== undefined) return { ...changed, [keyword]: own };
+        const values = { value: toJsonText(node[keyword]), type: String(node['type']) };
+        const text = keyword === 'default' ? 'READING___DEFAULT_LEFT_OUT' : 'READING___CONSTANT_LEFT_OUT';
+        warnings.push({ message: getTargetText(target, text, values), skipped: keyword });
+        return omit(changed, [keyword]);
+      },
+      omit(node, ['GUID']),
+    );
   });
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
@@ -62,11 +72,15 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   // The databases that a polyglot model is derived for may have a type for null.
   const marked = isPolyglotTarget(target) ? withNullMarked(fresh, warnOfOptional) : fresh;
   const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(marked, hasNullable);
-  const isOneField =
-    (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || !describesDocuments(bundled);
+  const types = listRootTypes(bundled);
+  const isList = types.length === 1 && types[0] === 'array' && canBeList(target) && !keepsNesting;
+  const hasNoFields = types.length > 0 && !types.includes('object') && !isList;
+  if (hasNoFields) warn(getTargetText(target, 'READING___ROOT_IN_FIELD', { name }));
+  else if (types.includes('object') && types.includes('array')) warn(getTargetText(target, 'READING___ROOT_REDUCED'));
+  const isOneField = (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || hasNoFields;
   const described = {
     ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled),
-    type: 'object',
+    type: isList && !isOneField ? 'array' : 'object',
     collectionName: name,
   };
   const schema = withSoundValues(target, described, warn);
@@ -117,9 +131,21 @@ const withSoundValues = (target: TargetConfigs, schema: JsonSchema, warn: (messa
   throw createReadFailure(message, { title: getTargetText(target, 'MODAL_WINDOW___ERROR_READING_JSON_SCHEMA') });
 };
 
-/** Whether the schema describes fields. A list or a plain value has none, and becomes the entity's only field. */
-const describesDocuments = ({ type, items, properties }: JsonSchema): boolean =>
-  type === undefined ? items === undefined || properties !== undefined : [type].flat().includes('object');
+/** The types that the schema allows for a whole document. None if it doesn't say. */
+const listRootTypes = (root: JsonSchema, document = root): readonly string[] => {
+  const { type, items, prefixItems, properties, $ref, anyOf, oneOf } = root;
+  if (type !== undefined) return [type].flat().map(String);
+  const found = textOf($ref) && findSubschema(document, textOf($ref) ?? '');
+  if (found && found !== root && found !== document) return listRootTypes(found, document);
+  if (properties !== undefined) return ['object'];
+  if (items !== undefined || prefixItems !== undefined) return ['array'];
+  const alternatives = listSchemas(anyOf ?? oneOf).map((each) => listRootTypes(each, document));
+  return alternatives.every(({ length }) => length > 0) ? [...new Set(alternatives.flat())] : [];
+};
+
+/** A document of JSON may be a list. Databases have none, but plugins may say that their target does. */
+const canBeList = (target: TargetConfigs): boolean =>
+  target.target.link === jsonTarget.target.link || checkFeature(target, 'enableArrayCollections');
 
 const putSchemaIntoOneField = (schema: JsonSchema, name: string): JsonSchema => {
   const step = encodeURIComponent(name.replaceAll('~', '~0'));

@@ -1,11 +1,12 @@
 import { printLongNumbers, unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
 import { markers } from '../../common/bson/markers.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { listOrEmpty, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
-import type { JsonSchema } from './jsonSchema.ts';
+import { documentKeywords, type JsonSchema } from './jsonSchema.ts';
 import {
   choiceKeywords,
+  isLimit,
   isOfLaterDraft,
   jsonTextKeywords,
   modelOnlyKeys,
@@ -86,6 +87,8 @@ const switches: ReadonlySet<string> = new Set([
 
 const readValue = (keyword: string, value: unknown, reading: Parameters<typeof readKeywords>[1]): unknown => {
   const { isComplex, keepsMarks = false } = reading;
+  if (keyword.startsWith('unevaluated') && isRecord(value) && !isBlank(value))
+    reading.warn(`The schema of "${keyword}" was left out: a model only tells whether there may be any.`);
   if (switches.has(keyword)) return value !== false;
   if (keyword === 'propertyNames') return readPropertyNames(value, reading);
   if (jsonTextKeywords.has(keyword) || (isComplex && keyword === 'examples')) return toText(value);
@@ -103,14 +106,18 @@ const withoutMarker = (value: unknown): unknown =>
     ? toShellLiteral(value)
     : unmarkLongNumbers(value);
 
-const readPropertyNames = (rules: unknown, { findSubschema }: Reading): Values => {
+const readPropertyNames = (rules: unknown, { findSubschema, warn }: Reading): Values => {
   const own = recordOrEmpty(rules);
   const schema = { ...(typeof own['$ref'] === 'string' && findSubschema(own['$ref'])), ...own };
   const names = schema['enum'];
+  const held = ['minLength', 'maxLength', 'pattern', 'format', 'const'];
+  const lost = Object.keys(omit(schema, [...held, 'enum', 'type', '$ref', ...documentKeywords])).filter(isLimit);
+  if (lost.length > 0)
+    warn(`Of the limits in "propertyNames", these were left out, since models have none: ${lost.join(', ')}.`);
 
   return {
     id: getNewGuid(),
-    ...pick(schema, ['minLength', 'maxLength', 'pattern', 'format', 'const']),
+    ...pick(schema, held),
     ...(Array.isArray(names) && { enum: names.map((enumItem) => ({ id: getNewGuid(), enumItem })) }),
   };
 };

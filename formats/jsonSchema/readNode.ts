@@ -427,6 +427,14 @@ export const withoutPlaceholders = (alternative: JsonSchema): JsonSchema => {
   return Array.isArray(items) ? { ...alternative, [keyword]: items.filter((item) => !isBlank(item)) } : alternative;
 };
 
+/** A branch of a condition has no type in a model. Where it narrows that of its owner, one that must hold, too, says so. */
+const withTypeAsChoice = (branch: JsonSchema, ownerTypes: readonly string[] = []): JsonSchema => {
+  const { type, ...rest } = branch;
+  const types = [type ?? []].flat();
+  const isTold = types.length === 0 || (ownerTypes.length > 0 && ownerTypes.every((each) => types.includes(each)));
+  return isTold ? branch : { ...rest, allOf: [{ type }, ...listSchemas(rest['allOf'])] };
+};
+
 const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => {
   const { reading } = place;
   if (!conditionalKeywords.some((keyword) => keyword in schema)) return [];
@@ -442,7 +450,8 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
   const conditional = getConditionalItem(reading.target, claimId(schema['conditionalGUID'], reading));
   const owners = [schema, ...(place.owners ?? [])];
   const properties = conditional.properties?.map((branch): Field => {
-    const content = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
+    const given = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
+    const content = withTypeAsChoice(given, place.types);
     const id = claimId(content['GUID'], reading);
     const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id], owners });
     return { ...readKeywords(content, { ...reading, isComplex: false }), ...branch, id, properties: children };

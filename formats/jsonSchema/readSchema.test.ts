@@ -131,7 +131,7 @@ test('a required name that nobody declares becomes a field of any type', () => {
 });
 
 test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotTarget])(
-  'a name that is only required stays so in $target.link, also through an edit elsewhere',
+  'a name that is only required may hold anything in $target.link, also after an edit elsewhere',
   (target) => {
     const request = modelOfSchema({ required: ['when'], properties: { a: { type: 'boolean' } } }, { target });
     const shown = convertEntityToJsonSchema({ ...request, schemaType: 'full', removeIds: true });
@@ -139,7 +139,7 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotT
     const edited = { ...shown, description: 'New' };
     const { collections } = applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited });
 
-    expect([Object.keys(shown['properties'] as object), shown['required']]).toEqual([['a'], ['when']]);
+    expect([Object.keys(shown['properties'] as object), shown['required']]).toEqual([['a', 'when'], ['when']]);
     expect(collections![0]!.properties).toMatchObject(request.collection.properties!);
   },
 );

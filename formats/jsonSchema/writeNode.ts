@@ -168,7 +168,7 @@ const allValues: Readonly<Record<string, readonly unknown[]>> = { null: [null], 
 
 const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
   const children = groupChildren(writing.target, item);
-  addProperties(node, children.named, writing);
+  addProperties(node, { item, fields: children.named }, writing);
   addItems(node, { item, children }, writing);
   addChoices(node, { item, children }, writing);
   if (isOfLaterDraft('if', writing.schemaDraftVersion)) {
@@ -186,18 +186,25 @@ const addChildren = (node: Node, item: TreeItem, writing: Writing): void => {
   }
 };
 
-const addProperties = (node: Node, fields: readonly Field[], writing: Writing): void => {
+const addProperties = (
+  node: Node,
+  { item, fields }: { readonly item: TreeItem; readonly fields: readonly Field[] },
+  writing: Writing,
+): void => {
   const [properties, patterns]: [[string, JsonSchema][], [string, JsonSchema][]] = [[], []];
   const required = new Set<string>();
   const isClosed = [node['additionalProperties'], node['unevaluatedProperties']].includes(false);
+  const isBranch = Boolean(item.subschema ?? (item as Field).conditional);
+  const isBrief = !isClosed && (writing.omitsUntoldTypes || isBranch);
   for (const field of fields) {
     const name = getNameInDatabase(field);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;
     const isPattern = field.isPatternField ?? definition?.isPatternField;
     const isRequired = !isPattern && (field.required ?? definition?.required) === true;
     if (isRequired) required.add(name);
-    // The list of required names is enough for such a field, unless undeclared names are forbidden.
-    const anyValue = isRequired && !isClosed && asAnyValue(writing.target, field);
+    // In a validator or a branch, the list of required names is enough for such a field, unless undeclared names are
+    // forbidden. Elsewhere, programs that make types of a schema would miss it.
+    const anyValue = isRequired && isBrief && asAnyValue(writing.target, field);
     if (anyValue && saysNothing(writeNode(anyValue, writing))) continue;
     (isPattern ? patterns : properties).push([name, writeNode(field, writing)]);
   }
