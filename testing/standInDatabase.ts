@@ -232,7 +232,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
     [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
     // PostgreSQL treats names that only differ in case as the same.
-    [/\b((?:TABLE|SCHEMA|TABLE_SCHEMA)(?:_NAME)?) = (N'[^']*')/g, '$1 = LOWER($2)'],
+    [/\b((?:TABLE|SCHEMA|CONSTRAINT|TABLE_SCHEMA)(?:_NAME)?) = (N'[^']*')/g, '$1 = LOWER($2)'],
     [/\bCOLUMN_NAME IN \(([^)]*)\)/g, 'COLUMN_NAME = ANY (SELECT LOWER(name) FROM UNNEST(ARRAY[$1]) AS listed (name))'],
     [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],

@@ -181,3 +181,19 @@ test('rows that a table has in a column which is activated again need no other v
   await database.run('INSERT INTO s.b VALUES (1)');
   await expect(database.run(script)).rejects.toThrow('division by zero');
 });
+
+test('nothing is deleted if rows keep the rest of the script from running, whatever a client does after an error', async () => {
+  const [old, present] = await Promise.all(
+    ['x int, y int', 'x int, CONSTRAINT u UNIQUE (x)'].map((columns) => modelOfDdl(`CREATE TABLE s.a (${columns})`)),
+  );
+  await database.clear();
+  await database.run(await writeDdl(old!));
+  await database.run('INSERT INTO s.a VALUES (1, 2), (1, 3)');
+  const values = await database.readValues();
+  const script = await writeAlter(old!, present!);
+  await database.run(script, { goesOn: true });
+  expect(await database.readValues(), script).toEqual(values);
+  await database.run('UPDATE s.a SET x = y');
+  await database.run(script);
+  expect((await database.describe()).map(({ definition }) => definition)).toEqual(['x integer', 's.a UNIQUE (x)']);
+});

@@ -81,6 +81,11 @@ test.each(['mssql', 'snowflake'] as const)(
           writeAlter(old, present, { format, matching: 'id', applyDropStatements }),
         ),
       );
+      // There may be nothing to delete.
+      if (first === second) {
+        await database.clear();
+        continue;
+      }
       await database.run(first!);
       await database.fill();
       const filled = await database.readValues();

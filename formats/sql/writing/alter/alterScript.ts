@@ -17,7 +17,7 @@ import { when } from '../values.ts';
 import { replaceUserTypes, refuseRows, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
 import { withoutExchanges } from './exchangedNames.ts';
-import { creating, expecting, findProofs, listProofs, refuseOtherDatabases } from './expected.ts';
+import { creating, expecting, findProofs, refuseOtherDatabases } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { judgeKeys } from './judgedKeys.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
@@ -164,7 +164,8 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
   const canSplit = isInOneDatabase && !hasHistory && second.some(({ change }) => isActive(change));
   const proofs = canSplit ? findProofs(jobs, earlier) : undefined;
   const frame = proofs && job.provider.skipWhatHasRun(proofs);
-  if (!frame) return undefined;
+  const schema = first[0]?.schema;
+  if (!frame || !schema) return undefined;
 
   const parts = [
     listChecks(planned, (losesData) => !losesData),
@@ -174,15 +175,16 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
     }),
   ] as const;
   if (parts.some(({ certainty }) => certainty !== 'always')) return undefined;
-  const [start, end] = frame.map((statement) =>
-    first.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement, isActivated: true }])),
-  ) as [Step[], Step[]];
-  const note = start.flatMap(({ schema }) =>
-    at(schema, [{ statement: getText('SCRIPTS___DELETES_LAST'), isActivated: false }]),
-  );
+  const write = (statement: string, isActivated = true): readonly Step[] => at(schema, [{ statement, isActivated }]);
+  const note = write(getText('SCRIPTS___DELETES_LAST'), false);
+  const message = getText('SCRIPTS___REFUSED_BEFORE');
+  // Nothing is deleted if the first part has been refused, or has failed.
+  const isDone = at(schema, job.provider.refuseOtherDatabase({ ...proofs, message }));
+  const opening = [...write(frame[0]), ...parts[0].checks];
+  const between = [...write(frame[1]), ...isDone, ...parts[1].checks];
   return {
-    steps: [...note, ...start, ...parts[0].checks, ...first, ...end, ...parts[1].checks, ...second],
-    checks: [...start, ...parts[0].checks, ...end, ...parts[1].checks],
+    steps: [...note, ...opening, ...first, ...between, ...second],
+    checks: [...opening, ...between],
     certainty: 'always',
     applies: true,
     reason: '',
@@ -215,7 +217,7 @@ const listChecks = (
 ) => {
   const isRunning = (change: Change): boolean => isActive(change) && isMeant(change.losesData === true);
   const running = steps.map(({ change }) => change).filter(isRunning);
-  const { checks, certainty } = refuseOtherDatabases(states, running, earlier, listProofs(jobs, earlier).fresh);
+  const { checks, certainty } = refuseOtherDatabases(states, running, earlier);
   const demanding = [
     ...tables.changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
     ...added.map(({ change }) => change),

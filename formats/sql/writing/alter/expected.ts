@@ -31,13 +31,11 @@ interface Refusal {
  * states, and looks for others that only one of them has. The order of columns says nothing: a database adds new ones at
  * the end, wherever the model has them, unless its table was created later.
  * @param earlier what has run before these changes
- * @param proofs names that it has left
  */
 export const refuseOtherDatabases = (
   jobs: Jobs,
   changes: readonly Change[],
   earlier: readonly Change[] = [],
-  proofs: readonly Place[] = [],
 ): Refusal => {
   const first = listPlacesBefore(jobs);
   const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
@@ -45,7 +43,7 @@ export const refuseOtherDatabases = (
     const ids = new Set<Id | undefined>(listed.map(({ expects }) => expects));
     return before.filter(({ id, isActivated }) => isActivated && ids.has(id));
   };
-  const present = [...findExpected(changes), ...proofs];
+  const present = findExpected(changes);
   if (present.length === 0) return { checks: [], certainty: 'always' };
 
   // The same script without its deletions may have run before: what it leaves in place is no sign of its other changes.
@@ -85,20 +83,16 @@ export const refuseOtherDatabases = (
   };
 };
 
-/** The names that only exist, or no longer exist, once all these changes have been made. What is in them isn't listed. */
-export const listProofs = (jobs: Jobs, changes: readonly Change[]) => {
+/** The names that tell that all these changes have been made. Nothing if there are none. */
+export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
   const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(({ to }) => to === Infinity);
+  /** What is in them isn't listed. */
   const list = (wanted: (typeof signs)[number]['kind']): readonly Place[] => {
     const places = signs.flatMap(({ kind, place }) => (kind === wanted ? place : []));
     const keys = new Set(places.map(({ key }) => key));
     return places.filter(({ owners }) => !owners.some((owner) => keys.has(owner)));
   };
-  return { fresh: list('fresh'), gone: list('gone') };
-};
-
-/** The names that tell that all these changes have been made. Nothing if there are none. */
-export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
-  const { fresh, gone } = listProofs(jobs, changes);
+  const [fresh, gone] = [list('fresh'), list('gone')];
   const known = listConstraintNames(jobs.old, jobs.old.model.collections);
   const constraints = changes.flatMap(({ addsConstraint: added }) =>
     added?.name && !known.has(toNameKey(added.table.schema.name, added.name)) ? added : [],
