@@ -116,6 +116,16 @@ test.each([
   expect(await writeAlter(from!, to!, { format: 'snowflake' })).toBe(`ALTER TABLE s.t ${change};\n`);
 });
 
+test('a table of Redshift gets another distribution and order in place, outside of a transaction', async () => {
+  const old = await withOptions('redshift', { DISTSTYLE: 'EVEN' }, {});
+  const [entity] = old.collections as [Entity];
+  const keys = [{ keyId: entity.properties![0]!.id }];
+  const present = { ...old, collections: [{ ...entity, DISTSTYLE: 'KEY', distKey: keys, sortKey: keys }] };
+  expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' })).toBe(
+    'ALTER TABLE s.t ALTER DISTSTYLE KEY DISTKEY id;\n\nALTER TABLE s.t ALTER SORTKEY (id);\n',
+  );
+});
+
 test('a table of Snowflake is no longer clustered by a column before that goes', async () => {
   const old = await withOptions('snowflake', clustered('n'), {});
   const [entity] = old.collections as [Entity];

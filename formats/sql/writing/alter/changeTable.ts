@@ -101,7 +101,11 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
     lostColumns: lost,
     lateColumns: late,
     filledColumns: provider.canRequireValues(table) ? filled : [],
-    narrowedColumns: new Set([...narrowed, ...freed]),
+    narrowedColumns: new Set([
+      ...narrowed,
+      ...freed,
+      ...(plan.anew === 'deletion' ? filled.map(({ name }) => name.toLowerCase()) : []),
+    ]),
     reshapedColumns: new Map(
       pairs.flatMap((pair) => {
         const obstacle = joinObstacles([plan.anew, away.get(pair) ?? findObstacle(job, pair, table)]);

@@ -107,15 +107,15 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 
 const findNewTable = (
   job: DdlJob,
-  { standing, table }: ChangedTable,
+  { standing, table, needed }: ChangedTable,
   pairs: readonly ColumnPair[],
 ): Obstacle | undefined => {
   if (job.provider.holdsColumns !== 'always') return undefined;
   if (standing.schema.name !== table.schema.name) return 'change';
   const changes = pairs.flatMap((pair) => changeColumn(job, pair, table)).filter(({ needsNewTable }) => needsNewTable);
   if (changes.length === 0) return undefined;
-  // There is one new table, so it waits for all of them.
-  return changes.some(({ losesData }) => losesData) ? 'deletion' : 'change';
+  // There is one new table, so it waits for all of them, and for foreign keys that would be gone for good.
+  return needed || changes.some(({ losesData }) => losesData) ? 'deletion' : 'change';
 };
 
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>

@@ -132,18 +132,38 @@ const isPlaced = ({ name }: Column, table: Table): boolean =>
     (part) => part.name === name,
   );
 
-const getTableOptions = (table: Table): string => {
-  const { properties } = table;
-  // Another style hides the key in the properties pane, but the model still has it.
-  const otherStyle = oneOf(properties.DISTSTYLE, ['AUTO', 'EVEN', 'ALL']);
-  const distKey = findListed(table, 'distKey').find(isActive);
-  const sortKey = findListed(table, 'sortKey', 'compoundSortKey');
-  const sorting = joinFilled([oneOf(properties.sortStyle, ['COMPOUND', 'INTERLEAVED']), 'SORTKEY'], ' ');
-  return joinLines([
-    when(properties.BACKUP === false, 'BACKUP NO'),
-    clause('DISTSTYLE ', otherStyle || (distKey && `KEY\nDISTKEY (${quote(distKey.name)})`)),
-    when(sortKey.some(isActive), `${sorting} (${writeKeyList(sortKey, { write: ({ name }) => quote(name) })})`),
+const getTableOptions = (table: Table): string =>
+  joinLines([
+    when(table.properties.BACKUP === false, 'BACKUP NO'),
+    clause('DISTSTYLE ', getDistribution(table).replace(/ DISTKEY ([^]*)/, '\nDISTKEY ($1)')),
+    getSorting(table),
   ]);
+
+const getDistribution = (table: Table): string => {
+  // Another style hides the key in the properties pane, but the model still has it.
+  const otherStyle = oneOf(table.properties.DISTSTYLE, ['AUTO', 'EVEN', 'ALL']);
+  const distKey = findListed(table, 'distKey').find(isActive);
+  return otherStyle || (distKey ? `KEY DISTKEY ${quote(distKey.name)}` : '');
+};
+
+const getSorting = (table: Table): string => {
+  const sortKey = findListed(table, 'sortKey', 'compoundSortKey');
+  const sorting = joinFilled([oneOf(table.properties.sortStyle, ['COMPOUND', 'INTERLEAVED']), 'SORTKEY'], ' ');
+  return when(sortKey.some(isActive), `${sorting} (${writeKeyList(sortKey, { write: ({ name }) => quote(name) })})`);
+};
+
+const isInterleaved = (table: Table): boolean => getSorting(table).startsWith('INTERLEAVED');
+
+/** The server moves the rows by itself. */
+const alterOptions: DdlProvider['alterOptions'] = ({ old, new: table }) => {
+  const start = `ALTER TABLE ${standard.getFullName(table)} ALTER`;
+  const [distribution, sorting] = [getDistribution(table), getSorting(table)];
+  const isSorted = getSorting(old) !== sorting && ![old, table].some(isInterleaved);
+  const statements = [
+    when(getDistribution(old) !== distribution, `${start} DISTSTYLE ${distribution || 'AUTO'};`),
+    when(isSorted, `${start} ${sorting || 'SORTKEY AUTO'};`),
+  ];
+  return changesOf([table], statements).map((change) => ({ ...change, runsAlone: true }));
 };
 
 /** There is no IF NOT EXISTS for views. Replacing the view also allows the script to run twice. */
@@ -450,5 +470,11 @@ export const redshiftProvider: DdlProvider = {
   holdsColumns: 'always',
   canMoveTable: ({ properties = [] }) => !properties.some(({ identity }) => getIdentity(identity)),
   remakeTable,
+  alterOptions,
+  listAlterableOptions: ({ old, new: table }) => [
+    'DISTSTYLE',
+    'distKey',
+    ...([old, table].some(isInterleaved) ? [] : ['sortKey', 'sortStyle']),
+  ],
   canRequireValues: canRemake,
 };
