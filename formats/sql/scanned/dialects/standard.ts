@@ -49,6 +49,9 @@ export const standard = {
   },
   column: {
     ...harmlessStates,
+    // SQLite takes the words of others, and its scripts are read as those of another database.
+    UNSIGNED: sets({ signed: false }),
+    AUTOINCREMENT: flag('autoincrement'),
     'NOT NULL': sets({ required: true }),
     NULL: sets({ required: false }),
     DEFAULT: columnDefault,
@@ -63,7 +66,7 @@ export const standard = {
     IDENTITY: counter('identity'),
   },
   table: {
-    ...harmless('WITH|WITH DATA|WITH NO DATA|ON COMMIT PRESERVE ROWS|ON COMMIT DELETE ROWS'),
+    ...harmless('WITHOUT ROWID|STRICT|WITH|WITH DATA|WITH NO DATA|ON COMMIT PRESERVE ROWS|ON COMMIT DELETE ROWS'),
     COMMENT: text('description'),
   },
   index: { ...harmlessStates },
