@@ -172,6 +172,9 @@ test('when the only hit of a search is gone, the keys still mean the model', { t
   await press('Control+x');
   await expect.poll(listNames).toEqual(['customers']);
   await page.waitForFunction(() => document.activeElement !== document.body);
+  await press('Control+v');
+  await expect.poll(listNames).toEqual(['customers', 'orders']);
+  await press('Control+z');
   await press('Control+z');
   await expect.poll(listNames).toEqual(['customers', 'orders']);
 

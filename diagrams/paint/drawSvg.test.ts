@@ -15,6 +15,13 @@ test('a diagram is drawn with all its details, whatever the scale, and types end
   expect(new Set(svg.match(/x="\d+"(?=.*text-anchor="end")/g))).toEqual(new Set(['x="331"', 'x="731"']));
 });
 
+test('a picture with fewer details has the same size, and the names of its boxes', () => {
+  const svg = drawSvg({ ...shop, detailZoom: 0.2 });
+  expect(svg).toContain('width="1244" height="708"');
+  expect(getTexts(svg)).toEqual(expect.arrayContaining(['sales', 'orders']));
+  expect(getTexts(svg)).not.toContain('street');
+});
+
 test('a picture shows every row of a box that is too low for them, and what they would cover makes room', () => {
   const properties = Array.from({ length: 90 }, (_, index) => ({
     id: `f${index}`,

@@ -13,7 +13,7 @@ interface Book {
 }
 
 /** Each part takes a processor, and so many bytes. */
-const memoryOfPart = 800 * 1024 * 1024;
+const memoryOfPart = 1200 * 1024 * 1024;
 const mostAtOnce = 6;
 
 /** In characters. A longer part has a large diagram, and may need all the memory that there is. */
