@@ -58,8 +58,7 @@ export const PropertyLineView = ({
           {column === 'right' && getBox('right')}
           {column === 'left' && difference && (
             <span className="compared-signs">
-              <MarkSign mark={difference.type} />
-              {isConflict && <MarkSign mark="conflicted" />}
+              <MarkSign mark={isConflict ? 'conflicted' : difference.type} />
             </span>
           )}
           {column === 'left' && (
