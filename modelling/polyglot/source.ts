@@ -1,13 +1,15 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap, withIdsOf } from '../../model/ids.ts';
+import { getFormerIds } from '../../model/formerIds.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { withDifferences } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, omit } from '../../model/objects.ts';
-import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { getProperty, isBlank, omit, ownValue } from '../../model/objects.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getLinkKind } from '../external/links.ts';
 import { extendEntityWithSource } from '../lineage/sources.ts';
 import { isReference } from '../navigation.ts';
@@ -46,10 +48,11 @@ export interface SourceRequest {
 
 export function* prepareSource({ target, model, polyglotTarget, polyglotModel, link }: SourceRequest): Sliced<Source> {
   const former = getDefinitionsOf(model, link);
+  const knownIds = findKnownIds(polyglotModel, former);
   const plain = yield* convertModelToTarget({
     from: polyglotTarget,
     to: target,
-    model: polyglotModel,
+    model: isBlank(knownIds) ? polyglotModel : replaceIdsByMap(knownIds, polyglotModel),
     targetModel: model,
     normalization: link.normalization,
     former,
@@ -58,8 +61,26 @@ export function* prepareSource({ target, model, polyglotTarget, polyglotModel, l
   const idMap = avoidTakenIds(model, { link, source: converted });
   const renamed = isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted);
 
-  return { link, model: yield* separateObjects(renamed, former), idMap };
+  const ofKnown = mapValues(knownIds, (id) => ownValue(idMap, id) ?? id);
+  return { link, model: yield* separateObjects(renamed, former), idMap: { ...idMap, ...ofKnown } };
 }
+
+/**
+ * From ids of the polyglot model to those that its objects had before a merge there, where the derived model still has
+ * these: they are the same objects, and not new ones.
+ */
+const findKnownIds = (polyglotModel: Model, former: readonly ObjectDefinition[]): IdMap => {
+  const formerIds = getFormerIds(polyglotModel);
+  if (formerIds.size === 0) return {};
+
+  const known = collectIds(former);
+  return Object.fromEntries(
+    [...formerIds].flatMap(([id, formers]) => {
+      const own = known.has(id) ? undefined : formers.find((each) => known.has(each));
+      return own ? [[id, own]] : [];
+    }),
+  );
+};
 
 /** The id of the polyglot model among the sources of the derived model's lineage. */
 export const getLineageSourceId = ({ id = '' }: PolyglotLink): Id => getAssociatedId('lineage', id);

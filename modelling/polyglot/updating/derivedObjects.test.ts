@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
+import { withFormerIds } from '../../../model/formerIds.ts';
 import type { Model } from '../../../model/model.ts';
+import { replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { nestedTarget } from '../../../testing/nestingPlugins.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
@@ -284,4 +286,22 @@ test('a relationship that leads to another field here stays at the entity of tha
 
   const { parentCollection } = bought!;
   expect(updated.relationships).toMatchObject([{ parentCollection, parentField, description: 'theirs' }]);
+});
+
+test('what has got another id by a merge of the source is still what was derived from it', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
+  const collections = polyglotShop.collections!.map((each) =>
+    each.id === 'orders' ? { ...each, collectionName: 'purchases' } : each,
+  );
+  const merged = withFormerIds(
+    replaceIdsByMap({ orders: 'again', buyer: 'buyer again' }, { ...polyglotShop, collections }),
+    new Map([
+      ['again', ['orders']],
+      ['buyer again', ['buyer']],
+    ]),
+  );
+  const updated = deriveOrUpdate({ target, model, polyglotModel: merged });
+  expect([updated.addedIds, updated.removedIds]).toEqual([[], []]);
+  expect(updated.model.collections?.map(({ id }) => id)).toEqual(model.collections?.map(({ id }) => id));
+  expect(JSON.stringify(updated.model.vodaravoDefinitions)).toContain('purchases');
 });
