@@ -243,6 +243,28 @@ describe('definitions', () => {
     expect(schema['properties']).toEqual({ a: { $ref } });
   });
 
+  test.each([
+    ['https://shop.example/a.json', ['https://shop.example/a.json#/definitions/x'], 0],
+    [undefined, ['../a.json#/definitions/x'], 1],
+  ])('in another file of the address %s, beside an address of its own', (schemaId, expected, warnings) => {
+    const file = { type: 'string', fileType: 'jsonSchema', link: '../a.json' };
+    const properties = [
+      { ...file, id: 'x', name: 'x', fieldRelativePath: '#/definitions/x' },
+      { ...file, id: 'whole', name: 'a', fieldRelativePath: '#/', schemaId },
+    ];
+    const said: string[] = [];
+    const field = { ...refer('a', 'x'), refType: 'external', refIdPath: ['m', 'files', 'x'] } as const;
+    const schema = convertEntityToJsonSchema({
+      ...request,
+      model: { ...model, externalDefinitions: { id: 'files', properties } },
+      collection: { id: 'e', schemaId: 'https://shop.example/order.json', properties: [field] },
+      seenFromFile: (definition) => definition,
+      warn: (text) => void said.push(text),
+    });
+    expect(Object.values(schema['properties'] as object).map(({ $ref }) => $ref)).toEqual(expected);
+    expect(said).toHaveLength(warnings);
+  });
+
   test('of the model, as one schema', () => {
     const schema = getJsonSchemaOfDefinitions(request);
     expect(schema['properties']).toEqual({

@@ -86,6 +86,8 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
   SCRIPTS___LOST_REFERENCES:
     'The schemas refer to definitions that stand only in a model, where nothing else can follow them. To take them along, choose "Internal" for the definitions (--definitionsRender=internal).',
+  SCRIPTS___REFERENCES_BESIDE_ID:
+    'References to other files are resolved against the address of a schema (${id}), and lead nowhere from there. To take the definitions along, choose "Internal" for them (--definitionsRender=internal).',
   SCRIPTS___REPEATED_NAMES: 'Several things share one name, so the script fails or loses all but one of them. Rename the others: ${names}.',
   SCRIPTS___NAMELESS: 'These have no name, so the script fails or loses them: ${places}.',
   SCRIPTS___FAKER_PROBLEMS: 'The files are saved, but some faker functions gave no value. Their fields have the usual sample.',
