@@ -29,6 +29,9 @@ export const findTextFaults = (model: Model): readonly string[] => [
         .filter((index) => listRows(index['key']).length > 0 && !listRows(index['key']).some(isLostPart))
         .flatMap((index) => findFaultOfQuery(model, entity, index['partialFilterExpression'])),
     ]),
+  ...(model.buckets ?? []).flatMap(({ indexes }) =>
+    listRows(indexes).flatMap((row) => findFaultOfCondition(model, row['whereClause'])),
+  ),
   ...(model.views ?? []).flatMap(({ viewOn = '', pipeline, quorvelanMeta }) => {
     const entity = indexById(model.collections).get(viewOn);
     const [match] = [parseJsonText(pipeline)].flat();
@@ -37,6 +40,21 @@ export const findTextFaults = (model: Model): readonly string[] => [
       : [];
   }),
 ];
+
+/**
+ * A condition keeps a name that documents of another kind still have, and that of a deleted field, which old documents
+ * may have.
+ */
+const findFaultOfCondition = (model: Model, text: unknown): readonly string[] => {
+  const [, path = '', id = ''] = /^(.+) <> "([^"]+)"$/.exec(textOrEmpty(text)) ?? [];
+  const names = path.slice(1, -1).replaceAll('`.`', '.');
+  const entities = model.collections ?? [];
+  if (entities.some((entity) => hasPath(model, entity, names))) return [];
+  return entities.flatMap((entity) => {
+    const found = findDocumentPath(model, entity, id)?.names.join('.');
+    return found === undefined || found === names ? [] : [describe(entity, id, `${path}, and not ${found}`)];
+  });
+};
 
 const sqlTexts = [
   ['chkConstr', 'constrExpression'],
@@ -61,9 +79,11 @@ const findFaultOfQuery = (model: Model, entity: Entity, text: unknown): readonly
   const id = isRecord(condition) ? condition['$ne'] : undefined;
   if (path === undefined || typeof id !== 'string') return [];
   const found = findDocumentPath(model, entity, id)?.names.join('.');
-  const present = getRenamedPaths({ model, before: model }, entity.id, (name) => path.includes(name));
-  const isRight = found === path || (found === undefined && present.has(path));
+  const isRight = found === path || (found === undefined && hasPath(model, entity, path));
   return isRight ? [] : [describe(entity, id, `${String(text)}, and not ${found}`)];
 };
+
+const hasPath = (model: Model, entity: Entity, path: string): boolean =>
+  getRenamedPaths({ model, before: model }, entity.id, (name) => path.includes(name)).has(path);
 
 const describe = (entity: Entity, id: Id, text: string): string => `${entity.id} names the field ${id} as ${text}`;

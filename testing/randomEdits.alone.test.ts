@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { mongoDbTarget } from '../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
 import { findSchemaViolation } from '../formats/modelFile/findSchemaViolation.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
@@ -103,7 +103,9 @@ const editsOfNames = [
   'delete',
 ];
 
-test.each([exampleTarget, mongoDbTarget].flatMap((target) => listSeeds(8).map((seed) => ({ target, seed }))))(
+test.each(
+  [exampleTarget, mongoDbTarget, couchbaseTarget].flatMap((target) => listSeeds(8).map((seed) => ({ target, seed }))),
+)(
   'checks, filters and queries of a $target.target.link model name the fields that they were written for (seed $seed)',
   ({ target, seed }) => {
     const editing = { target, pick: createPicker(seed) };

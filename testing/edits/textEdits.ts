@@ -1,7 +1,9 @@
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import { quoteName } from '../../formats/couchbase/writeIndexes.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { quoteLike } from '../../formats/sql/writing/expressions.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
@@ -38,6 +40,13 @@ export const writeText = (chance: Chance): Thunk => {
       return replaceModel(changeField(model, other, (field) => ({ ...field, expression: text })));
     }
     return addRow(model, entity.id, list, { [keyword]: text, indxKey: [{ keyId: id }] });
+  }
+  const container = indexById(model.buckets).get(entity.bucketId ?? '');
+  if (target.target.link === 'COUCHBASE' && container) {
+    const whereClause = `${names.map(quoteName).join('.')} <> "${id}"`;
+    const row = { id: getNewGuid(), indxType: 'Secondary', whereClause };
+    const changed = { ...container, indexes: [...listRows(container.indexes), row] };
+    return replaceModel({ ...model, buckets: changeById(model.buckets ?? [], container.id, () => changed) });
   }
   if (!hasPipelines(target)) throw new NothingToPick();
 
