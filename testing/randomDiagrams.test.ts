@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { placeNewObjects } from '../diagrams/arrange/placeNewObjects.ts';
-import { enlarge, intersects } from '../diagrams/geometry/rectangles.ts';
+import { getSections } from '../diagrams/geometry/line.ts';
+import { enlarge, getPointBoundaries, intersects } from '../diagrams/geometry/rectangles.ts';
 import {
   frameGap,
   getAllBoxesFromDbLevel,
@@ -11,7 +12,9 @@ import {
 import { isGround } from '../diagrams/layout/units.ts';
 import { hasNestedEntities } from '../config/features/features.ts';
 import { getDiagramContent } from '../diagrams/scene/diagramContent.ts';
+import { createScene } from '../diagrams/scene/scene.ts';
 import { createMeasure } from '../diagrams/scene/findSizes.ts';
+import { builtInRegistry, setConfigsByTarget } from '../config/registry/targetRegistry.ts';
 import type { Document } from '../model/document.ts';
 import type { Id } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
@@ -19,6 +22,10 @@ import { emptyLayout, type Rectangle } from '../model/layout.ts';
 import { displayCommands } from '../ui/diagram/page/displayCommands.ts';
 import { resizeToContent } from '../ui/editing/diagramViews/fitBoxes.ts';
 import { getDiagramSource } from '../ui/editing/diagramViews/diagramSource.ts';
+import { connectFields } from '../ui/editing/relationships/connectFields.ts';
+import { targetsChanged } from '../ui/store/targets.ts';
+import { exampleTarget } from './examplePlugin.ts';
+import { readTable } from './typedTables.ts';
 import { getDocument, isSameDocument } from '../ui/store/document.ts';
 import { getShownDiagram } from '../ui/store/openTabs.ts';
 import { redo, undo } from '../ui/store/history.ts';
@@ -169,3 +176,42 @@ const findUntouched = (before: Document, after: Document): readonly string[] =>
       return isInTheWay(was) || (home && isInTheWay(home)) ? [] : `${id} on ${diagramId ?? 'the main diagram'}`;
     });
   });
+
+test.each([16, 24, 45])('no line runs under a box where people have left gaps of %i pixels', (gap) => {
+  const pick = createPicker(gap);
+  const ids = Array.from({ length: 9 }, (_, index) => `table${index}`);
+  const columns = ['a', 'b', 'c', 'd', 'e'];
+  const drawn = Array.from({ length: 12 }, () => {
+    const collections = ids.map((id) => readTable(`${id}: id int | ${columns.slice(0, pick([0, 2, 5])).join(', ')}`));
+    const mainModel = { id: 'model', appTarget: exampleTarget.target.link, modelName: '', collections };
+    const store = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState: { mainModel } });
+    store.dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, exampleTarget)));
+    for (let count = 0; count < 9; count += 1) {
+      const [from, to] = [pick(ids), pick(ids)];
+      if (from !== to)
+        store.dispatch(connectFields({ fromPath: [from, `${from}.id`], toPath: [to], isAlternative: false }));
+    }
+    const source = getDiagramSource(store.getState());
+    const measure = createMeasure(getDiagramContent(source));
+    const sizes = ids.map((id) => measure(id)!);
+    const rows = [0, 3, 6].map((start) => Math.max(...sizes.slice(start, start + 3).map(({ height = 0 }) => height)));
+    const erd = ids.map((id, index) => ({
+      id,
+      x: 100 + (index % 3) * (250 + gap),
+      y: 100 + rows.slice(0, Math.floor(index / 3)).reduce((sum, height) => sum + height + gap, 0),
+      width: 250,
+      height: sizes[index]?.height ?? 100,
+    }));
+    return createScene(getDiagramContent({ ...source, layout: { ...emptyLayout, erd } }));
+  });
+
+  const hidden = drawn.flatMap(({ lines, boxes }) =>
+    lines.filter(({ path }) =>
+      getSections(path).some((section) => {
+        const area = getPointBoundaries(section)!;
+        return boxes.some((box) => intersects(enlarge(box, -1), enlarge(area, 0.1)));
+      }),
+    ),
+  );
+  expect(hidden.map(({ path }) => path)).toEqual([]);
+});

@@ -33,13 +33,25 @@ export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxe
     to,
     out: getDirection(start.side),
     back: getDirection(end.side),
-    room: getLane(start) - 10,
     findBoxes,
     area: enlarge(ends, reach),
   };
-  // Ways are only searched from left to right. For vertical ones, the coordinates are swapped before and after.
-  return (isUpright ? findWay(swapRequest(request))?.map(swapAxes) : findWay(request)) ?? path;
+  const distances = [{ stub: minSectionLength, room: getLane(start) - 10 }, ...tightDistances];
+  for (const distance of distances) {
+    // Ways are only searched from left to right. For vertical ones, the coordinates are swapped before and after.
+    const way = isUpright
+      ? findWay(swapRequest({ ...request, ...distance }))?.map(swapAxes)
+      : findWay({ ...request, ...distance });
+    if (way) return way;
+  }
+  return path;
 };
+
+/** For gaps that a person has made narrow: better a line that turns close to its box than one under another box. */
+const tightDistances = [
+  { stub: 14, room: 11 },
+  { stub: 8, room: 8 },
+] as const;
 
 const swapRequest = <Request extends WayRequest>(request: Request): Request => ({
   ...request,
@@ -91,6 +103,8 @@ interface WayRequest {
   readonly area: Rectangle;
   /** The distance between a box and a line beside it. It differs for lines of different fields. */
   readonly room: number;
+  /** How far the line runs at least before its first turn, and after its last one. */
+  readonly stub: number;
 }
 
 const leastDistance = 6;
@@ -163,9 +177,9 @@ const findShortestWay = ({ from, to }: WayRequest, passages: Passages, isFree: I
  * nearest gap beside it, and continues from there: first as far as the other end in one direction, then in the other.
  */
 const findWayInSteps = (request: WayRequest, isFree: IsFree): Path | undefined => {
-  const { from, to, out, back } = request;
-  const first = { x: from.x + out * minSectionLength, y: from.y };
-  const last = { x: to.x + back * minSectionLength, y: to.y };
+  const { from, to, out, back, stub } = request;
+  const first = { x: from.x + out * stub, y: from.y };
+  const last = { x: to.x + back * stub, y: to.y };
   if (!isFree(stepTowards(from, first), first, leastGap) || !isFree(stepTowards(to, last), last, leastGap))
     return undefined;
 
@@ -284,14 +298,14 @@ interface Passages {
 }
 
 const findPassages = (
-  { from, to, out, back, room }: WayRequest,
+  { from, to, out, back, room, stub }: WayRequest,
   boxes: readonly Rectangle[],
   canLeave: (point: Point, x: number) => boolean,
 ): Passages => {
   const findFirstLane = (point: Point, direction: 1 | -1): number => {
-    const usual = point.x + direction * (minSectionLength + room / 2);
+    const usual = point.x + direction * (stub + room / 2);
     const isClear = canLeave(point, usual + direction * leastDistance);
-    return isClear ? usual : point.x + direction * minSectionLength;
+    return isClear ? usual : point.x + direction * stub;
   };
   const lanes = new Set([
     findFirstLane(from, out),
@@ -300,14 +314,12 @@ const findPassages = (
   ]);
   const findLanes = (point: Point, direction: 1 | -1): readonly number[] =>
     [...lanes]
-      .filter((x) => isNear(x, from.x, to.x) && direction * (x - point.x) >= minSectionLength && canLeave(point, x))
+      .filter((x) => isNear(x, from.x, to.x) && direction * (x - point.x) >= stub && canLeave(point, x))
       .toSorted((one, other) => direction * (one - other));
   const getClimb = (y: number): number => Math.abs(y - from.y) + Math.abs(y - to.y);
   const getStep = (y: number): number => Math.abs(y - from.y);
   const levels = [...new Set(boxes.flatMap(({ y, height }) => [y - room, y + height + room]))]
-    .filter(
-      (y) => isNear(y, from.y, to.y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= minSectionLength / 2,
-    )
+    .filter((y) => isNear(y, from.y, to.y) && Math.min(Math.abs(y - from.y), Math.abs(y - to.y)) >= stub / 2)
     // Levels with the same height difference need an order that doesn't depend on that of the boxes, which changes
     // while one is dragged.
     .toSorted((one, other) => getClimb(one) - getClimb(other) || getStep(one) - getStep(other) || one - other)

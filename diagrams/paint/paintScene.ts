@@ -45,17 +45,13 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   pen.textAlign = 'left';
   switchToCanvasUnits(picture);
   for (const annotation of annotations.filter(isBehind)) paintAnnotation(picture, annotation);
-  const isAbove = isNameAbove(view.zoom);
-  for (const container of containers) {
-    paintContainer(picture, container);
-    if (!isAbove) paintContainerName(picture, container);
-  }
-  if (isAbove) for (const container of containers) paintContainerName(picture, container);
+  for (const container of containers) paintContainer(picture, container);
   for (const annotation of annotations) {
     if (annotation.symbol.type === 'rectangle' && !isBehind(annotation)) paintAnnotation(picture, annotation);
   }
   const findName = view.zoom >= steps.lineNames ? lineNames?.find(lines) : undefined;
   paintLines(picture, { lines, showsMarks: view.zoom >= steps.marks, findName });
+  for (const container of containers) paintContainerName(picture, container);
 
   if (isNear) {
     for (const box of boxes) {
@@ -153,9 +149,13 @@ const paintContainerName = (picture: Picture, container: SceneContainer): void =
   if (isAbove) pen.translate(x + 2 * share, y - 7 * share);
   else pen.translate(x + 10 * share, y + 15 * share);
   pen.scale(share, share);
+  // Lines have a gap here, so that none strikes the name through.
+  const text = ruler.cut(title, 'bold', room);
+  pen.fillStyle = isAbove ? theme.canvas : getShades(theme, container.color).container;
+  pen.fillRect(-2, -9, iconRoom + ruler.measure(text, 'bold') + 4, 17);
   if (!isAbove) paintIcon(pen, 'container', { x: 0, y: -8, size: 16, color: theme.icon });
   pen.fillStyle = theme.secondary;
-  paintStyled(picture, { text: ruler.cut(title, 'bold', room), x: iconRoom, y: 4, style: 'bold', fontStyle });
+  paintStyled(picture, { text, x: iconRoom, y: 4, style: 'bold', fontStyle });
   pen.restore();
 };
 
