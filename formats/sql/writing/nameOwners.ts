@@ -1,5 +1,5 @@
 import { findColumnUses } from './columnUses.ts';
-import { replaceNames, toName } from './expressions.ts';
+import { quoteLike, replaceNames, toName } from './expressions.ts';
 import { readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
@@ -31,6 +31,7 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
     joins.flatMap(({ select, columns }) => (columns.some(isTorn) && !isFixed(select) ? select : [])),
   );
 
+  const listQueriesAround = createNesting(tokens, clauses);
   const texts = new Map<number, string>();
   const owners = new Map<string, Table>();
   const joined = joins.flatMap(({ columns }) => columns.map(({ place }) => place));
@@ -44,9 +45,18 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
   }
   for (const { place, name, owner, meant } of uses) {
     if (owner !== undefined || joined.includes(place)) continue;
-    const [table, ...others] = tables.filter(({ source }) => meant.includes(source));
+    const around = listQueriesAround(clauses[place]?.select ?? 0);
+    const having = tables.filter(({ source }) => meant.includes(source));
+    const near = around.find((select) => having.some((table) => table.select === select));
+    const [table, ...others] = near === undefined ? having : having.filter(({ select }) => select === near);
     const merged = table && owners.get(`${table.select} ${name}`);
-    const isShared = others.length === 0 && table && isTaken(tables, table, name);
+    if (near === undefined) {
+      // The query reads the result of that one, which calls the column by its new name.
+      if (merged) texts.set(place, quoteLike(query, merged.source.columns.get(name) ?? name));
+      continue;
+    }
+    const visible = new Set(around.slice(0, around.indexOf(near) + 1));
+    const isShared = others.length === 0 && table && isTaken(tables, { own: table, column: name, visible });
     const own = merged ?? (isShared ? table : undefined);
     if (own) texts.set(place, `${own.written}.${tokens[place]}`);
   }
@@ -100,12 +110,35 @@ const isTorn = ({ name, left, right }: JoinedColumn): boolean => {
   return one !== other;
 };
 
-/** Whether another table of the same query has the name that the column gets. */
-const isTaken = (tables: readonly Table[], own: Table, column: string): boolean => {
+interface Use {
+  readonly own: Table;
+  readonly column: string;
+  /** The query that uses the column, and those around it up to the one that reads its table. */
+  readonly visible: ReadonlySet<number>;
+}
+
+/** Whether the query could take the new name for that of another table's column. */
+const isTaken = (tables: readonly Table[], { own, column, visible }: Use): boolean => {
   const name = own.source.columns.get(column)?.toLowerCase() ?? '';
   return tables.some(
-    ({ select, source }) => source !== own.source && select === own.select && (source.names?.has(name) ?? false),
+    ({ select, source }) => source !== own.source && visible.has(select) && (source.names?.has(name) ?? false),
   );
+};
+
+/** Creates a function that lists a query, by its place, and the queries in whose brackets it stands. */
+const createNesting = (tokens: readonly string[], clauses: ReturnType<typeof readClauses>) => {
+  const outer = new Map<number, number>();
+  const open: number[] = [];
+  for (const [place, token] of tokens.entries()) {
+    if (token === '(') open.push(place);
+    else if (token === ')') open.pop();
+    else if (/^select$/i.test(token)) outer.set(place, clauses[open.at(-1) ?? -1]?.select ?? -1);
+  }
+  return (select: number): readonly number[] => {
+    const queries = [select];
+    for (let next = outer.get(select); next !== undefined && next >= 0; next = outer.get(next)) queries.push(next);
+    return queries;
+  };
 };
 
 const isAlias = (token = ''): boolean => /^[\p{L}_"`[]/u.test(token) && !behindTable.test(token);
