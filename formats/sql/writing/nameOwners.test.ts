@@ -1,3 +1,4 @@
+import { PGlite } from '@electric-sql/pglite';
 import { expect, test } from 'vitest';
 import type { Model } from '../../../model/model.ts';
 import { renameInQueries } from './renameInQueries.ts';
@@ -42,4 +43,62 @@ test.each([
   const now = table('people', 'id', ...(columns.length > 0 ? ['dept', ...columns] : ['dept:unit', 'name']));
   const { views } = renameInQueries({ ...before, collections: [now, ...others] }, before);
   expect(views?.[0]?.selectStatement).toBe(expected);
+});
+
+const columns = { people: ['id', 'dept', 'name'], depts: ['dept', 'title', 'city'], cities: ['city', 'land'] };
+type Names = Readonly<Record<string, Readonly<Record<string, string>>>>;
+
+const writeTables = (names: Names): string =>
+  Object.entries(columns)
+    .map(([name, own]) => {
+      const listed = own.map((column) => `${names[name]?.[column] ?? column} int`).join(', ');
+      const rows = [1, 2, 3].map((row) => `(${own.map((_, place) => row + (name === 'people' ? place : 0)).join()})`);
+      return `CREATE TABLE ${name} (${listed}); INSERT INTO ${name} VALUES ${rows.join()};`;
+    })
+    .join('\n');
+
+test('queries show the same rows, whatever their columns are called now', async () => {
+  const queries = [
+    'SELECT dept, count(*) AS n FROM people JOIN depts USING (dept) GROUP BY dept HAVING dept > 0 ORDER BY dept',
+    'SELECT p.name, dept FROM people p LEFT JOIN depts d USING (dept) JOIN cities USING (city) WHERE city > 0 ORDER BY dept',
+    'SELECT name, title, land FROM people JOIN depts ON people.dept = depts.dept JOIN cities ON depts.city = cities.city ORDER BY name',
+    'SELECT name FROM people WHERE dept IN (SELECT dept FROM depts WHERE title < name) ORDER BY 1',
+    'WITH x AS (SELECT dept, name FROM people JOIN depts USING (dept)) SELECT dept, name FROM x ORDER BY dept',
+    'WITH a AS (SELECT dept FROM people), b AS (SELECT dept, title FROM depts) SELECT title FROM a JOIN b USING (dept) ORDER BY 1',
+    'SELECT dept FROM people RIGHT OUTER JOIN depts USING (dept) UNION SELECT dept FROM depts ORDER BY 1',
+  ];
+  const renames: readonly Names[] = [
+    { people: { dept: 'unit' } },
+    { people: { name: 'title' } },
+    { people: { dept: 'city' }, depts: { title: 'id' } },
+    { depts: { title: 'name', dept: 'nr' } },
+    { cities: { land: 'name', city: 'dept' } },
+  ];
+  const database = new PGlite();
+  const show = async (names: Names, written: readonly string[]) => {
+    await database.exec(`DROP TABLE IF EXISTS people, depts, cities; ${writeTables(names)}`);
+    const results = [];
+    for (const query of written) results.push((await database.query(query, [], { rowMode: 'array' })).rows);
+    return results;
+  };
+  const expected = await show({}, queries);
+  for (const names of renames) {
+    const write = (given: Names): Model => ({
+      id: 'm',
+      appTarget: 'PLAINSQL',
+      modelName: 'm',
+      collections: Object.entries(columns).map(([name, own]) =>
+        table(name, ...own.map((column) => `${column}:${given[name]?.[column] ?? column}`)),
+      ),
+      views: queries.map((selectStatement, place) => ({ id: `v${place}`, name: `v${place}`, selectStatement })),
+    });
+    const { views = [] } = renameInQueries(write(names), write({}));
+    expect(
+      await show(
+        names,
+        views.map(({ selectStatement }) => String(selectStatement)),
+      ),
+    ).toEqual(expected);
+  }
+  await database.close();
 });

@@ -1,5 +1,5 @@
 import { findColumnUses } from './columnUses.ts';
-import { quoteLike, replaceNames, toName } from './expressions.ts';
+import { replaceNames, toName } from './expressions.ts';
 import { readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
@@ -43,22 +43,39 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
       owners.set(key, isRight ? right : before);
     }
   }
+  // Queries around an inner one know its columns by their old names, and USING can't tell two new ones apart.
+  const isNeeded = findJoinedNames(tokens, joined);
+  const keepName = (place: number, text: string, table: Table | undefined): string => {
+    const name = toName(tokens[place]);
+    const isRenamed = table?.source.columns.get(name)?.toLowerCase() !== name;
+    return table && isRenamed && isShownByInnerQuery(tokens, clauses, place) ? `${text} AS ${tokens[place]}` : text;
+  };
   for (const { place, name, owner, meant } of uses) {
-    if (owner !== undefined || joined.includes(place)) continue;
+    if (joined.includes(place)) continue;
+    if (owner !== undefined) {
+      const text = tokens[place] ?? '';
+      const kept = isNeeded.has(name)
+        ? keepName(
+            place,
+            text,
+            tables.find(({ source }) => meant.includes(source)),
+          )
+        : text;
+      if (kept !== text) texts.set(place, kept);
+      continue;
+    }
     const around = listQueriesAround(clauses[place]?.select ?? 0);
     const having = tables.filter(({ source }) => meant.includes(source));
     const near = around.find((select) => having.some((table) => table.select === select));
     const [table, ...others] = near === undefined ? having : having.filter(({ select }) => select === near);
     const merged = table && owners.get(`${table.select} ${name}`);
-    if (near === undefined) {
-      // The query reads the result of that one, which calls the column by its new name.
-      if (merged) texts.set(place, quoteLike(query, merged.source.columns.get(name) ?? name));
-      continue;
-    }
+    if (near === undefined) continue;
     const visible = new Set(around.slice(0, around.indexOf(near) + 1));
     const isShared = others.length === 0 && table && isTaken(tables, { own: table, column: name, visible });
     const own = merged ?? (isShared ? table : undefined);
-    if (own) texts.set(place, `${own.written}.${tokens[place]}`);
+    const text = `${own ? `${own.written}.` : ''}${tokens[place]}`;
+    const kept = merged || isNeeded.has(name) ? keepName(place, text, merged ?? table) : text;
+    if (kept !== tokens[place]) texts.set(place, kept);
   }
   return texts.size === 0 ? query : replaceNames(query, (_, place) => texts.get(place)).replaceAll(conditions, writeOn);
 };
@@ -108,6 +125,31 @@ const findJoins = (tokens: readonly string[], tables: readonly Table[]): readonl
 const isTorn = ({ name, left, right }: JoinedColumn): boolean => {
   const [one, other] = [left, right].map(({ source }) => source.columns.get(name)?.toLowerCase());
   return one !== other;
+};
+
+/** In small letters, the columns of the other joins with USING, which read inner queries. */
+const findJoinedNames = (tokens: readonly string[], joined: readonly number[]): ReadonlySet<string> =>
+  new Set(
+    tokens.flatMap((token, using) => {
+      if (!/^using$/i.test(token) || tokens[using + 1] !== '(' || joined.includes(using + 2)) return [];
+      return tokens.slice(using + 2, tokens.indexOf(')', using)).map(toName);
+    }),
+  );
+
+/** Whether this is a column that an inner query shows under its own name. */
+const isShownByInnerQuery = (
+  tokens: readonly string[],
+  clauses: ReturnType<typeof readClauses>,
+  place: number,
+): boolean => {
+  const { clause, select = 0 } = clauses[place] ?? {};
+  const first = tokens[place - 1] === '.' ? place - 2 : place;
+  return (
+    clause === 'select' &&
+    tokens[select - 1] === '(' &&
+    /^(?:select|distinct|,)$/i.test(tokens[first - 1] ?? '') &&
+    /^(?:from|,)$/i.test(tokens[place + 1] ?? '')
+  );
 };
 
 interface Use {
