@@ -13,7 +13,16 @@ export interface ModelAdapter {
 }
 
 /** A type among several of a field has its own rules. */
-export type AdapterLevel = 'model' | 'container' | 'entity' | 'view' | 'field' | 'multipleTypes';
+export const adapterLevels = [
+  'model',
+  'container',
+  'entity',
+  'view',
+  'relationship',
+  'field',
+  'multipleTypes',
+] as const;
+export type AdapterLevel = (typeof adapterLevels)[number];
 export type RulesByLevel<Rule> = Readonly<Partial<Record<AdapterLevel, readonly Rule[]>>>;
 
 /**
@@ -21,6 +30,9 @@ export type RulesByLevel<Rule> = Readonly<Partial<Record<AdapterLevel, readonly 
  * `{ "sourcePath": "indexes.[*].kind", "value": "hash" }`.
  */
 export type RuleCondition = DependencyCondition | { readonly sourcePath: string; readonly value: unknown };
+
+// A key may lead into an item: "storage.engine", and with "[*]" for each row of a list, "Indxs.[*].weave". A source that
+// leads into the same list is read from the same row.
 
 /** Adds a property to items that lack it. */
 export interface AddRule {

@@ -1,6 +1,7 @@
 import { isEqual } from '../../common/records.ts';
 import type { DeleteRule } from '../../config/plugins/modelAdapters.ts';
 import { isRecord, omit, setByKeys } from '../../model/objects.ts';
+import { changeAlongPath } from './changeAlongPath.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -9,7 +10,8 @@ export const deleteByAdapter = <Item extends object>(rule: DeleteRule, item: Ite
   if ('type' in rule) return rule.type === 'MakeSingleType' ? makeSingleType(item) : item;
 
   const { key, value } = rule;
-  if (typeof value === 'string') return deleteIfEqual(item, key, value);
+  if (typeof value === 'string')
+    return changeAlongPath(item, { path: key }, (present) => (present === value ? undefined : present));
   if (!isRecord(value) || !isRecord(value.value)) return item;
 
   const keys = key.split('.');

@@ -55,6 +55,41 @@ test('fields, and the types of fields that have several, follow rules of their o
   );
 });
 
+test('rules reach relationships with what the plugin adds to them, and each row of a list', () => {
+  const knot = { id: 'k', indxName: 'a', weave: 'tight', inside: { weave: 'loose' } };
+  const relationship = { id: 'r', name: 'r', customProperties: { weave: 'tight' } };
+  const before: Model = { ...modelOf(undefined, { Indxs: [knot, { id: 'l' }] }), relationships: [relationship] };
+  const renamed = { from: { key: 'id', exist: true }, to: { knot: { source: 'weave' }, weave: null } };
+  const adapter: ModelAdapter = {
+    add: { entity: [{ key: 'Indxs.[*].weave', value: 'plain' }], relationship: [{ key: 'span', value: 2 }] },
+    modify: {
+      relationship: [renamed],
+      entity: [
+        {
+          from: { key: 'Indxs', exist: true },
+          to: {
+            'Indxs.[*].knot': { source: 'Indxs.[*].weave' },
+            'Indxs.[*].weave': null,
+            'Indxs.[0].inside.weave': 'none',
+          },
+        },
+      ],
+    },
+  };
+  const adapterConfigJSON = sortAdapters({ '2.0.0': adapter }, '');
+  const { collections, relationships } = updateModel({ target: { ...target, adapterConfigJSON }, model: before });
+
+  expect(collections?.[0]).toEqual({
+    id: '0',
+    collectionName: 'e',
+    Indxs: [
+      { id: 'k', indxName: 'a', inside: { weave: 'none' }, knot: 'tight' },
+      { id: 'l', knot: 'plain' },
+    ],
+  });
+  expect(relationships).toEqual([{ id: 'r', name: 'r', customProperties: { span: 2, knot: 'tight' } }]);
+});
+
 test('what single values can’t say is converted', () => {
   const from = { key: 'indexes', exist: true };
   const modify = { entity: [{ from, convert: 'cosmosDbIndexes', to: { indexingMode: 'Lazy' } }] } as const;

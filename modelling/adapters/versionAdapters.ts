@@ -16,9 +16,12 @@ import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, ownValue, withChanges } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, ownValue, pick, textOf, withChanges } from '../../model/objects.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { spreadCustomProperties } from '../relationships/customProperties.ts';
 import type { AdaptedItem } from './adaptedItem.ts';
 import { convertArraysToRepeatedFields } from './arrays.ts';
+import { changeAlongPath } from './changeAlongPath.ts';
 import { convertCosmosDbIndexes, convertCosmosMongoDbIndexes } from './cosmosDbIndexes.ts';
 import { deleteByAdapter } from './deleteRules.ts';
 import {
@@ -85,11 +88,11 @@ export const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAda
   Object.keys(adapter).reduce((adapted, step) => {
     switch (step) {
       case 'add':
-        return applyRules(adapted, adapter.add, addProperty);
+        return applyRules({ target, model: adapted }, adapter.add, addProperty);
       case 'delete':
-        return applyRules(adapted, adapter.delete, (item, rule) => deleteByAdapter(rule, item));
+        return applyRules({ target, model: adapted }, adapter.delete, (item, rule) => deleteByAdapter(rule, item));
       case 'modify':
-        return applyRules(adapted, adapter.modify, modifyProperties(target));
+        return applyRules({ target, model: adapted }, adapter.modify, modifyProperties(target));
       default:
         return adapted;
     }
@@ -103,18 +106,26 @@ interface Surroundings {
 type ApplyRule<Rule> = <Item extends object>(item: Item, rule: Rule, surroundings: Surroundings) => Item;
 
 /** Applies the rules level by level, each to what the level above has left. */
-const applyRules = <Rule>(model: Model, rules: RulesByLevel<Rule> = {}, apply: ApplyRule<Rule>): Model => {
+const applyRules = <Rule>(
+  { target, model }: ModelOfTarget,
+  rules: RulesByLevel<Rule> = {},
+  apply: ApplyRule<Rule>,
+): Model => {
   const changeBy =
     (level: AdapterLevel, around: Model) =>
     <Item extends object>(item: Item, parent: object = around): Item =>
       (rules[level] ?? []).reduce((changed, rule) => apply(changed, rule, { model: around, parent }), item);
 
   const own = changeBy('model', model)(model);
-  const { buckets, collections, views } = own;
+  const { buckets, collections, views, relationships } = own;
   const withItems = withChanges(own, {
     ...(buckets && { buckets: mapList(buckets, (item) => changeBy('container', own)(item)) }),
     ...(collections && { collections: mapList(collections, (item) => changeBy('entity', own)(item)) }),
     ...(views && { views: mapList(views, (item) => changeBy('view', own)(item)) }),
+    ...(relationships &&
+      rules.relationship && {
+        relationships: mapList(relationships, (item) => changeWhole(target, item, changeBy('relationship', own))),
+      }),
   });
   if (!rules.field && !rules.multipleTypes) return withItems;
 
@@ -125,13 +136,31 @@ const applyRules = <Rule>(model: Model, rules: RulesByLevel<Rule> = {}, apply: A
   );
 };
 
+/** What a plugin adds to relationships stands apart in files, and rules find it beside the rest. */
+const changeWhole = (
+  target: TargetConfigs,
+  relationship: RelationshipRecord,
+  change: (item: object) => object,
+): RelationshipRecord => {
+  const { customProperties = {}, ...own } = relationship;
+  const whole = { ...customProperties, ...own };
+  const changed = change(whole);
+  if (changed === whole) return relationship;
+
+  const added = { ...omit(changed, Object.keys(own)) } as Readonly<Record<string, unknown>>;
+  const kept = pick(changed, Object.keys(own)) as typeof own;
+  return spreadCustomProperties(target, { ...kept, ...(!isBlank(added) && { customProperties: added }) });
+};
+
 const isTypeOf = (field: TreeItem, parent: TreeItem): boolean => {
   const { multipleTypes } = parent as { readonly multipleTypes?: readonly TreeItem[] };
   return multipleTypes?.includes(field) ?? false;
 };
 
 const addProperty: ApplyRule<AddRule> = (item, { key, value, from }, { model, parent }) =>
-  Object.hasOwn(item, key) || (from && !meets(item, from, { model, parent })) ? item : { ...item, [key]: value };
+  from && !meets(item, from, { model, parent })
+    ? item
+    : changeAlongPath(item, { path: key }, (present) => (present === undefined ? value : present));
 
 const meets = (item: object, condition: RuleCondition, context: Surroundings): boolean =>
   'sourcePath' in condition
@@ -149,10 +178,10 @@ const modifyProperties =
 
     const converted = convert ? (conversions[convert](item as AdaptedItem & Field, target) as typeof item) : item;
     return Object.entries(to ?? {}).reduce((changed, [key, source]) => {
-      const value = readValue(source, changed);
-      return value === undefined || value === null
-        ? omit(changed, [key])
-        : withChanges(changed, { [key]: value } as Partial<typeof item>);
+      const from = isRecord(source) ? textOf(source['source']) : undefined;
+      return changeAlongPath(changed, { path: key, source: from }, (_, read) =>
+        from === undefined ? source : read(from),
+      );
     }, converted);
   };
 
@@ -171,13 +200,3 @@ const conversions: Readonly<Record<ItemConversion, (item: AdaptedItem & Field, t
   removeNullAllowedFromChoice,
   removeNullFromOneOfChoice,
 };
-
-const readValue = (value: unknown, item: object): unknown =>
-  isRecord(value) && typeof value['source'] === 'string' ? readSource(item, value['source']) : value;
-
-/** Reads the value under a key, or along keys as in "storage.files[0]". */
-const readSource = (item: object, source: string): unknown =>
-  (source in item ? [source] : source.split(/[.[\]]+/).filter(Boolean)).reduce<unknown>(
-    (owner, key) => Reflect.get(Object(owner), key),
-    item,
-  );
