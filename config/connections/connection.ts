@@ -61,22 +61,24 @@ export interface ConnectionInput {
   readonly inputs?: readonly ConnectionInput[];
 }
 
-export type InputType =
-  | 'text'
-  | 'numeric'
-  | 'password'
-  | 'select'
-  | 'radio'
-  | 'checkbox'
-  | 'label'
-  | 'file'
-  | 'certificateFile'
+export const inputTypes = [
+  'text',
+  'numeric',
+  'password',
+  'select',
+  'radio',
+  'checkbox',
+  'label',
+  'file',
+  'certificateFile',
   /** A list of hosts with their ports. */
-  | 'hosts'
+  'hosts',
   /** A text that fills other inputs, and isn't stored itself. */
-  | 'connectionString'
-  | 'customButton'
-  | 'group';
+  'connectionString',
+  'customButton',
+  'group',
+] as const;
+export type InputType = (typeof inputTypes)[number];
 
 export interface InputOption {
   readonly value: string | number | boolean;

@@ -64,13 +64,50 @@ test('a slip is told with its line, and an empty condition asks nothing', () => 
 test.each([
   [
     fields,
-    { structure: { text: [{ propertyKeyword: 'size', propertyType: 'chekbox' }] } },
+    { structure: { string: [{ propertyKeyword: 'size', propertyType: 'chekbox' }] } },
     'Tab 1, property "size": "propertyType" is unknown: "chekbox".',
   ],
   [
     entities,
     { structure: [{ propertyType: 'empty' }, { propertyName: 'Size', propertyType: 'text' }] },
     'Tab 1, property 2: "propertyKeyword" is missing.',
+  ],
+  [
+    entities,
+    { structure: [{ propertyKeyword: 'size', validation: { regex: '[' } }] },
+    'Tab 1, property "size": "regex" must be a regular expression.',
+  ],
+  [
+    entities,
+    { structure: [{ propertyKeyword: 'size', dependency: { type: 'not', values: [{ key: 'sise', exist: true }] } }] },
+    'A condition asks for "sise", which is no property.',
+  ],
+  [fields, { structure: { txet: [] } }, 'There is no type "txet" for these properties.'],
+  [
+    'properties_pane/entity_level/entityConfig.json',
+    { structure: [] },
+    'Nobody reads this file. Its name must be entityLevelConfig.json.',
+  ],
+  ['package.json', { contributes: { features: { veiws: true } } }, 'The feature "veiws" is unknown.'],
+  [
+    'package.json',
+    { contributes: { features: { relationships: { hasDate: true } } } },
+    'The feature "relationships.hasDate" is unknown.',
+  ],
+  ['package.json', { contributes: { target: { titel: 'Tallybase' } } }, '"contributes": "target" has no "title".'],
+  [
+    'reverse_engineering/connectionConfig.json',
+    [{ tab: 'Server', structure: [{ inputKeyword: 'host', inputType: 'txt' }] }],
+    'Tab 1, input "host": "inputType" is unknown: "txt".',
+  ],
+  ['adapters/next.json', {}, 'The name of this file must be a version, such as 1.3.0.'],
+  ['adapters/1.3.0.json', { rename: {} }, 'The rules: "step" is unknown: "rename".'],
+  ['adapters/1.3.0.json', { add: { table: [] } }, '"add": there is no level "table".'],
+  ['validation/validationRegularExpressions.json', { code: '/[/' }, '"code" must be a regular expression.'],
+  [
+    'properties_pane/enity_level/entityLevelConfig.json',
+    { structure: [] },
+    'Nobody reads this file. Its folder must be one of model_level, container_level, entity_level, view_level, field_level.',
   ],
   ['types/text.json', { parentType: 'strnig' }, 'The type: "parentType" is unknown: "strnig".'],
   [

@@ -4,8 +4,18 @@ import { getFirstRow, getProperty, isRecord } from '../../model/objects.ts';
 import { contentKeys } from '../../model/propertyRoles.ts';
 import { inputKinds } from '../descriptors/propertyDescriptor.ts';
 import { fieldTypes } from '../types/applicationTypes.ts';
+import { checkMeaning } from './checkMeaning.ts';
 import { checkAdapter, fileChecks } from './fileChecks.ts';
-import { type Fault, findFaults, findUnknown, listParts, type Place, type Shape } from './findFaults.ts';
+import {
+  type Fault,
+  findFaults,
+  findUnknown,
+  isPattern,
+  listParts,
+  tell,
+  type Place,
+  type Shape,
+} from './findFaults.ts';
 import type { PluginConfigTree } from './pluginTree.ts';
 
 interface Sources {
@@ -60,6 +70,7 @@ export const checkPluginTree = (
       report(faults, `properties_pane/${folder}/${file}`);
     }
   }
+  for (const { path, ...fault } of checkMeaning(tree, { types: parentTypes, files })) report([fault], path);
   return warnings;
 };
 
@@ -157,13 +168,17 @@ const keysOfItems: ReadonlySet<string> = new Set([
  * values of all properties without a keyword are stored under the same key.
  */
 const findHarmlessFaults = (property: unknown, place: Place): readonly Fault[] => {
-  const { propertyKeyword, fieldKeyword, propertyType, fieldType } = getFirstRow(property);
+  const { propertyKeyword, fieldKeyword, propertyType, fieldType, validation } = getFirstRow(property);
+  const { regex } = getFirstRow(validation);
   const isHeading = ['empty', 'title'].includes(String(propertyType ?? fieldType));
   return [
     ...findUnknown(property, { propertyType: inputKinds, fieldType: inputKinds }, place),
+    ...(regex === undefined || isPattern(regex)
+      ? []
+      : [tell(`${place.name}: "regex" must be a regular expression.`, [...place.at, 'validation', 'regex'])]),
     ...(isHeading || propertyKeyword || fieldKeyword
       ? []
-      : [{ message: `${place.name}: "propertyKeyword" is missing.`, at: place.at, isHarmless: true } as const]),
+      : [tell(`${place.name}: "propertyKeyword" is missing.`, place.at)]),
   ];
 };
 

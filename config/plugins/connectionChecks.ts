@@ -1,4 +1,5 @@
 import { isRecord } from '../../model/objects.ts';
+import { inputTypes } from '../connections/connection.ts';
 import { knownScenarios, type ReConfig } from '../connections/reverseEngineering.ts';
 import { type Fault, findFaults, findUnknown, listParts, type Place, type Shape } from './findFaults.ts';
 
@@ -33,6 +34,7 @@ const checkInputs = (list: unknown, keyword: string, { name, at }: Place): reado
     };
     return [
       ...findFaults(input, inputShape, own),
+      ...findUnknown(input, { inputType: inputTypes }, own),
       ...(typeof disabled === 'boolean' ? [] : findFaults({ disabled }, { 'a condition': ['disabled'] }, own)),
       ...checkInputs(inputs, 'inputs', own),
     ];

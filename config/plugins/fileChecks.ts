@@ -1,7 +1,7 @@
-import { getFirstRow, isRecord, isTextList, pick } from '../../model/objects.ts';
+import { getFirstRow, isRecord, isTextList, omit, pick } from '../../model/objects.ts';
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import { checkConnectionForm, checkReading } from './connectionChecks.ts';
-import { type Fault, findFaults, kinds, listParts, type Shape } from './findFaults.ts';
+import { type Fault, findFaults, isPattern, kinds, listParts, type Shape, tell } from './findFaults.ts';
 
 /** Functions that find the faults in the content of a plugin's file, by its path. */
 export const fileChecks: Readonly<Record<string, (content: unknown) => readonly Fault[]>> = {
@@ -18,9 +18,7 @@ export const fileChecks: Readonly<Record<string, (content: unknown) => readonly 
       : [aboutFile('The rules for samples must be a list of objects.')],
   'validation/validationRegularExpressions': (patterns) =>
     isRecord(patterns)
-      ? Object.entries(patterns).flatMap(([name, pattern]) =>
-          isReadable(pattern) ? [] : { message: `"${name}" must be a regular expression.`, at: [name] },
-        )
+      ? Object.entries(patterns).flatMap(([name, pattern]) => checkPattern(name, pattern))
       : [aboutFile('Regular expressions must be an object.')],
   'central_pane/generalCentralPaneConfig': (config) =>
     listParts(getFirstRow(config)['entityIcon'] ?? [], ['entityIcon']).flatMap(({ value, at }) =>
@@ -62,11 +60,15 @@ const checkPackage = (packageFile: unknown): readonly Fault[] => {
   return findFaults(packageFile['contributes'] ?? {}, { 'an object': ['target', 'features'] }, place);
 };
 
-const isReadable = (pattern: unknown): boolean => {
+/** A pattern with flags that is wrong can't be loaded. Without flags, it would accept every name. */
+const checkPattern = (name: string, pattern: unknown): readonly Fault[] => {
+  const fault = tell(`"${name}" must be a regular expression.`, [name]);
   try {
-    return Boolean(deserializeValidation({ validationRegularExpressions: { pattern: pattern as string } }));
+    const read = deserializeValidation({ validationRegularExpressions: { pattern: pattern as string } });
+    const expression = read.validationRegularExpressions?.['pattern'];
+    return expression instanceof RegExp || isPattern(expression) ? [] : [fault];
   } catch {
-    return false;
+    return [omit(fault, ['isHarmless'])];
   }
 };
 

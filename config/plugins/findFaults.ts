@@ -14,6 +14,9 @@ export interface Fault {
   readonly isHarmless?: true;
 }
 
+/** A fault that doesn't keep the plugin from being used. */
+export const tell = (message: string, at: JSONPath): Fault => ({ message, at, isHarmless: true });
+
 export const findFaults = (value: unknown, shape: Shape, { name, at }: Place): readonly Fault[] => {
   if (!isRecord(value)) return [{ message: `${name} must be an object.`, at }];
 
@@ -35,6 +38,15 @@ export const findUnknown = (
     if (!word || typeof word !== 'string' || words.includes(word)) return [];
     return { message: `${name}: "${key}" is unknown: "${word}".`, at: [...at, key], isHarmless: true };
   });
+
+/** Whether a pattern can be used. A wrong one would accept everything, or nothing. */
+export const isPattern = (pattern: unknown): boolean => {
+  try {
+    return typeof pattern === 'string' && Boolean(new RegExp(pattern));
+  } catch {
+    return false;
+  }
+};
 
 /** All parts of a file that may have one object or a list, maybe of lists, each with the path of keys to it. */
 export const listParts = (value: unknown, at: JSONPath = [], depth = 1): readonly Part[] =>

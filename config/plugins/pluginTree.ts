@@ -133,9 +133,13 @@ export const isPluginFile = (path: string): boolean => {
   return levelFile === undefined || file === levelFile;
 };
 
+/** Whether the file may be one of these under a wrong name, which its author should be told. */
+export const isInLevelFolder = (path: string): boolean =>
+  /^properties_pane\/[^/]+\/[^/]+\.json$/.test(path) && Object.hasOwn(levelFiles, path.split('/')[1] ?? '');
+
 export const skippedNames = new Set(['node_modules', '.git', '.vscode']);
 
-const levelFiles: Readonly<Record<string, string>> = {
+export const levelFiles: Readonly<Record<string, string>> = {
   model_level: 'modelLevelConfig.json',
   container_level: 'containerLevelConfig.json',
   entity_level: 'entityLevelConfig.json',

@@ -4,6 +4,7 @@ import { succeeds } from '../../common/succeeds.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreComplete } from '../../config/plugins/checkPluginTree.ts';
 import {
+  isInLevelFolder,
   isPluginFile,
   type PackageFile,
   type PluginConfigTree,
@@ -159,7 +160,7 @@ const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<
 /** Throws if the plugin could be installed, but not loaded. */
 const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigTree => {
   const texts = [...files].flatMap(([path, content]) =>
-    isPluginFile(path) ? { path, text: new TextDecoder().decode(content) } : [],
+    isPluginFile(path) || isInLevelFolder(path) ? { path, text: new TextDecoder().decode(content) } : [],
   );
   const tree = readPluginTree(texts);
   const { name } = tree.package as Partial<PackageFile>;

@@ -1,0 +1,160 @@
+import type { JSONPath } from 'jsonc-parser';
+import valid from 'semver/functions/valid.js';
+import type { TextFile } from '../../common/channels/plugins.ts';
+import { isRecordOrList } from '../../common/records.ts';
+import { getFirstRow, isRecord } from '../../model/objects.ts';
+import { couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../builtInTargets.ts';
+import { defaultFeatures } from '../features/defaultFeatures.ts';
+import { type Fault, findUnknown, tell } from './findFaults.ts';
+import { adapterLevels } from './modelAdapters.ts';
+import { isInLevelFolder, levelFiles, type PluginConfigTree } from './pluginTree.ts';
+
+interface FaultInFile extends Fault {
+  /** Without its extension. */
+  readonly path: string;
+}
+
+interface Surroundings {
+  /** The names of all types that fields can have. */
+  readonly types: readonly string[];
+  readonly files: readonly TextFile[];
+}
+
+/**
+ * Finds names that lead nowhere: of features, files, types, and properties in conditions. The plugin works, but not as
+ * its author means.
+ */
+export const checkMeaning = (tree: Partial<PluginConfigTree>, around: Surroundings): readonly FaultInFile[] => [
+  ...checkPackageWords(tree),
+  ...checkLevelFiles(tree, around),
+  ...checkConditions(tree),
+  ...Object.entries(tree.adapters ?? {}).flatMap(([version, adapter]) =>
+    inFile(`adapters/${version}`, [
+      ...(valid(version) ? [] : [tell('The name of this file must be a version, such as 1.3.0.', [])]),
+      ...checkSteps(adapter),
+    ]),
+  ),
+  ...Object.entries(tree.vodaravo ?? {}).flatMap(([name, adapter]) => inFile(`vodaravo/${name}`, checkSteps(adapter))),
+];
+
+const inFile = (path: string, faults: readonly Fault[]): readonly FaultInFile[] =>
+  faults.map((fault) => ({ ...fault, path }));
+
+const checkPackageWords = ({ package: file }: Partial<PluginConfigTree>): readonly FaultInFile[] => {
+  const { target, features = {} } = file?.contributes ?? {};
+  const at = ['contributes', 'features'];
+  const unknown = Object.entries(features).flatMap(([name, value]) => {
+    const known = Reflect.get(defaultFeatures, name) as unknown;
+    if (known === undefined && !featuresOfSomeTargets.has(name))
+      return [tell(`The feature "${name}" is unknown.`, [...at, name])];
+    if (!isRecord(known) || !isRecord(value) || openGroups.has(name)) return [];
+    return Object.keys(value)
+      .filter((member) => !Object.hasOwn(known, member))
+      .map((member) => tell(`The feature "${name}.${member}" is unknown.`, [...at, name, member]));
+  });
+  const hasNoTitle = isRecord(target) && typeof target['title'] !== 'string';
+  return inFile('package', [
+    ...(hasNoTitle ? [tell('"contributes": "target" has no "title".', ['contributes', 'target'])] : []),
+    ...unknown,
+  ]);
+};
+
+/** Features without a default. `FeaturePath` has them, too. */
+const featuresOfSomeTargets: ReadonlySet<string> = new Set([
+  'apiTarget',
+  'enableEntitiesForModelDefinitions',
+  'enableKeysMultipleAbrr',
+]);
+
+/** These have a member for each menu command, or for each kind of source. */
+const openGroups: ReadonlySet<string> = new Set(['enableForwardEngineering', 'enableReverseEngineering']);
+
+const checkLevelFiles = (
+  { properties_pane: pane = {} }: Partial<PluginConfigTree>,
+  { types, files }: Surroundings,
+): readonly FaultInFile[] => {
+  const paths = new Set(files.map(({ path }) => path));
+  const misnamed = [...paths].filter(isInLevelFolder).flatMap((path) => {
+    const [, folder = ''] = path.split('/');
+    const right = `properties_pane/${folder}/${levelFiles[folder]}`;
+    const fault = tell(`Nobody reads this file. Its name must be ${levelFiles[folder]}.`, []);
+    return paths.has(right) ? [] : inFile(path.slice(0, -'.json'.length), [fault]);
+  });
+  const inWrongFolders = Object.entries(pane).flatMap(([folder, content]) =>
+    folder.endsWith('_level') && !Object.hasOwn(levelFiles, folder)
+      ? Object.keys(isRecord(content) ? content : {}).flatMap((name) =>
+          inFile(`properties_pane/${folder}/${name}`, [
+            tell(`Nobody reads this file. Its folder must be one of ${Object.keys(levelFiles).join(', ')}.`, []),
+          ]),
+        )
+      : [],
+  );
+  const path = 'properties_pane/field_level/fieldLevelConfig';
+  return [...misnamed, ...inWrongFolders, ...inFile(path, checkTypes(pane.field_level?.fieldLevelConfig, types))];
+};
+
+/** Fields have a list of properties for each type. Headings among these are texts. */
+const checkTypes = (tabs: unknown, types: readonly string[]): readonly Fault[] =>
+  [tabs].flat().flatMap((tab, index) => {
+    const { structure } = getFirstRow(tab);
+    const at = [...(Array.isArray(tabs) ? [index] : []), 'structure'];
+    return isRecord(structure)
+      ? Object.entries(structure)
+          .filter(([type, list]) => Array.isArray(list) && !types.includes(type))
+          .map(([type]) => tell(`There is no type "${type}" for these properties.`, [...at, type]))
+      : [];
+  });
+
+/** Conditions may ask for the application's own properties, and for those of any level. */
+const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
+  const known = new Set([...ownKeywords, ...listKeywords(tree.properties_pane), ...listKeywords(tree.types)]);
+  const walk = (value: unknown, at: JSONPath, isCondition: boolean): readonly Fault[] => {
+    if (!isRecordOrList(value)) return [];
+    const { key } = value;
+    const isUnknown = isCondition && typeof key === 'string' && !key.split('.').some((step) => known.has(step));
+    return [
+      ...(isUnknown ? [tell(`A condition asks for "${key}", which is no property.`, [...at, 'key'])] : []),
+      ...Object.entries(value).flatMap(([name, each]) =>
+        walk(each, [...at, Array.isArray(value) ? Number(name) : name], isCondition || conditions.has(name)),
+      ),
+    ];
+  };
+  return Object.entries(tree.properties_pane ?? {}).flatMap(([folder, files]) =>
+    folder === 'defaultData'
+      ? []
+      : Object.entries(isRecord(files) ? files : {}).flatMap(([name, tabs]) =>
+          inFile(`properties_pane/${folder}/${name}`, walk(tabs, [], false)),
+        ),
+  );
+};
+
+const conditions: ReadonlySet<string> = new Set(['dependency', 'disabledOnCondition']);
+
+/** All keywords of properties, and the keys of default values. */
+const listKeywords = (value: unknown, found = new Set<string>()): ReadonlySet<string> => {
+  if (!isRecordOrList(value)) return found;
+  for (const [key, each] of Object.entries(value)) {
+    if ((key === 'propertyKeyword' || key === 'fieldKeyword') && typeof each === 'string') found.add(each);
+    if (key === 'defaultValues' && isRecord(each)) for (const name of Object.keys(each)) found.add(name);
+    listKeywords(each, found);
+  }
+  return found;
+};
+
+const ownKeywords: ReadonlySet<string> = new Set([
+  ...[couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget].flatMap((target) => [
+    ...listKeywords(target),
+  ]),
+  ...'id type childType mode subtype properties items arrayItem subschema choice ref refType'.split(' '),
+]);
+
+const checkSteps = (adapter: unknown): readonly Fault[] =>
+  Object.entries(getFirstRow(adapter)).flatMap(([step, rules]) => [
+    ...findUnknown({ step }, { step: ['add', 'delete', 'modify'] }, { name: 'The rules', at: [] }).map((fault) => ({
+      ...fault,
+      at: [step],
+    })),
+    ...Object.keys(getFirstRow(rules))
+      .filter((level) => !(adapterLevels as readonly string[]).includes(level))
+      .map((level) => tell(`"${step}": there is no level "${level}".`, [step, level])),
+  ]);
