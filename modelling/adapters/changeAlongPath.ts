@@ -37,7 +37,7 @@ export const changeAlongPath = <Item extends object>(item: Item, { path, source 
 };
 
 /** Reads the value under a key, or along keys as in "storage.files[0]". */
-export const readSource = (item: object, source: string): unknown =>
+const readSource = (item: object, source: string): unknown =>
   (source in item ? [source] : source.split(/[.[\]]+/).filter(Boolean)).reduce<unknown>(
     (owner, key) => Reflect.get(Object(owner), key),
     item,

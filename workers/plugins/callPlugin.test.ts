@@ -26,6 +26,22 @@ test('the settings of a connection reach the log only with an error', async () =
   expect(push.mock.calls.map(([, { title }]) => title)).toEqual(['[FE WORKER]', 'Refused', '[FE WORKER]']);
 });
 
+test('a slip in the code of a plugin is told with its line, and what the plugin says itself without one', async () => {
+  const pluginPath = mkdtempSync(join(tmpdir(), 'plugin of mine-'));
+  onTestFinished(() => rmSync(pluginPath, { recursive: true }));
+  mkdirSync(join(pluginPath, 'forward_engineering'));
+  const file = join(pluginPath, 'forward_engineering/api.js');
+  writeFileSync(
+    file,
+    `exports.generateScript = (data) => data.tables.map(String);
+    exports.validate = () => { throw new Error('The catalogue is locked.'); };`,
+  );
+  const call = (method: string) => callPlugin({ pluginPath, method, data: {} }, { log: () => {}, progress: () => {} });
+
+  await expect(call('generateScript')).rejects.toThrow(new RegExp(`undefined.*\nFile: ${file}:1$`, 's'));
+  await expect(call('validate')).rejects.toThrow(/^The catalogue is locked\.$/);
+});
+
 test('a Couchbase library that misses OpenSSL says how to get it', async () => {
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});
   const loadLibrary = () => {

@@ -56,7 +56,7 @@ export const callPlugin = async (
     logStep('FE API method execution finished');
     return result;
   } catch (thrown) {
-    throw getError(thrown);
+    throw getError(thrown, pluginPath);
   }
 };
 
@@ -116,11 +116,28 @@ const hasConnectionInfo = (data: unknown, title = ''): boolean =>
   (String(title).includes('connectionInfo') ||
     ['host', 'ssh_host', 'port', 'connectionType', 'connectionSourceType'].some((key) => key in data));
 
-const getError = (thrown: unknown): Error => {
+const getError = (thrown: unknown, pluginPath: string): Error => {
   const { message: said, errmsg, stack = new Error().stack, code = 'ERROR' } = toPlainError(thrown);
   const message = said || (textOf(errmsg) ?? '');
 
-  return errorFromPlain({ message: explain(message, code), stack, code, originalMessage: message });
+  return errorFromPlain({
+    message: withPlaceOfSlip(explain(message, code), stack, pluginPath),
+    stack,
+    code,
+    originalMessage: message,
+  });
+};
+
+/**
+ * Adds the line of a slip in the plugin's code. What the plugin says itself is meant for the person, who needs no line.
+ */
+export const withPlaceOfSlip = (message: string, stack = '', folder = ''): string => {
+  const isSlip = /^(?:Type|Reference|Range|Syntax)Error\b/.test(stack);
+  const places = isSlip ? (stack.match(/(?:file:\/\/)?\/?[^()\n]+:\d+(?=:\d+\)?$)/gm) ?? []) : [];
+  const place = places
+    .map((each) => each.slice(Math.max(0, each.indexOf(folder))))
+    .find((each) => each.startsWith(folder));
+  return place ? `${message}\nFile: ${place}` : message;
 };
 
 const explain = (message: string, code: unknown): string => {

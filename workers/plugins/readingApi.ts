@@ -9,7 +9,7 @@ import { getApplicationInformation } from '../../config/plugins/applicationInfor
 import type { TargetConfigs } from '../../config/target.ts';
 import type { DatabaseProgress, ServiceContext } from '../../formats/databases/service.ts';
 import { getFirstRow, isRecord, textOf } from '../../model/objects.ts';
-import { loadMethod } from './callPlugin.ts';
+import { loadMethod, withPlaceOfSlip } from './callPlugin.ts';
 import { failWhenIdle } from './failWhenIdle.ts';
 import { requireForPlugin } from './modulesForPlugins.ts';
 import { listTexts } from './listTexts.ts';
@@ -77,7 +77,7 @@ export const createReadingApi = ({ target, rePluginPath, application, report, fi
       Promise.resolve(run(...words)).catch(reject);
     });
     return failWhenIdle(answer).catch((thrown: unknown) => {
-      throw convertErrorObject(thrown);
+      throw convertErrorObject(thrown, folder);
     });
   };
 };
@@ -108,9 +108,10 @@ const getPackagePath = ({ target }: TargetConfigs, rePluginPath = ''): string =>
 };
 
 /** Converts a plugin's error, which may be an error, a record, a text or just `true`. */
-const convertErrorObject = (thrown: unknown): Error => {
+const convertErrorObject = (thrown: unknown, folder: string): Error => {
   const said = typeof thrown === 'string' || isRecord(thrown) ? toPlainError(thrown) : { message: '' };
-  return errorFromPlain({ ...said, message: textOf(said['errmsg']) || said.message || 'Reverse engineering error' });
+  const message = textOf(said['errmsg']) || said.message || 'Reverse engineering error';
+  return errorFromPlain({ ...said, message: withPlaceOfSlip(message, said.stack, folder) });
 };
 
 const describeApplication = (target: TargetConfigs) => {
