@@ -180,7 +180,8 @@ const withoutMessage = (option: unknown): unknown => (Array.isArray(option) ? op
 
 const kinds: Readonly<Record<string, ValueKind>> = {
   string: 'string',
-  number: 'double',
+  // Mongoose stores a whole number as such.
+  number: 'number',
   double: 'double',
   int32: 'int32',
   bigint: 'int64',

@@ -1,6 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import { textOf } from '../../model/objects.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
+import { toCollectionName } from './collectionNames.ts';
 import { isSchema } from './draftPaths.ts';
 import { getCalls, toData, type Value } from './evaluate.ts';
 import type { Module } from './modules.ts';
@@ -8,6 +9,8 @@ import type { Module } from './modules.ts';
 export interface MongooseModel {
   readonly name: string;
   readonly collection?: string;
+  /** The collection of a model that doesn't name one, nor does its schema. */
+  readonly usualCollection?: string | undefined;
   /** The schemas with its fields: its own, behind that of the model which it is a discriminator of. */
   readonly schemas: readonly Value[];
 }
@@ -19,9 +22,11 @@ export const findModels = (module: Module): readonly MongooseModel[] => {
       return [];
 
     const base = callee === 'discriminator' && of?.is === 'call' ? of.parameters.slice(1, 2) : [];
+    const modelName = textOf(toData(name));
     return {
-      name: textOf(toData(name)) ?? getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
+      name: modelName ?? getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
       collection: callee === 'model' ? textOf(toData(collection)) : undefined,
+      usualCollection: callee === 'model' && modelName ? toCollectionName(modelName) : undefined,
       schemas: [...base, schema],
     };
   });

@@ -71,6 +71,30 @@ it('loads in Mongoose, takes the sample document and refuses a wrong one', async
   expect(Order.schema.indexes()).toMatchObject([[{ type: -1 }, { name: 'byType', unique: true }]]);
 });
 
+it('saves what the validator of its collection takes', async () => {
+  const number = (mode: string) => field(mode, 'numeric', { mode, minimum: 1, maximum: 9 });
+  const list = field('list', 'array', { minItems: 1, properties: [itemOf('item', 'string')] });
+  const modes = ['integer32', 'integer64', 'double', 'decimal128'];
+  const closed = entity('closed', [field('_id', 'objectId'), ...modes.map(number), list], {
+    additionalProperties: false,
+  });
+  const request = { target, model: modelOf([closed]), kindKey: 'Mongoose Schema' };
+  const Closed = load(await scriptOf(request, { level: 'entity', id: closed.id }));
+  const { BSON } = mongoose.mongo;
+  const create = (value: number) => new Closed(Object.fromEntries(modes.map((mode) => [mode, value])));
+  const saved = BSON.deserialize(BSON.serialize(create(5).toObject()), { promoteValues: false });
+
+  expect(Object.values(saved).map((value) => value._bsontype)).toEqual([
+    'ObjectId',
+    'Int32',
+    'Long',
+    'Double',
+    'Decimal128',
+  ]);
+  await expect(create(5).validate()).resolves.toBeUndefined();
+  await expect(create(10).validate()).rejects.toMatchObject({ errors: { integer32: {}, integer64: {}, double: {} } });
+});
+
 it('creates a collection as the model stores it', async () => {
   const series = {
     timeseries: true,

@@ -27,8 +27,12 @@ export const mongooseWriter: ScriptWriter = {
       writeRequired,
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
       innerOptions: { _id: false },
+      fillsLists: true,
     };
-    const options = { collection, ...describeStorage(job.model, entity) };
+    const hasVersion = entity.properties?.some((field) => getNameInDatabase(field) === '__v');
+    // Mongoose counts the versions of a document in a field that a closed collection refuses.
+    const isClosed = entity.additionalProperties === false && !hasVersion;
+    const options = { collection, ...(isClosed && { versionKey: false }), ...describeStorage(job.model, entity) };
     const { name, statements } = writeSchemas(job, entity, { dialect, options });
     const described = describeIndexes(job.model, entity);
     const indexes = described.filter(({ isActivated, faults }) => isActivated && faults.length === 0);
@@ -39,6 +43,7 @@ export const mongooseWriter: ScriptWriter = {
       'const mongoose = require("mongoose");\nconst { Schema } = mongoose;',
       statements.some((text) => text.includes('"set": fromTimestamp')) && fromTimestamp,
       statements.some((text) => text.includes('"required": isMissing(')) && isMissing,
+      statements.some((text) => text.includes('"validate": isWithin(')) && isWithin,
       ...statements,
       // A filter may contain values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
@@ -64,7 +69,8 @@ const [Int32, Long, Double] = [Number, BigInt, Number];`;
  * Mongoose has no type for timestamps, and doesn't convert them to dates itself, neither as values nor as
  * "seconds,count".
  */
-const fromTimestamp = `const fromTimestamp = (value) => {
+const fromTimestamp = `// Mongoose has no timestamps, and stores dates in their place. A validator that asks for timestamps refuses these.
+const fromTimestamp = (value) => {
     const seconds = value?.t ?? /^(\\d+),\\d+$/.exec(value)?.[1];
     return seconds === undefined ? value : new Date(seconds * 1000);
 };`;
@@ -74,6 +80,10 @@ const isMissing = `const isMissing = (name) => function () {
     return this.get(name) == null;
 };`;
 
+/** Only the type for numbers of any kind knows limits. */
+const isWithin = `const isWithin = ({ min = -Infinity, max = Infinity, values }) => (number) =>
+    number == null || (number >= min && number <= max && (!values || values.some((value) => value == number)));`;
+
 const writeRequired = (field: TreeItem, { type, match }: Values): unknown => {
   const isText = type !== undefined && print(type) === 'String';
   // Mongoose doesn't match empty texts with a pattern.
@@ -82,7 +92,8 @@ const writeRequired = (field: TreeItem, { type, match }: Values): unknown => {
 };
 
 const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefined) => {
-  const type = ownValue(typeNames, field.mode === 'decimal128' ? 'decimal128' : (field.type ?? ''));
+  const ofMode = field.type === 'numeric' ? ownValue(typesOfModes, textOf(field.mode) ?? '') : undefined;
+  const type = ofMode ?? ownValue(typeNames, field.type ?? '');
   if (!type) return undefined;
 
   const parentId = textOf(field.foreignCollection) ?? getParents(model).get(field.id);
@@ -99,8 +110,21 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
       minlength: toCount(field.minLength),
       maxlength: toCount(field.maxLength),
     }),
-    ...(type === 'Number' && { min: toFullNumber(field.minimum), max: toFullNumber(field.maximum) }),
-    ...((type === 'String' || type === 'Number') && { enum: toValueOfType(field.enum, jsonType) }),
+    ...(jsonType === 'number' || jsonType === 'integer' ? describeLimits(field, type, jsonType) : undefined),
+    ...(type === 'String' && { enum: toValueOfType(field.enum, jsonType) }),
+  };
+};
+
+const describeLimits = (field: TreeItem, type: string, jsonType: string): Values => {
+  const [min, max] = [toFullNumber(field.minimum), toFullNumber(field.maximum)];
+  const values = toValueOfType(field.enum, jsonType);
+  const hasLimits = [min, max, values].some((limit) => limit !== undefined);
+  const isBlind = [typesOfModes.integer32, typesOfModes.integer64, typesOfModes.double].includes(type);
+  return {
+    min,
+    max,
+    enum: values,
+    ...(hasLimits && isBlind && { validate: call('isWithin', { min, max, values }) }),
   };
 };
 
@@ -116,6 +140,14 @@ const getParents = memoize(
     ),
 );
 
+/** A validator takes no whole number for a fraction, nor a short one for a long one. */
+const typesOfModes = {
+  integer32: 'Schema.Types.Int32',
+  integer64: 'Schema.Types.BigInt',
+  double: 'Schema.Types.Double',
+  decimal128: 'Schema.Types.Decimal128',
+};
+
 const typeNames = {
   string: 'String',
   boolean: 'Boolean',
@@ -125,6 +157,5 @@ const typeNames = {
   date: 'Date',
   timestamp: 'Date',
   binary: 'Schema.Types.Buffer',
-  decimal128: 'Schema.Types.Decimal128',
   objectId: 'Schema.Types.ObjectId',
 };

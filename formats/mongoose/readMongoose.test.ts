@@ -32,7 +32,7 @@ test('a model becomes an entity with its options, subschemas and indexes', async
   const [entity] = parts.collections!;
 
   expect(outlineParts(parts)).toEqual([
-    'User { _id!* objectId, mail! string, role string, age double, place document { type string, at array { double } }, anything array, homes array { #address }, boss objectId, createdAt date }',
+    'User { _id!* objectId, mail! string, role string, age numeric, place document { type string, at array { numeric } }, anything array, homes array { #address }, boss objectId, createdAt date }',
     '#address document { city string, before #address }',
     'User.boss -> User._id (0..n)',
   ]);
@@ -71,7 +71,7 @@ const outlines: readonly (readonly [string, string, readonly string[]])[] = [
     `const a = new Schema({ 'meta.votes': Number, 'meta.type': { $type: String }, type: Date }, { typeKey: '$type' });
      a.set('timestamps', { updatedAt: false });
      a.plugin((schema, { name }) => { schema.add({ [name]: Date }); }, { name: 'gone' });`,
-    ['a { _id!* objectId, meta document { votes double, type string }, type date, gone date, createdAt date }'],
+    ['a { _id!* objectId, meta document { votes numeric, type string }, type date, gone date, createdAt date }'],
   ],
   [
     'a ref in a subschema',
@@ -91,6 +91,14 @@ const outlines: readonly (readonly [string, string, readonly string[]])[] = [
 
 test.each(outlines)('%s', async (_, text, outline) => {
   expect(outlineParts((await read(text)).parts)).toEqual(outline);
+});
+
+test('a model that names no collection has the one that Mongoose gives it', async () => {
+  const { parts } = await read(`model('Person', new Schema({})); model('Log', new Schema({}, { collection: 'log' }));`);
+  expect(parts.collections).toMatchObject([
+    { collectionName: 'Person', code: 'people' },
+    { collectionName: 'Log', code: 'log' },
+  ]);
 });
 
 test('nothing is run, and what only a run would tell is named', async () => {

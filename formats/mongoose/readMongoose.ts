@@ -100,7 +100,10 @@ const draftSchema = (drafting: Drafting, schema: Value): readonly FieldDraft[] =
   return mergeByName([...given.flatMap((value) => draftPaths({ ...drafting, typeKey }, value)), ...stamps]);
 };
 
-const draftEntity = (drafting: Drafting, { name, collection, schemas }: MongooseModel): EntityDraft => {
+const draftEntity = (
+  drafting: Drafting,
+  { name, collection, usualCollection, schemas }: MongooseModel,
+): EntityDraft => {
   const [base, derived] = schemas;
   const byName = new Map(
     schemas.flatMap((schema) => draftSchema(drafting, schema)).map((field) => [field.name, field]),
@@ -115,8 +118,9 @@ const draftEntity = (drafting: Drafting, { name, collection, schemas }: Mongoose
     byName.set(discriminator, { kind: 'string', name: discriminator, values: { enum: [name] } });
   }
 
-  const code = collection ?? textOf(getOption(base, 'collection'));
-  return { id: getNewGuid(), name, fields: withIds([key, ...byName.values()]), ...(code && { values: { code } }) };
+  const code = collection ?? textOf(getOption(base, 'collection')) ?? usualCollection;
+  const values = code && code !== name && { values: { code } };
+  return { id: getNewGuid(), name, fields: withIds([key, ...byName.values()]), ...values };
 };
 
 interface Indexing {

@@ -20,6 +20,8 @@ export interface SchemaDialect {
   readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
   /** How a field is required, if the library would refuse more than a missing value otherwise. */
   readonly writeRequired?: (field: TreeItem, values: Values) => unknown;
+  /** Whether the library would store an empty list where a document has none. */
+  readonly fillsLists?: boolean;
   /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
   readonly unfitName?: RegExp;
   /** The options of a schema inside of another. */
@@ -114,7 +116,13 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
   const isRequired = field.required === true && !field.arrayItem && !mayBeNull(field);
   const ownDefault = isReference(field) && !isBlank(field.default) && { default: field.default };
   const required = isRequired ? (writing.dialect.writeRequired?.(field, values) ?? true) : undefined;
-  return { type: schema, ...values, ...ownDefault, required };
+  const isEmptied = writing.dialect.fillsLists && !isRequired && !field.arrayItem && isList(writing, field);
+  return { type: schema, ...values, ...(isEmptied && { default: code('undefined') }), ...ownDefault, required };
+};
+
+const isList = (writing: Writing, field: TreeItem): boolean => {
+  const definition = isReference(field) ? findDefinition(field, writing) : field;
+  return definition !== undefined && getStandardType(writing.target, definition).type === 'array';
 };
 
 const mayBeNull = (field: TreeItem): boolean =>
