@@ -16,69 +16,67 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
     return known ? { first, end, select: clauses[first]?.select ?? 0, written: tokens[end] ?? '', source: known } : [];
   });
   const joins = findJoins(tokens, tables);
-  const isFixed = (select: number): boolean =>
-    joins.some((join) => join.select === select && join.isFull) ||
-    tokens.some((token, place) => {
-      const { clause, select: own } = clauses[place] ?? {};
-      return (
-        token === '*' &&
-        own === select &&
-        clause === 'select' &&
-        /^(?:select|distinct|all|,)$/i.test(tokens[place - 1] ?? '')
-      );
-    });
-  const torn = new Set(
-    joins.flatMap(({ select, columns }) => (columns.some(isTorn) && !isFixed(select) ? select : [])),
-  );
+  const joined = new Set(joins.flatMap(({ columns }) => columns.map(({ place }) => place)));
+  const { texts, owners } = writeConditions({ tokens, clauses }, joins);
+  const listQueriesAround = createNesting({ tokens, clauses });
+  // USING can't tell the new names of inner queries apart, and queries around them know the old ones.
+  const joinedNames = findJoinedNames(tokens, joined);
 
-  const listQueriesAround = createNesting(tokens, clauses);
-  const texts = new Map<number, string>();
-  const owners = new Map<string, Table>();
-  const joined = joins.flatMap(({ columns }) => columns.map(({ place }) => place));
-  for (const { select, columns, isRight } of joins.filter((join) => torn.has(join.select))) {
-    for (const { place, name, left, right } of columns) {
-      const key = `${select} ${name}`;
-      const before = owners.get(key) ?? left;
-      texts.set(place, `${before.written}.${tokens[place]} = ${right.written}.${tokens[place]}`);
-      owners.set(key, isRight ? right : before);
-    }
-  }
-  // Queries around an inner one know its columns by their old names, and USING can't tell two new ones apart.
-  const isNeeded = findJoinedNames(tokens, joined);
-  const keepName = (place: number, text: string, table: Table | undefined): string => {
-    const name = toName(tokens[place]);
-    const isRenamed = table?.source.columns.get(name)?.toLowerCase() !== name;
-    return table && isRenamed && isShownByInnerQuery(tokens, clauses, place) ? `${text} AS ${tokens[place]}` : text;
-  };
   for (const { place, name, owner, meant } of uses) {
-    if (joined.includes(place)) continue;
-    if (owner !== undefined) {
-      const text = tokens[place] ?? '';
-      const kept = isNeeded.has(name)
-        ? keepName(
-            place,
-            text,
-            tables.find(({ source }) => meant.includes(source)),
-          )
-        : text;
-      if (kept !== text) texts.set(place, kept);
-      continue;
-    }
+    if (joined.has(place)) continue;
     const around = listQueriesAround(clauses[place]?.select ?? 0);
     const having = tables.filter(({ source }) => meant.includes(source));
     const near = around.find((select) => having.some((table) => table.select === select));
-    const [table, ...others] = near === undefined ? having : having.filter(({ select }) => select === near);
-    const merged = table && owners.get(`${table.select} ${name}`);
     if (near === undefined) continue;
+    const [table, ...others] = having.filter(({ select }) => select === near);
     const visible = new Set(around.slice(0, around.indexOf(near) + 1));
     const isShared = others.length === 0 && table && isTaken(tables, { own: table, column: name, visible });
-    const own = merged ?? (isShared ? table : undefined);
-    const text = `${own ? `${own.written}.` : ''}${tokens[place]}`;
-    const kept = merged || isNeeded.has(name) ? keepName(place, text, merged ?? table) : text;
-    if (kept !== tokens[place]) texts.set(place, kept);
+    const merged = owner === undefined ? owners.get(`${near} ${name}`) : undefined;
+    const own = merged ?? (owner === undefined && isShared ? table : undefined);
+
+    const isRenamed = (merged ?? table)?.source.columns.get(name)?.toLowerCase() !== name;
+    const keepsName = isRenamed && (merged || joinedNames.has(name)) && isShownByInnerQuery({ tokens, clauses }, place);
+    const text = `${own ? `${own.written}.` : ''}${tokens[place]}${keepsName ? ` AS ${tokens[place]}` : ''}`;
+    if (text !== tokens[place]) texts.set(place, text);
   }
   return texts.size === 0 ? query : replaceNames(query, (_, place) => texts.get(place)).replaceAll(conditions, writeOn);
 };
+
+interface ReadQuery {
+  readonly tokens: readonly string[];
+  readonly clauses: ReturnType<typeof readClauses>;
+}
+
+/**
+ * The conditions of joins whose columns get different names, by the places of these, and the tables that have the values
+ * which such a join has shown, by their queries and names.
+ */
+const writeConditions = (read: ReadQuery, joins: readonly Join[]) => {
+  const { tokens } = read;
+  const torn = new Set(joins.flatMap(({ select, columns }) => (columns.some(isTorn) ? select : [])));
+  const isFixed = (select: number): boolean =>
+    showsAll(read, select) || joins.some((join) => join.select === select && join.isFull);
+  const texts = new Map<number, string>();
+  const owners = new Map<string, Table>();
+  for (const { select, columns, isRight } of joins) {
+    if (!torn.has(select) || isFixed(select)) continue;
+    for (const { place, name, left, right } of columns) {
+      const before = owners.get(`${select} ${name}`) ?? left;
+      texts.set(place, `${before.written}.${tokens[place]} = ${right.written}.${tokens[place]}`);
+      owners.set(`${select} ${name}`, isRight ? right : before);
+    }
+  }
+  return { texts, owners };
+};
+
+const showsAll = ({ tokens, clauses }: ReadQuery, select: number): boolean =>
+  tokens.some(
+    (token, place) =>
+      token === '*' &&
+      clauses[place]?.select === select &&
+      clauses[place].clause === 'select' &&
+      /^(?:select|distinct|all|,)$/i.test(tokens[place - 1] ?? ''),
+  );
 
 interface Table {
   /** The places of the first part of its name, and of the name by which the query calls it. */
@@ -128,20 +126,16 @@ const isTorn = ({ name, left, right }: JoinedColumn): boolean => {
 };
 
 /** In small letters, the columns of the other joins with USING, which read inner queries. */
-const findJoinedNames = (tokens: readonly string[], joined: readonly number[]): ReadonlySet<string> =>
+const findJoinedNames = (tokens: readonly string[], joined: ReadonlySet<number>): ReadonlySet<string> =>
   new Set(
     tokens.flatMap((token, using) => {
-      if (!/^using$/i.test(token) || tokens[using + 1] !== '(' || joined.includes(using + 2)) return [];
+      if (!/^using$/i.test(token) || tokens[using + 1] !== '(' || joined.has(using + 2)) return [];
       return tokens.slice(using + 2, tokens.indexOf(')', using)).map(toName);
     }),
   );
 
 /** Whether this is a column that an inner query shows under its own name. */
-const isShownByInnerQuery = (
-  tokens: readonly string[],
-  clauses: ReturnType<typeof readClauses>,
-  place: number,
-): boolean => {
+const isShownByInnerQuery = ({ tokens, clauses }: ReadQuery, place: number): boolean => {
   const { clause, select = 0 } = clauses[place] ?? {};
   const first = tokens[place - 1] === '.' ? place - 2 : place;
   return (
@@ -168,7 +162,7 @@ const isTaken = (tables: readonly Table[], { own, column, visible }: Use): boole
 };
 
 /** Creates a function that lists a query, by its place, and the queries in whose brackets it stands. */
-const createNesting = (tokens: readonly string[], clauses: ReturnType<typeof readClauses>) => {
+const createNesting = ({ tokens, clauses }: ReadQuery) => {
   const outer = new Map<number, number>();
   const open: number[] = [];
   for (const [place, token] of tokens.entries()) {
