@@ -71,7 +71,12 @@ const listShared = (target: TargetConfigs, own: ComparedRow, { right: other, sto
   const others = collectIds(other);
   const joinable = new Set<Id>();
   const compare = (left: TreeItem, right: TreeItem, category: ItemCategory): void => {
-    const ends = compareProperties({ target, category, left, right }).flatMap(listEndDifferences);
+    // What a side leaves out may mean the usual value. Whoever merges, the same is asked.
+    const sides = [
+      { left, right },
+      { left: right, right: left },
+    ];
+    const ends = sides.flatMap((pair) => compareProperties({ target, category, ...pair }).flatMap(listEndDifferences));
     if (ends.every(isSaidByOne) && isEqual(left.refIdPath, right.refIdPath)) joinable.add(left.id);
     for (const field of left.properties ?? []) {
       const same = indexById(right.properties).get(field.id);

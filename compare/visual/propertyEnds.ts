@@ -9,6 +9,11 @@ export const listEndDifferences = (difference: PropertyDifference): readonly Pro
 export const listEnds = (difference: PropertyDifference): readonly string[] =>
   listEndDifferences(difference).map(({ key }) => key);
 
-/** Whether only one side says anything there, so that the merged model has that while nobody decides. */
+/**
+ * Whether only one side says anything there, so that the merged model has that while nobody decides. A box without a
+ * tick says no.
+ */
 export const isSaidByOne = ({ oldValue, currentValue, startsAs }: PropertyDifference): boolean =>
-  isBlank(oldValue) !== isBlank(currentValue) && startsAs === (isBlank(oldValue) ? 'right' : 'left');
+  typeof (oldValue ?? currentValue) !== 'boolean' &&
+  isBlank(oldValue) !== isBlank(currentValue) &&
+  startsAs === (isBlank(oldValue) ? 'right' : 'left');
