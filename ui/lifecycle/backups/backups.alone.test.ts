@@ -15,6 +15,9 @@ import {
   startWindow,
   store,
 } from '../../../testing/windowRun.ts';
+import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
+import { openDialog } from '../../frame/dialogs/dialogs.ts';
+import { textEditor } from '../../frame/textEditor/textEditor.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
@@ -363,6 +366,16 @@ test('an instance makes itself known at the start, so that no other one takes it
   });
   await store.dispatch(handleBackupModelOnStartup());
   expect(isKnown).toBe(true);
+});
+
+test('a text from an editor says which object it belongs to', async () => {
+  Object.assign(host, { readTypedTexts: () => [{ place: 'Description', text: 'Since 1998' }] });
+  store.dispatch(showDocument({ document: shop }));
+  store.dispatch(setSelectedObject({ category: 'collection', path: ['orders'] }));
+  void store.dispatch(openDialog(textEditor, { title: 'Description', text: '' }));
+  await store.dispatch(keepWork);
+  const [name = ''] = readdirSync(pathOf('own/backups')).filter((each) => each.endsWith('.texts'));
+  expect(readFileSync(pathOf(`own/backups/${name}`), 'utf8')).toContain('"place":"orders, Description"');
 });
 
 test('a text that is given up with the window comes back no more, although its dialog is open to the end', async () => {

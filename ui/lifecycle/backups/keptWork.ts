@@ -122,8 +122,9 @@ export const removeLeftWork = ({ path }: FileDescription): Thunk<Promise<void>> 
 export const typedTexts: KeptWork = {
   name: 'texts',
   read: (state, host) => {
-    // A dialog such as that of a description doesn't say whose it is.
-    const name = getNameById(state.mainModel, state.selection.selectedObject.path.at(-1) ?? '');
+    // The editor of a description doesn't say whose that is.
+    const isOfObject = state.dialogs.some((dialog) => dialog.name === textEditor.name);
+    const name = isOfObject && getNameById(state.mainModel, state.selection.selectedObject.path.at(-1) ?? '');
     const withName = (typed: TypedText): TypedText =>
       name && !typed.place.includes(name) ? { ...typed, place: `${name}, ${typed.place}` } : typed;
     const texts = [
