@@ -50,6 +50,10 @@ export const draftPaths = (drafting: Drafting, definition: Value): readonly Fiel
   );
 };
 
+/** Mongoose gives each document of a list, and each one with a schema of its own, an id. */
+export const withOwnKey = (children: readonly FieldDraft[]): readonly FieldDraft[] =>
+  children.some(({ name }) => name === '_id') ? children : [{ kind: 'objectId', name: '_id' }, ...children];
+
 export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: string): void =>
   warn(value, { message: getTargetText(target, 'READING_MONGOOSE___UNREADABLE', { code: quote(value) }), skipped });
 
@@ -73,6 +77,7 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const options = mapValues(Object.fromEntries(value.members), (option) => toData(option, 2));
   const [ref, preset] = ['ref', 'default'].map((key) => memberOf(value, key)).map((given) => given && getResult(given));
   drafting.marks.set(id, { at: value, ref: getModelName(ref), index: getIndex(options) });
+  warnOfLostOptions(drafting, value, name);
 
   const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
   const children = of && [withValues({ ...draftPath(drafting, of, name), name: '^.+$' }, { isPatternField: true })];
@@ -93,6 +98,27 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   return withValues({ ...draft, id, ...(below && { children: below }) }, items ? omit(values, ['enum']) : values);
 };
 
+/** A model has no place for what changes or hides a value in the program. */
+const warnOfLostOptions = ({ target, warn }: Drafting, value: Value, name: string): void => {
+  const lost = programOptions.filter((option) => {
+    const given = memberOf(value, option);
+    return given && toData(given, 0) !== false && !writtenHere.test(quote(given));
+  });
+  const names = lost.map((option) => `${option} of ${name}`);
+  if (lost.length > 0)
+    warn(value, {
+      message: getTargetText(target, 'READING_MONGOOSE___OPTIONS', { name, options: lost.join(', ') }),
+      skipped: 'option',
+      count: lost.length,
+      names,
+    });
+};
+
+/** The functions of modules that this application writes. What they check is read. */
+const writtenHere = /^\((?:number\) => number == null|value\) => \{ const seconds)/;
+
+const programOptions = 'lowercase uppercase trim get set validate immutable select alias transform'.split(' ');
+
 const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   if (isSchema(value)) return drafting.refer(value, name);
   if (value.is === 'record') return { kind: 'document', children: draftPaths(drafting, value) };
@@ -100,7 +126,7 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
     const isMixed = (item: Value): boolean =>
       getTypeName(memberOf(item, drafting.typeKey ?? 'type') ?? item) === 'mixed';
     const items = drafting.budget.fields > 0 ? value.items.filter((item) => !isMixed(item)) : [];
-    return { kind: 'array', children: items.map((item) => draftPath(drafting, item, name)) };
+    return { kind: 'array', children: items.map((item) => draftItem(drafting, item, name)) };
   }
 
   const kind = ownValue(kinds, getTypeName(value));
@@ -109,6 +135,14 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const message = getTargetText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
   drafting.warn(value, { message, skipped: 'type' });
   return { kind: 'any' };
+};
+
+const draftItem = (drafting: Drafting, value: Value, name: string): FieldDraft => {
+  const item = draftPath(drafting, value, name);
+  const isKeyless = toData(memberOf(value, '_id'), 0) === false;
+  return item.kind === 'document' && item.children && !isKeyless
+    ? { ...item, children: withOwnKey(item.children) }
+    : item;
 };
 
 const getTypeName = (value: Value): string =>

@@ -145,6 +145,21 @@ it('is read again with the same fields', async () => {
   expect(parts.collections).toMatchObject([{ properties: kept, indexes: [{ name: 'byType', unique: true }] }]);
 });
 
+it('means the same once it was read and written again, but for options that are named', async () => {
+  const text = `const tag = new Schema({ text: { type: String, lowercase: true } });
+    model('Post', new Schema({ tags: [tag], votes: { type: Map, of: Number } }, { timestamps: true }));`;
+  const { parts, warnings } = await readText(readMongoose, { text, target, model: { id: 'model' } });
+  const { collections = [], definitions = [] } = parts;
+  const again = modelOf([...collections], { definitions: { id: 'definitions', properties: definitions } });
+  const request = { target, model: again, kindKey: 'Mongoose Schema' };
+  const Post = load(await scriptOf(request, { level: 'entity', id: collections[0]!.id }));
+  const post = new Post({ tags: [{ text: 'a' }], votes: { ann: 1 } });
+
+  expect(post.toObject({ flattenMaps: true })).toMatchObject({ tags: [{ _id: {}, text: 'a' }], votes: { ann: 1 } });
+  expect([Post.collection.name, Post.schema.get('timestamps')]).toEqual(['posts', true]);
+  expect(warnings).toMatchObject([{ names: ['lowercase of text'] }]);
+});
+
 it('keeps timestamps and what an alternative refers to, and loads beside a name that it can have no path for', async () => {
   const base = { ...reference('base', 'address'), subschema: true };
   const fields = [

@@ -28,11 +28,17 @@ export const mongooseWriter: ScriptWriter = {
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
       innerOptions: { _id: false },
       fillsLists: true,
+      hasMaps: true,
     };
     const hasVersion = entity.properties?.some((field) => getNameInDatabase(field) === '__v');
     // Mongoose counts the versions of a document in a field that a closed collection refuses.
     const isClosed = entity.additionalProperties === false && !hasVersion;
-    const options = { collection, ...(isClosed && { versionKey: false }), ...describeStorage(job.model, entity) };
+    const options = {
+      collection,
+      ...(isClosed && { versionKey: false }),
+      ...describeStamps(entity),
+      ...describeStorage(job.model, entity),
+    };
     const { name, statements } = writeSchemas(job, entity, { dialect, options });
     const described = describeIndexes(job.model, entity);
     const indexes = described.filter(({ isActivated, faults }) => isActivated && faults.length === 0);
@@ -52,6 +58,14 @@ export const mongooseWriter: ScriptWriter = {
       `module.exports = mongoose.model(${print(collection)}, ${name});\n`,
     ]);
   },
+};
+
+/** A default is only the time of the first save. Mongoose renews that of a field with this name. */
+const describeStamps = ({ properties = [] }: Entity): Values => {
+  const [created, updated] = ['createdAt', 'updatedAt'].map((name) =>
+    properties.some((field) => getNameInDatabase(field) === name && field.now === true && field.isActivated !== false),
+  );
+  return updated ? { timestamps: created || { createdAt: false } } : {};
 };
 
 /** The first run of the program creates the collection, and its storage options can't be changed later. */

@@ -33,7 +33,7 @@ test('a model becomes an entity with its options, subschemas and indexes', async
 
   expect(outlineParts(parts)).toEqual([
     'User { _id!* objectId, mail! string, role string, age numeric, place document { type string, at array { numeric } }, anything array, homes array { #address }, boss objectId, createdAt date }',
-    '#address document { city string, before #address }',
+    '#address document { _id objectId, city string, before #address }',
     'User.boss -> User._id (0..n)',
   ]);
   expect(entity!.properties!.slice(1, 4)).toMatchObject([
@@ -78,7 +78,7 @@ const outlines: readonly (readonly [string, string, readonly string[]])[] = [
     `const line = new Schema({ of: { type: ObjectId, ref: 'A' } }); model('A', new Schema({ lines: [line] }));`,
     [
       'A { _id!* objectId, lines array { #line } }',
-      '#line document { of objectId }',
+      '#line document { _id objectId, of objectId }',
       'A.lines.line.of -> A._id (0..n)',
     ],
   ],

@@ -15,7 +15,7 @@ import { createPlacedWarnings } from '../reading/placedWarnings.ts';
 import type { OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { withIndexes } from '../mongoDb/indexes.ts';
-import { type Drafting, draftPaths, isSchema, type Marks, warnOfUnread } from './draftPaths.ts';
+import { type Drafting, draftPaths, isSchema, type Marks, warnOfUnread, withOwnKey } from './draftPaths.ts';
 import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } from './evaluate.ts';
 import { findModels, getSchemaName, type MongooseModel } from './findModels.ts';
 import { loadModule, type Module } from './modules.ts';
@@ -60,7 +60,9 @@ const startDrafting = ({ target }: ReadRequest, first: Module) => {
     const drafts: FieldDraft[] = [];
     // The loop also visits the definitions that are added here.
     for (const [schema, definition] of defined) {
-      drafts.push({ ...definition, kind: 'document', children: draftSchema(drafting, schema) });
+      const children = draftSchema(drafting, schema);
+      const isKeyless = getOption(schema, '_id') === false;
+      drafts.push({ ...definition, kind: 'document', children: isKeyless ? children : withOwnKey(children) });
     }
     return drafts;
   };
@@ -94,7 +96,7 @@ const draftSchema = (drafting: Drafting, schema: Value): readonly FieldDraft[] =
   const timestamps = getOption(schema, 'timestamps');
   const stamps = ['createdAt', 'updatedAt'].flatMap((usual): readonly FieldDraft[] => {
     const name = isRecord(timestamps) ? (timestamps[usual] ?? true) : timestamps;
-    return name ? [{ kind: 'dateTime', name: textOf(name) ?? usual }] : [];
+    return name ? [{ kind: 'dateTime', name: textOf(name) ?? usual, values: { now: true } }] : [];
   });
   const typeKey = textOf(getOption(schema, 'typeKey'));
   return mergeByName([...given.flatMap((value) => draftPaths({ ...drafting, typeKey }, value)), ...stamps]);

@@ -20,6 +20,8 @@ export interface SchemaDialect {
   readonly describeScalar: (field: TreeItem, jsonType: string | undefined) => Values | undefined;
   /** How a field is required, if the library would refuse more than a missing value otherwise. */
   readonly writeRequired?: (field: TreeItem, values: Values) => unknown;
+  /** Whether the library has a type for documents of which only a pattern for the names is known. */
+  readonly hasMaps?: boolean;
   /** Whether the library would store an empty list where a document has none. */
   readonly fillsLists?: boolean;
   /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
@@ -143,7 +145,11 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   if (type !== 'object') return dialect.describeScalar(field, type) ?? mixed;
 
   // The fields of a database reference begin with "$", which isn't allowed in a path.
-  const isOpen = field.dbRef || listMembers(writing, field).every(({ isPatternField }) => isPatternField);
+  const members = listMembers(writing, field);
+  const [only, ...others] = members;
+  if (dialect.hasMaps && only?.isPatternField && others.length === 0)
+    return { type: code('Map'), of: writePath(writing, { ...only, required: false }) };
+  const isOpen = field.dbRef || members.every(({ isPatternField }) => isPatternField);
   return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.innerOptions) };
 };
 
