@@ -147,6 +147,8 @@ export interface ParsedView {
   readonly name: string;
   readonly asSelect: string;
   readonly aliases: readonly string[];
+  /** Those of them that are in quotes, where these matter. */
+  readonly quotedAliases?: readonly string[] | undefined;
   /** Descriptions of the columns, by their names in lower case. */
   readonly columnDescriptions?: Readonly<Record<string, unknown>> | undefined;
   readonly viewContent?: { readonly rows: readonly ParsedRow[] } | undefined;

@@ -695,7 +695,8 @@ test('two databases may both have a schema dbo, also after the next import', asy
 
 test('Snowflake: names that need their quotes keep them, as do TRANSIENT and SECURE', async () => {
   const script = `create table S.RAW."customers" ("id" number, name varchar); create table orders ("ID" number, c number);
-    create transient table "low".t (a int); create table mixed ("b" int, c int); create secure view "v" as select 1 as x;`;
+    create transient table "low".t (a int); create table mixed ("b" int, c int); create secure view "v" as select 1 as x;
+    create view w ("a", b) as select 1, 2;`;
   const written = await writeDdl(await modelOfDdl(script, 'snowflake'), { format: 'snowflake' });
   expect(written.match(/^(?:CREATE (?!DATABASE).*|\t.*)$/gm)).toEqual([
     'CREATE SCHEMA RAW;',
@@ -710,6 +711,9 @@ test('Snowflake: names that need their quotes keep them, as do TRANSIENT and SEC
     '\t"b" INT,',
     '\t"C" INT',
     'CREATE SECURE VIEW PUBLIC."v"',
+    'CREATE VIEW PUBLIC."W" (',
+    '\t"a",',
+    '\t"B"',
     'CREATE SCHEMA "low";',
     'CREATE TRANSIENT TABLE "low".t (',
     '\ta INT',

@@ -38,6 +38,9 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
   const text = cursor.textSince(from);
   Object.assign(data, { selectStatement: toStandardSql(text, reading) }, readAllClauses(cursor, dialect.view));
 
+  const quotedAliases = dialect.quotesKeepCase
+    ? columns.flatMap((column) => (column.peek()?.kind === 'name' ? (column.peek()?.value ?? []) : []))
+    : undefined;
   const described = columns.map(
     (column) => [column.name() ?? '', readAllClauses(column, dialect.column)['description']] as const,
   );
@@ -47,7 +50,7 @@ export const readCreateView: StatementReader = (cursor, reading, modifiers) => {
     ...(hasDatabase ? placeSchema(name.schemaName, reading) : []),
     {
       type: 'addView',
-      data: { ...name, asSelect, aliases: described.map(([alias]) => alias), columnDescriptions, data },
+      data: { ...name, asSelect, aliases: described.map(([alias]) => alias), quotedAliases, columnDescriptions, data },
     },
   ];
 };

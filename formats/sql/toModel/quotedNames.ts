@@ -21,7 +21,13 @@ export const withQuotedNames = (parsed: ParsedDdl): ParsedDdl => ({
       tableContent: { rows: tableContent.rows.map((row) => ({ ...row, name: spellAsStored(row.name, row) })) },
     };
   }),
-  views: parsed.views.map((view) => ({ ...view, data: markIfNeeded(view.data, listQuoted(view)) })),
+  views: parsed.views.map((view) => {
+    const { name, aliases, quotedAliases = [] } = view;
+    const data = markIfNeeded(view.data, [...listQuoted(view), ...quotedAliases]);
+    if (!data['isCaseSensitive']) return { ...view, data };
+    const spell = (alias: string): string => spellAsStored(alias, { isCaseSensitive: quotedAliases.includes(alias) });
+    return { ...view, name: spellAsStored(name, view.data), aliases: aliases.map(spell), data };
+  }),
 });
 
 const listQuoted = ({ name, data }: { readonly name: string; readonly data: DdlProperties }): readonly string[] =>
