@@ -9,9 +9,11 @@ import {
   type InputFault,
 } from '../../config/connections/connectionForm.ts';
 import { isConnectionOfTarget } from '../../config/connections/dataDictionary.ts';
+import { getConnectionTemplate } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
+import { getLinkKind, getPathToFile } from '../../modelling/external/links.ts';
 import { chooseFileToOpen, chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { closeButton, showMessageBox, type MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
 import { askForText } from '../frame/dialogs/textPrompt.ts';
@@ -115,16 +117,42 @@ export const importConnection = ({
 /** Fails with a sentence for a file of another kind, or of another target. */
 export const readConnectionFile = (
   path: string,
-  { target }: TargetConfigs,
+  configs: TargetConfigs,
   passphrase?: string,
 ): Thunk<Promise<ConnectionInfo>> =>
-  async function readConnectionFileAction(_dispatch, _getState, { host }) {
+  async function readConnectionFileAction(dispatch, _getState, { host }) {
     const content = await host.main.request('connections:readFile', { path, passphrase });
     if (!isRecord(content) || typeof content['target'] !== 'string')
       throw refuse(getText('MODAL_WINDOW___NOT_SETTINGS_CONNECTION_FILE'));
-    if (!isConnectionOfTarget(content, target.link))
+    if (!isConnectionOfTarget(content, configs.target.link))
       throw refuse(getText('MODAL_WINDOW___CONNECTION_FOR_ANOTHER_TARGET'));
-    return { ...content, name: String(content['name'] ?? '') };
+    const connection = { ...content, name: String(content['name'] ?? '') };
+    return dispatch(findFilesBeside(path, getConnectionTemplate(configs, connection), connection));
+  };
+
+/**
+ * Files that are named without their folder lie beside that of the connection. A command may also have been started where
+ * they are.
+ */
+const findFilesBeside = (
+  path: string,
+  template: ConnectionTemplate,
+  connection: ConnectionInfo,
+): Thunk<Promise<ConnectionInfo>> =>
+  async function findFilesBesideAction(_dispatch, _getState, { host }) {
+    const found = new Map<unknown, string>();
+    for (const link of getFilePathsOfConnection(template, connection)) {
+      if (getLinkKind(link) !== 'relative') continue;
+      const beside = getPathToFile({ link }, { currentModelPath: path, defaultModelPath: '' });
+      const [isBeside, isHere] = await Promise.all(
+        [beside, link].map((file) => host.main.request('files:describe', { path: file })),
+      );
+      if (isBeside || !isHere) found.set(link, beside);
+    }
+    const paths = Object.entries(connection).flatMap(([key, value]) =>
+      found.has(value) ? [[key, found.get(value)]] : [],
+    );
+    return { ...connection, ...Object.fromEntries(paths) };
   };
 
 const refuse = (message: string): Error =>
