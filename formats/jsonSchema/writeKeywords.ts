@@ -51,13 +51,14 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
 };
 
 /**
- * Whether a limit is lost in this draft. Other keywords of later drafts have a replacement in the earlier ones, or
- * limit nothing.
+ * Whether a limit is lost in this draft, or what a program would go by. Other keywords of later drafts have a replacement
+ * in the earlier ones, or say little.
  */
 const isLostLimit = (keyword: string, value: unknown): boolean => {
   if (keyword === 'propertyNames') return isRecord(value) && !isBlank(writePropertyNames(value));
   const isClosing = ['unevaluatedProperties', 'unevaluatedItems'].includes(keyword) && value === false;
-  return isClosing || (['contains', 'minContains', 'maxContains'].includes(keyword) && !isBlank(value));
+  const isNote = ['readOnly', 'writeOnly', 'deprecated'].includes(keyword) && value === true;
+  return isClosing || isNote || (['contains', 'minContains', 'maxContains'].includes(keyword) && !isBlank(value));
 };
 
 const warnOfLoss = (keyword: string, { root, schemaDraftVersion, warn }: Writing): void =>

@@ -338,7 +338,13 @@ test('keys come first, and those of a composite key last to first', () => {
 
 test.each([
   ['draft-07', []],
-  ['draft-04', ['The conditions ("if", "then", "else") of "Order" were left out: draft-04 has none.']],
+  [
+    'draft-04',
+    [
+      '"readOnly" was left out of "Order": draft-04 has no such keyword.',
+      'The conditions ("if", "then", "else") of "Order" were left out: draft-04 has none.',
+    ],
+  ],
 ] as const)('what %s has no word for is named', (schemaDraftVersion, expected) => {
   const warnings: string[] = [];
   const warn = (text: string) => void warnings.push(text);
