@@ -1,7 +1,7 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import { getSymbolTitle } from '../scene/referredSymbols.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
-import { annotationPadding, countHiddenRows } from '../scene/boxGeometry.ts';
+import { annotationPadding, countHiddenRows, noteLineHeight } from '../scene/boxGeometry.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
@@ -239,14 +239,21 @@ const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {
 /** From afar, the text of a note is larger, and has narrow margins. */
 const paintFarNote = (picture: Picture, { x, y, width, height, text }: SceneAnnotation): void => {
   const { pen, view, ruler } = picture;
-  const share = getNameScale(view.zoom);
   const margin = 3;
-  const room = width / share - 2 * margin;
+  const usual = getNameScale(view.zoom);
+  const layOut = (share: number) => {
+    const room = width / share - 2 * margin;
+    return { share, room, lines: wrapText({ text, room, ruler }) };
+  };
+  const isWhole = ({ share, lines }: ReturnType<typeof layOut>): boolean =>
+    11 + (lines.length - 1) * noteLineHeight <= height / share - 2;
+  // Rather a whole text a little smaller than its first words.
+  const { share, room, lines } = [1, 0.85, 0.7].map((part) => layOut(part * usual)).find(isWhole) ?? layOut(usual);
   if (isTooNarrow(room, text, ruler)) return;
 
   pen.save();
   pen.translate(x, y);
   pen.scale(share, share);
-  paintText(picture, { lines: wrapText({ text, room, ruler }), x: margin, y: 11, bottom: height / share - 2 });
+  paintText(picture, { lines, x: margin, y: 11, bottom: height / share - 2 });
   pen.restore();
 };

@@ -101,11 +101,16 @@ interface BoxContent {
   readonly list: FieldRows;
   readonly title: string;
   readonly description?: string;
+  /** The entity and its present size, if it has a box. */
+  readonly item?: { readonly properties?: readonly unknown[] | undefined };
+  readonly width?: number;
+  readonly height?: number;
 }
 
 /** Returns the size in which a box shows all its rows without cutting texts. */
-export const calculateSize = ({ list, title, description }: BoxContent, ruler: TextRuler): Size => {
-  if (list.rows.length === 0 && description) return calculateDescriptionSize(title, description, ruler);
+export const calculateSize = (content: BoxContent, ruler: TextRuler): Size => {
+  const { list, title, description } = content;
+  if (list.rows.length === 0 && description) return calculateDescriptionSize({ ...content, description }, ruler);
 
   const keyColumn = getKeyColumn(list, ruler);
   const signs = list.rows.some((row) => isDimmed(row) || hasError(row)) ? signWidth : 0;
@@ -120,13 +125,21 @@ export const calculateSize = ({ list, title, description }: BoxContent, ruler: T
 
 const descriptionWidth = 240;
 
-/** Returns the size for an entity without fields, which shows its description instead. */
-const calculateDescriptionSize = (title: string, text: string, ruler: TextRuler): Size => {
-  const width = Math.ceil(Math.max(descriptionWidth, ruler.measure(title, 'title') + titleRoom));
-  const lines = wrapText({ text, room: width - 2 * rowPadding, ruler });
+/**
+ * Returns the size for an entity that shows its description instead of fields. If it only hides these, it doesn't grow:
+ * whoever wants to see less would have neighbours pushed aside.
+ */
+const calculateDescriptionSize = (
+  { title, description, item, width: present, height: presentHeight }: BoxContent & { readonly description: string },
+  ruler: TextRuler,
+): Size => {
+  const hidesFields = present && presentHeight && item?.properties?.length;
+  const usual = hidesFields ? Math.min(descriptionWidth, present) : descriptionWidth;
+  const width = Math.ceil(Math.max(usual, ruler.measure(title, 'title') + titleRoom));
+  const lines = wrapText({ text: description, room: width - 2 * rowPadding, ruler });
   const height = rowsTop + lines.length * noteLineHeight + rowPadding;
 
-  return { width, height: Math.min(annotationHeight.most, height) };
+  return { width, height: Math.min(hidesFields ? presentHeight : annotationHeight.most, height) };
 };
 
 const annotationWidth = { least: 150, most: 400, room: 25 };
