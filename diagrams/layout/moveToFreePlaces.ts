@@ -1,6 +1,6 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Id } from '../../model/ids.ts';
-import type { ErdBox, ErdLayout, Point } from '../../model/layout.ts';
+import type { ErdBox, ErdLayout, Point, Rectangle } from '../../model/layout.ts';
 import { findFreePlaces } from '../geometry/freePlaces.ts';
 import { pack } from '../geometry/pack.ts';
 import { contains, enlarge, getBoundaries, moveBy } from '../geometry/rectangles.ts';
@@ -63,7 +63,7 @@ interface Joining {
 
 const placesToTry = 50;
 
-/** Chooses the nearest place that doesn't move any other items, if there is one. */
+/** Chooses the nearest place that doesn't move any other items, or else the one that moves them the least. */
 const join = ({ units, id, joining, near }: Joining): readonly Unit[] => {
   const home = units.find((unit) => unit.id === id);
   const area = getBoundaries(joining);
@@ -72,11 +72,19 @@ const join = ({ units, id, joining, near }: Joining): readonly Unit[] => {
   const others = units.filter((unit) => unit !== home);
   const inside = enlarge(home, -getContainerInset(erdConfig));
   const start = home.members.length > 0 && contains(inside, near) ? near : inside;
-  const frames: Unit[] = [];
+  let [best, least]: [Unit, number] = [home, Infinity];
+  let tried = 0;
   for (const { x, y } of findFreePlaces({ size: area, obstacles: home.members, near: start, gap: boxGap })) {
     const now = enclose(id, [...home.members, ...joining.map((box) => moveBy(box, { x: x - area.x, y: y - area.y }))]);
-    if (!others.some((other) => haveMet({ was: home, now }, { was: other, now: other }))) return [now, ...others];
-    if (frames.push(now) === placesToTry) break;
+    const met = others.filter((other) => haveMet({ was: home, now }, { was: other, now: other }));
+    const pushed = met.reduce((sum, other) => sum + getWayOut(now, other), 0);
+    if (pushed < least) [best, least] = [now, pushed];
+    tried += 1;
+    if (pushed === 0 || tried === placesToTry) break;
   }
-  return [frames[0] ?? home, ...others];
+  return [best, ...others];
 };
+
+/** How far the other one has to move to the right or down, whichever is shorter. */
+const getWayOut = ({ x, y, width, height }: Rectangle, other: Rectangle): number =>
+  Math.max(1, Math.min(x + width - other.x, y + height - other.y));
