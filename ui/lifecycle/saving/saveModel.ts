@@ -16,7 +16,6 @@ import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { documentSaved, type SavedFile } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
-import { describeOutsideChange } from '../describeOutsideChange.ts';
 import { mergeOutsideChange } from '../mergeOutsideChange.ts';
 import { findOutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
@@ -154,6 +153,8 @@ const askToOverwrite = (
       return dispatch(showConflicts('MODAL_WINDOW___SAVE_FILE_IN_CONFLICT', saveAs));
     }
     if (change?.kind !== 'changed') return 'overwrite';
+    // Commands save, too, and have nobody to ask: they shouldn't load a comparison.
+    const { describeOutsideChange } = await import('../describeOutsideChange.ts');
     const details = await dispatch(describeOutsideChange(change.changedAt));
     return dispatch(
       showMessageBox({
