@@ -8,23 +8,34 @@ import { note, placeOf } from '../reading/objectNotes.ts';
 // A dump has another name each night, or stands in another folder. So a script that was read before is known by what it
 // describes.
 
-interface ReadScript {
-  readonly sourceName: string;
-  /** The model's objects that the script has. */
-  readonly ids: ReadonlySet<Id>;
-}
-
 /**
- * The model's notes on the script under all names that it has had, with the one to go on with in front. A script is the
- * same one if only the date in its name differs, or if it has at least half of the objects that came from there.
+ * Creates a function that lists the model's notes on a script under all names that it has had, with the one to go on with
+ * in front. A script is the same one if only the date in its name differs, or if it has at least half of the objects that
+ * came from there.
+ * @param ids the model's objects that were read
  */
-export const findKnownSources = (model: Model, { sourceName, ids }: ReadScript): readonly string[] => {
-  const named = digestStatement(note('source', withoutDate(sourceName)));
-  const members = Map.groupBy(listEntitiesAndViews(model), ({ id }) => findStatement(model, id, placeOf('source')));
-  const same = [...members].flatMap(([source, objects]) => {
-    const count = objects.filter(({ id }) => ids.has(id)).length;
-    return source && source !== named && count * 2 >= objects.length ? [{ source, count }] : [];
-  });
-  const others = same.toSorted((one, other) => other.count - one.count).map(({ source }) => source);
-  return members.has(named) || others.length === 0 ? [named, ...others] : others;
+export const createSourceFinder = (model: Model, ids: ReadonlySet<Id>): ((sourceName: string) => readonly string[]) => {
+  const sourceOf = (id: Id): string => findStatement(model, id, placeOf('source'));
+  const noted = new Set([...ids].map(sourceOf).filter(Boolean));
+  let known: ReadonlyMap<string, number> | undefined;
+  /** Thousands of scripts may be read together, and mostly each of them knows its own objects by its name. */
+  const countShared = (): ReadonlyMap<string, number> => {
+    const members = Map.groupBy(listEntitiesAndViews(model), ({ id }) => sourceOf(id));
+    const counts = [...members].map(([source, objects]) => {
+      const count = objects.filter(({ id }) => ids.has(id)).length;
+      return [source, count * 2 >= objects.length ? count : 0] as const;
+    });
+    return new Map(counts);
+  };
+
+  return (sourceName) => {
+    const named = digestStatement(note('source', withoutDate(sourceName)));
+    if ([...noted].every((source) => source === named)) return [named];
+    known ??= countShared();
+    const others = [...known]
+      .filter(([source, count]) => source && source !== named && count > 0)
+      .toSorted(([, one], [, other]) => other - one)
+      .map(([source]) => source);
+    return known.has(named) || others.length === 0 ? [named, ...others] : others;
+  };
 };

@@ -22,7 +22,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
-import { findKnownSources } from './knownSources.ts';
+import { createSourceFinder } from './knownSources.ts';
 import { isOfNoDatabase, note, ofDatabase, ofNoDatabase, placeOf, placesOfDatabase } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
@@ -75,9 +75,8 @@ export const listLostObjects = (
   { idMap, comingNames, removedIds }: Joining,
 ): readonly string[] => {
   const ids = new Set(Object.values(idMap));
-  const scripts = new Set(
-    files.flatMap(({ sourceName }) => (sourceName ? findKnownSources(model, { sourceName, ids }) : [])),
-  );
+  const findSources = createSourceFinder(model, ids);
+  const scripts = new Set(files.flatMap(({ sourceName }) => (sourceName ? findSources(sourceName) : [])));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
   const read = new Set([...ids, ...unread, ...comingNames, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
@@ -123,7 +122,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   const describeForeignKeys = (id: Id): readonly Statement[] =>
     (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, entities));
   const ids = new Set(listEntitiesAndViews(parts).map(({ id }) => idOf(id)));
-  const [source = []] = sourceName ? findKnownSources(model, { sourceName, ids }) : [];
+  const [source = []] = sourceName ? createSourceFinder(model, ids)(sourceName) : [];
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
