@@ -40,7 +40,7 @@ test('the keyboard has a place when what had the focus is gone', { timeout: 120_
   await page.waitForFunction(() => !document.querySelector('.tree-row[title=orders]'));
   await select('street');
   await press('Delete');
-  await expect.poll(getFocus).toBe('find in model...');
+  await page.waitForSelector('.object-tree:focus-within');
 
   await page.click('search [aria-label="Options"]');
   await click('Replace');

@@ -148,8 +148,8 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
   const sheet = 'ER Diagram Views';
   await editWorkbook(path, { [`${sheet}/Color/2`]: '#0000FF', [`${sheet}/Font style/3`]: 'underline' });
   expect(await read(path)).toMatchObject({ imported: `Imported. ${sheet}: 2`, warnings: [] });
-  expect(readLog()).toContain('Found items:\n\t\t0 database(s)\n\t\t1 collection(s)\n');
-  expect(readLog()).toContain('\t\t2 er diagram view(s)\n');
+  expect(readLog()).toContain('Found items:\n\t\t0 databases\n\t\t1 collection\n');
+  expect(readLog()).toContain('\t\t2 er diagram views\n');
   expect(readLog()).toContain('\tER Diagram View (1/2) "one": Collection "=1+1" updated');
   const [one, two] = drawn.diagramViews;
   expect(getState().layout).toEqual({
