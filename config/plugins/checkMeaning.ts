@@ -18,6 +18,8 @@ interface Surroundings {
   /** The names of all types that fields can have. */
   readonly types: readonly string[];
   readonly files: readonly TextFile[];
+  /** Whether the folder only adds to a target, which then has further properties. */
+  readonly isAddition: boolean;
 }
 
 /**
@@ -27,7 +29,7 @@ interface Surroundings {
 export const checkMeaning = (tree: Partial<PluginConfigTree>, around: Surroundings): readonly FaultInFile[] => [
   ...checkPackageWords(tree),
   ...checkLevelFiles(tree, around),
-  ...checkConditions(tree),
+  ...(around.isAddition ? [] : [...checkConditions(tree), ...checkNewKeys(tree)]),
   ...Object.entries(tree.adapters ?? {}).flatMap(([version, adapter]) =>
     inFile(`adapters/${version}`, [
       ...(valid(version) ? [] : [tell('The name of this file must be a version, such as 1.3.0.', [])]),
@@ -107,7 +109,7 @@ const checkTypes = (tabs: unknown, types: readonly string[]): readonly Fault[] =
 
 /** Conditions may ask for the application's own properties, and for those of any level. */
 const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
-  const known = new Set([...ownKeywords, ...listKeywords(tree.properties_pane), ...listKeywords(tree.types)]);
+  const known = listKnownKeywords(tree);
   const walk = (value: unknown, at: JSONPath, isCondition: boolean): readonly Fault[] => {
     if (!isRecordOrList(value)) return [];
     const { key } = value;
@@ -128,6 +130,9 @@ const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[
   );
 };
 
+const listKnownKeywords = (tree: Partial<PluginConfigTree>): ReadonlySet<string> =>
+  new Set([...ownKeywords, ...listKeywords(tree.properties_pane), ...listKeywords(tree.types)]);
+
 const conditions: ReadonlySet<string> = new Set(['dependency', 'disabledOnCondition']);
 
 /** All keywords of properties, and the keys of default values. */
@@ -147,6 +152,57 @@ const ownKeywords: ReadonlySet<string> = new Set([
   ]),
   ...'id type childType mode subtype properties items arrayItem subschema choice ref refType'.split(' '),
 ]);
+
+/** What a rule sets must be a property, unless the rules of a later version read or remove it. */
+const checkNewKeys = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
+  const all = [
+    ...Object.entries(tree.adapters ?? {}).map(([name, adapter]) => ({ path: `adapters/${name}`, adapter })),
+    ...Object.entries(tree.vodaravo ?? {}).map(([name, adapter]) => ({ path: `vodaravo/${name}`, adapter })),
+  ];
+  const changes = all.flatMap(({ path, adapter }) => listKeyChanges(adapter).map((change) => ({ ...change, path })));
+  const known = new Set([
+    ...listKnownKeywords(tree),
+    ...changes.flatMap(({ key, isNew }) => (isNew ? [] : (key.split('.').at(-1) ?? []))),
+  ]);
+  return changes.flatMap(({ key, isNew, at, path }) =>
+    isNew && !known.has(key.split('.').at(-1) ?? '') ? inFile(path, [tell(`"${key}" leads to no property.`, at)]) : [],
+  );
+};
+
+interface KeyChange {
+  readonly key: string;
+  readonly at: JSONPath;
+  /** Whether it gets a value. All others are read or removed. */
+  readonly isNew: boolean;
+}
+
+const listKeyChanges = (adapter: unknown): readonly KeyChange[] => {
+  const listRules = (step: string) =>
+    Object.entries(getFirstRow(getFirstRow(adapter)[step])).flatMap(([level, rules]) =>
+      (Array.isArray(rules) ? rules : []).map((rule: unknown, index) => ({
+        rule: getFirstRow(rule),
+        at: [step, level, index],
+      })),
+    );
+  const readKeys = (value: unknown): readonly string[] =>
+    isRecordOrList(value)
+      ? Object.entries(value).flatMap(([name, each]) =>
+          ['key', 'source', 'sourcePath'].includes(name) && typeof each === 'string' ? [each] : readKeys(each),
+        )
+      : [];
+  const read = ['delete', 'modify'].flatMap((step) => listRules(step).flatMap(({ rule }) => readKeys(rule)));
+  const set = listRules('modify').flatMap(({ rule, at }) =>
+    Object.entries(getFirstRow(rule['to'])).map(([key, value]) => ({
+      key,
+      at: [...at, 'to', key],
+      isNew: value !== null,
+    })),
+  );
+  const added = listRules('add').flatMap(({ rule, at }) =>
+    typeof rule['key'] === 'string' ? [{ key: rule['key'], at: [...at, 'key'], isNew: true }] : [],
+  );
+  return [...added, ...set, ...read.map((key) => ({ key, at: [], isNew: false }))];
+};
 
 const checkSteps = (adapter: unknown): readonly Fault[] =>
   Object.entries(getFirstRow(adapter)).flatMap(([step, rules]) => [

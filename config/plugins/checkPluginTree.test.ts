@@ -103,6 +103,11 @@ test.each([
   ['adapters/next.json', {}, 'The name of this file must be a version, such as 1.3.0.'],
   ['adapters/1.3.0.json', { rename: {} }, 'The rules: "step" is unknown: "rename".'],
   ['adapters/1.3.0.json', { add: { table: [] } }, '"add": there is no level "table".'],
+  [
+    'adapters/1.3.0.json',
+    { modify: { entity: [{ from: { key: 'weave', exist: true }, to: { 'Indxs.[*].knott': 1, weave: null } }] } },
+    '"Indxs.[*].knott" leads to no property.',
+  ],
   ['validation/validationRegularExpressions.json', { code: '/[/' }, '"code" must be a regular expression.'],
   [
     'properties_pane/enity_level/entityLevelConfig.json',

@@ -70,7 +70,12 @@ export const checkPluginTree = (
       report(faults, `properties_pane/${folder}/${file}`);
     }
   }
-  for (const { path, ...fault } of checkMeaning(tree, { types: parentTypes, files })) report([fault], path);
+  for (const { path, ...fault } of checkMeaning(tree, {
+    types: parentTypes,
+    files,
+    isAddition: targetTypes.length > 0,
+  }))
+    report([fault], path);
   return warnings;
 };
 
