@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
+import { nameKeys } from '../../model/propertyRoles.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import {
@@ -10,6 +11,7 @@ import {
   listTypes,
   typeOf,
 } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -46,6 +48,17 @@ export const arrangeAsRead = <Item extends TreeItem>(
     ...(item.properties && { properties: mapList(properties, arrange) }),
     ...(definitions && { definitions }),
   }) as Item;
+};
+
+/** Earlier versions have put the schema of a list into the only field of an object, which has the same name. */
+export const withoutListField = (own: TreeItem, read: TreeItem): TreeItem => {
+  const [list, ...others] = own.properties ?? [];
+  const isOld = read.type === 'array' && own.type === 'object' && list?.type === 'array' && others.length === 0;
+  if (!isOld || getName(list) !== getName(read)) return own;
+  return {
+    ...omit<TreeItem>(list, [...nameKeys, 'required']),
+    ...omit<TreeItem>(own, ['type', 'properties']),
+  } as TreeItem;
 };
 
 export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {

@@ -12,7 +12,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { arrangeAsRead } from './arrangeAsRead.ts';
+import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { keepEdits } from './keepEdits.ts';
@@ -92,8 +92,8 @@ export const decideObjects = async (
       },
     });
     const alignWithModel = (decision: Decision<Item>): Decision<Item> => {
-      const own = decision.existing && getShownContent(model, decision.existing);
-      if (!own) return decision;
+      if (!decision.existing) return decision;
+      const own = withoutListField(getShownContent(model, decision.existing), decision.item);
       if (decision.strategy !== 'merge') {
         const named = withFieldNamesOf(model, own, decision.item);
         return { ...decision, item: named, arranged: arrangeAsRead(target, { own, read: named }, displayName) };

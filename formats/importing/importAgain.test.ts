@@ -298,6 +298,17 @@ test('what a person made of a file’s objects outlasts the next import of that 
   expect((await mergeOrder(mongoDbTarget, edited, content)).collections).toEqual(edited.collections);
 });
 
+test('a list that an earlier version has put into a field of an object becomes one, with what people have written', async () => {
+  const list = { type: 'array', items: { type: 'object', properties: { zip: { type: 'string' } } } };
+  const earlier = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema({ order: list }));
+  const described = mapFields(earlier, (field) => ({ ...field, description: 'Ann' }));
+  const { $schema } = schema({});
+  const { collections } = await mergeOrder(jsonTarget, described, { $schema, ...list });
+
+  const item = { arrayItem: true, properties: [{ name: 'zip', description: 'Ann' }] };
+  expect(collections).toMatchObject([{ type: 'array', collectionName: 'order', properties: [item] }]);
+});
+
 test('a field that a person has put beside a schema’s choice outlasts the next import of that schema', async () => {
   const content = choose('oneOf', 'card', 'iban');
   const read = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), content);
