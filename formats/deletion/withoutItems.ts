@@ -4,7 +4,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
-import { listInAlternatives } from '../../modelling/edits/sameFields.ts';
+import { listInAlternatives, withEmptied } from '../../modelling/edits/sameFields.ts';
 import { withoutFieldsInSlices } from '../../modelling/edits/withoutField.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { withOrphans } from '../../modelling/entities/membership.ts';
@@ -33,7 +33,7 @@ const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdP
 export const withoutWholeFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> => {
   // Alternatives that require the field would refuse every document.
   const inAlternatives = paths.flatMap((path) => listInAlternatives(model, path));
-  return withoutFieldsInSlices({ target, model }, [...inAlternatives, ...paths]);
+  return withoutFieldsInSlices({ target, model }, [...withEmptied(model, inAlternatives), ...paths]);
 };
 
 /** These objects, the entities that are nested in nothing else, and the relationships of them all. */

@@ -1,6 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type IdPath } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
@@ -9,7 +9,7 @@ import { isMember } from '../keys/documentPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getChildren, insertFields } from './fieldTree.ts';
 import { moveField } from './moveField.ts';
-import { withoutField } from './withoutField.ts';
+import { withoutFields } from './withoutField.ts';
 
 // A document has a field once, though its schema may name it several times: in the object itself, and in the
 // alternatives and conditions there, which may only say that it is required.
@@ -39,6 +39,32 @@ const hasAlternatives = memoize((item: TreeItem): boolean => listFields(item).so
 export const listInAlternatives = (model: Model, path: IdPath): readonly IdPath[] =>
   isInAlternative(model, path) ? [] : listSameFields(model, path).filter((each) => !isSamePath(each, path));
 
+/**
+ * These fields of alternatives, or instead of them the whole alternatives and conditions that would say nothing any more.
+ * An empty one accepts every document, so that "oneOf" would refuse what the others accept.
+ */
+export const withEmptied = (model: Model, paths: readonly IdPath[]): readonly IdPath[] => {
+  const siblings = Map.groupBy(paths, (path) => path.slice(0, -1).join());
+  const emptied = [...siblings.values()].flatMap((fields) => {
+    const parentPath = fields[0]?.slice(0, -1) ?? [];
+    const gone = new Set(fields.map((path) => path.at(-1)));
+    return isEmptied(getItemByPath(model, parentPath), gone) ? [parentPath] : [];
+  });
+  if (emptied.length === 0) return paths;
+  const others = paths.filter((path) => !emptied.some((each) => isSamePath(each, path.slice(0, -1))));
+  return withEmptied(model, [...others, ...emptied]);
+};
+
+/** Nothing follows from a condition that is gone. */
+const isEmptied = (item: TreeItem | undefined, gone: ReadonlySet<Id | undefined>): boolean => {
+  const children = item?.properties ?? [];
+  const isGone = ({ id }: Field): boolean => gone.has(id);
+  return (
+    isTransparent(item) &&
+    (children.every(isGone) || children.some((each) => each.conditional === 'if' && isGone(each)))
+  );
+};
+
 const isInAlternative = (model: Model, path: IdPath): boolean =>
   path.some((_, place) => isTransparent(getItemByPath(model, path.slice(0, place + 1))));
 
@@ -59,7 +85,7 @@ export const moveSameFields = (
     const isInside = from.steps.every((step, place) => step === to.steps[place]) && isSamePath(from.root, to.root);
     const documents = to.steps.slice(from.steps.length);
     if (branchLength === 0 || !isInside || documents.some((step) => !step.startsWith('.')))
-      return withoutField(edited, each);
+      return withoutFields(edited, withEmptied(model, [each]));
 
     const place = documents.reduce<Place>(
       (above, step) => enterDocument(above, { name: step.slice(1), isRequired: field.required === true }),

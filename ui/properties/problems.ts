@@ -51,7 +51,9 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   const lost = Array.isArray(question.value) ? question.value.find(isLostPart) : undefined;
   if (lost) {
     const name = textOrEmpty(lost['name']);
-    return { message: getTargetText(question.target, 'PROPERTIES_PANE___LOST_PART_ERROR', { name }) };
+    // Without this part, the text would still name the field.
+    const text = lost['namedIn'] ? 'PROPERTIES_PANE___LOST_NAME_ERROR' : 'PROPERTIES_PANE___LOST_PART_ERROR';
+    return { message: getTargetText(question.target, text, { name }) };
   }
 
   const { fieldKeyword: keyword = '' } = question.descriptor;

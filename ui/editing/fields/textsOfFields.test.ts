@@ -154,7 +154,7 @@ test.each([
     changeFieldBusinessName({ path: ['payments', 'either', 'one', 'in one'], value: 'number' }),
     'number | number! | iban!',
   ],
-  ['deleted', removeFields({ paths: [['payments', 'card']] }), ' |  | iban!'],
+  ['deleted', removeFields({ paths: [['payments', 'card']] }), ' | iban!'],
   ['deleted in an alternative', removeFields({ paths: [['payments', 'either', 'one', 'in one']] }), 'card |  | iban!'],
   [
     'dragged into a document',
