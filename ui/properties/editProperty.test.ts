@@ -262,8 +262,8 @@ test('an index says which types of keys can’t stand together', () => {
   const { owner, find } = look(store, orders);
   const { mainModel: model } = store.getState();
   const descriptor = find('key', find('indexes').structure);
-  const complaint = (...types: readonly string[]) => {
-    const value = types.map((type) => ({ type }));
+  const complaint = (...types: readonly string[]) => complaintAbout(types.map((type) => ({ type })));
+  const complaintAbout = (value: readonly object[]) => {
     const row = ownerInside(owner, 'indexes', { key: value });
     return getProblem({ target: getTarget(store.getState()), model, owner: row, descriptor, value })?.message;
   };
@@ -273,6 +273,10 @@ test('an index says which types of keys can’t stand together', () => {
     'Currently only single hashed index supported',
     'No non-geo fields specified',
   ]);
+  // Without that part, the filter would still name the field, and a unique index let everything in.
+  const lost = { name: 'status', isLost: true };
+  expect(complaintAbout([lost])).toContain('Remove it here');
+  expect(complaintAbout([{ ...lost, namedIn: 'partialFilterExpression' }])).toContain('Change the expression');
 });
 
 test('a plugin’s index without a key says so at its keys, and nothing is wrong with its name', () => {

@@ -65,6 +65,9 @@ test('queries show the same rows, whatever their columns are called now', async 
     'SELECT name FROM people WHERE dept IN (SELECT dept FROM depts WHERE title < name) ORDER BY 1',
     'WITH x AS (SELECT dept, name FROM people JOIN depts USING (dept)) SELECT dept, name FROM x ORDER BY dept',
     'WITH a AS (SELECT dept FROM people), b AS (SELECT dept, title FROM depts) SELECT title FROM a JOIN b USING (dept) ORDER BY 1',
+    'SELECT title, n FROM depts JOIN (SELECT dept, count(*) AS n FROM people GROUP BY dept) x USING (dept) ORDER BY 1',
+    'WITH x AS (SELECT dept, max(name) AS n FROM people GROUP BY dept) SELECT dept, title, n FROM x LEFT JOIN depts USING (dept) ORDER BY dept',
+    'SELECT title, x.name FROM depts d JOIN (SELECT dept, name FROM people) x ON x.dept = d.dept ORDER BY 1',
     'SELECT dept FROM people RIGHT OUTER JOIN depts USING (dept) UNION SELECT dept FROM depts ORDER BY 1',
   ];
   const renames: readonly Names[] = [
@@ -73,6 +76,7 @@ test('queries show the same rows, whatever their columns are called now', async 
     { people: { dept: 'city' }, depts: { title: 'id' } },
     { depts: { title: 'name', dept: 'nr' } },
     { cities: { land: 'name', city: 'dept' } },
+    { people: { name: 'dept', dept: 'name' } },
   ];
   const database = new PGlite();
   const show = async (names: Names, written: readonly string[]) => {

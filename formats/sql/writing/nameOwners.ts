@@ -1,6 +1,6 @@
 import { findColumnUses } from './columnUses.ts';
 import { replaceNames, toName } from './expressions.ts';
-import { readClauses } from './queries.ts';
+import { findSources, readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
 /**
@@ -15,12 +15,15 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
     const end = isAlias(tokens[alias]) ? alias : last;
     return known ? { first, end, select: clauses[first]?.select ?? 0, written: tokens[end] ?? '', source: known } : [];
   });
-  const joins = findJoins(tokens, tables);
+  const namesInJoins = new Set(
+    listJoined(tokens).flatMap(({ places }) => places.map((place) => toName(tokens[place]))),
+  );
+  const innerQueries = listInnerQueries({ tokens, clauses }, namesInJoins);
+  const joins = findJoins(tokens, { tables, innerQueries });
   const joined = new Set(joins.flatMap(({ columns }) => columns.map(({ place }) => place)));
   const { texts, owners } = writeConditions({ tokens, clauses }, joins);
   const listQueriesAround = createNesting({ tokens, clauses });
-  // USING can't tell the new names of inner queries apart, and queries around them know the old ones.
-  const joinedNames = findJoinedNames(tokens, joined);
+  const ownNames = new Set(tokens.map(toName));
 
   for (const { place, name, owner, meant } of uses) {
     if (joined.has(place)) continue;
@@ -30,12 +33,21 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
     if (near === undefined) continue;
     const [table, ...others] = having.filter(({ select }) => select === near);
     const visible = new Set(around.slice(0, around.indexOf(near) + 1));
-    const isShared = others.length === 0 && table && isTaken(tables, { own: table, column: name, visible });
     const merged = owner === undefined ? owners.get(`${near} ${name}`) : undefined;
-    const own = merged ?? (owner === undefined && isShared ? table : undefined);
+    const newName = (merged ?? table)?.source.columns.get(name)?.toLowerCase();
+    // An inner query beside the table may show a column of that name.
+    const isBesideName =
+      newName !== name && ownNames.has(newName ?? '') && innerQueries.some(({ select }) => select === near);
+    const isShared = table && (isBesideName || isTaken(tables, { own: table, column: name, visible }));
+    const own = merged ?? (owner === undefined && others.length === 0 && isShared ? table : undefined);
 
-    const isRenamed = (merged ?? table)?.source.columns.get(name)?.toLowerCase() !== name;
-    const keepsName = isRenamed && (merged || joinedNames.has(name)) && isShownByInnerQuery({ tokens, clauses }, place);
+    // The queries around an inner one go on with its old names where the new ones could mean something else there.
+    const isUnclear =
+      merged !== undefined ||
+      namesInJoins.has(name) ||
+      table?.source.columns.has(newName ?? '') ||
+      tables.some(({ source }) => !source.columns.has(name) && source.names?.has(newName ?? ''));
+    const keepsName = newName !== name && isUnclear && isShownByInnerQuery({ tokens, clauses }, place);
     const text = `${own ? `${own.written}.` : ''}${tokens[place]}${keepsName ? ` AS ${tokens[place]}` : ''}`;
     if (text !== tokens[place]) texts.set(place, text);
   }
@@ -101,18 +113,22 @@ interface Join {
   readonly isFull: boolean;
 }
 
-/** The joins with USING of which both tables are known. */
-const findJoins = (tokens: readonly string[], tables: readonly Table[]): readonly Join[] =>
-  tokens.flatMap((token, using): Join | readonly [] => {
-    const right = tables.find(({ end }) => end === using - 1);
-    if (!/^using$/i.test(token) || tokens[using + 1] !== '(' || !right) return [];
+interface Joinable {
+  readonly tables: readonly Table[];
+  /** Inner queries keep the names of what is joined. */
+  readonly innerQueries: readonly Table[];
+}
+
+/** The joins with USING of which both sides are known. */
+const findJoins = (tokens: readonly string[], { tables, innerQueries }: Joinable): readonly Join[] =>
+  listJoined(tokens).flatMap(({ using, places }): Join | readonly [] => {
+    const right = [...tables, ...innerQueries].find(({ end }) => end === using - 1);
+    if (!right) return [];
     const { select, first } = right;
-    const places = [...tokens.keys()]
-      .slice(using + 2, tokens.indexOf(')', using))
-      .filter((place) => tokens[place] !== ',');
+    const before = [...tables, ...innerQueries].filter((each) => each.select === select && each.first < first);
     const columns = places.flatMap((place): JoinedColumn | readonly [] => {
       const name = toName(tokens[place]);
-      const left = tables.find((each) => each.select === select && each.first < first && each.source.columns.has(name));
+      const left = before.find(({ source }) => source.columns.has(name));
       return left && right.source.columns.has(name) ? { place, name, left, right } : [];
     });
     const kind = tokens.slice(Math.max(0, first - 3), first).join(' ');
@@ -120,19 +136,40 @@ const findJoins = (tokens: readonly string[], tables: readonly Table[]): readonl
     return isWhole ? { select, columns, isRight: /\bright\b/i.test(kind), isFull: /\bfull\b/i.test(kind) } : [];
   });
 
+/** The places of each USING, and of the columns behind it. */
+const listJoined = (tokens: readonly string[]) =>
+  tokens.flatMap((token, using) => {
+    if (!/^using$/i.test(token) || tokens[using + 1] !== '(') return [];
+    const places = [...tokens.keys()].slice(using + 2, tokens.indexOf(')', using));
+    return { using, places: places.filter((place) => tokens[place] !== ',') };
+  });
+
+/** The places where a query reads one of its own: `FROM a`, after `WITH a AS (…)`, and `FROM (SELECT …) a`. */
+const listInnerQueries = (read: ReadQuery, namesInJoins: ReadonlySet<string>): readonly Table[] => {
+  const { tokens, clauses } = read;
+  const sources = findSources(tokens, clauses);
+  const columns = new Map([...namesInJoins].map((name) => [name, name]));
+  const source = { old: { name: '' }, now: { name: '' }, columns };
+  const open: number[] = [];
+  const inBrackets = tokens.flatMap((token, last): Table | readonly [] => {
+    if (token === '(') open.push(last);
+    const first = token === ')' ? (open.pop() ?? 0) : undefined;
+    if (first === undefined || !/^select$/i.test(tokens[first + 1] ?? '') || showsAll(read, first + 1)) return [];
+    const end = last + (/^as$/i.test(tokens[last + 1] ?? '') ? 2 : 1);
+    const { clause, select = 0 } = clauses[last] ?? {};
+    return clause === 'from' && isAlias(tokens[end]) ? { first, end, select, written: tokens[end] ?? '', source } : [];
+  });
+  const named = sources.flatMap(({ first, last, alias, source: table }): Table | readonly [] => {
+    const end = isAlias(tokens[alias]) ? alias : last;
+    return table ? [] : { first, end, select: clauses[first]?.select ?? 0, written: tokens[end] ?? '', source };
+  });
+  return [...inBrackets, ...named];
+};
+
 const isTorn = ({ name, left, right }: JoinedColumn): boolean => {
   const [one, other] = [left, right].map(({ source }) => source.columns.get(name)?.toLowerCase());
   return one !== other;
 };
-
-/** In small letters, the columns of the other joins with USING, which read inner queries. */
-const findJoinedNames = (tokens: readonly string[], joined: ReadonlySet<number>): ReadonlySet<string> =>
-  new Set(
-    tokens.flatMap((token, using) => {
-      if (!/^using$/i.test(token) || tokens[using + 1] !== '(' || joined.has(using + 2)) return [];
-      return tokens.slice(using + 2, tokens.indexOf(')', using)).map(toName);
-    }),
-  );
 
 /** Whether this is a column that an inner query shows under its own name. */
 const isShownByInnerQuery = ({ tokens, clauses }: ReadQuery, place: number): boolean => {
