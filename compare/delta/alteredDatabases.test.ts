@@ -429,6 +429,33 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
   },
 );
 
+test.each(['mssql', 'snowflake'] as const)(
+  '%s: a column that has moved to another table is deleted where it was, and is filled in between',
+  async (format) => {
+    const old = await modelOfDdl('CREATE TABLE s.people (id int, born int)\nCREATE TABLE s.clients (no int)');
+    const [people, clients] = old.collections!;
+    const [id, born] = people!.properties!;
+    const present: Model = {
+      ...old,
+      collections: [
+        { ...people!, properties: [id!] },
+        { ...clients!, properties: [...clients!.properties!, born!] },
+      ],
+    };
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old, { format }));
+    await database.fill();
+    const write = (applyDropStatements: boolean) =>
+      writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+    await database.run(await write(false));
+    await database.run('UPDATE s.clients SET born = 1990');
+    const values = await database.readValues();
+    await database.run(await write(true));
+    expect(await database.readValues()).toEqual(values.filter(({ name }) => name !== 's.people.born'));
+    await database.clear();
+  },
+);
+
 test.each(['mssql', 'redshift', 'snowflake'] as const)('%s: another column replaces the only one', async (format) => {
   const [old, present] = await Promise.all(
     ['name', 'label'].map((column) => modelOfDdl(`CREATE TABLE s.tag (${column} int)`)),

@@ -35,8 +35,12 @@ export const listPlacesAfter = (
   const moved = new Set(changes.flatMap(({ expects }) => expects ?? []));
   const created = new Set(changes.flatMap(({ creates }) => creates ?? []));
   const now = new Set(listPlaces([present], () => present).map(({ id }) => id));
+  const tables = indexById(present.model.collections);
+  // A column that moves to another table is added there, and stays where it was until that one is deleted.
+  const isLeftBehind = (id: Id, tableId: Id): boolean =>
+    id !== tableId && !indexById(tables.get(tableId)?.properties).has(id);
   return listPlaces([old, present], (id, tableId = id) => {
-    if (created.has(id) || created.has(tableId)) return present;
+    if ((created.has(id) || created.has(tableId)) && !isLeftBehind(id, tableId)) return present;
     if (!standing.has(id)) return undefined;
     if (!moved.has(id)) return old;
     return now.has(id) ? present : undefined;
