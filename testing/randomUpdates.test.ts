@@ -16,7 +16,7 @@ import { changeField, getChildren } from '../modelling/edits/fieldTree.ts';
 import { getName } from '../modelling/items/idToNames.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { isReference } from '../modelling/navigation.ts';
-import { canDerive, listObjectIds } from '../modelling/polyglot/links.ts';
+import { canDerive, changeObjects, listObjectIds } from '../modelling/polyglot/links.ts';
 import { renameFields } from '../ui/editing/fields/fieldNames.ts';
 import { dropFieldsInto } from '../ui/editing/fields/pasteFields.ts';
 import { renameItems } from '../ui/editing/names/renameItem.ts';
@@ -173,6 +173,33 @@ test.each(cases)(
       });
       expect(lost, name).toEqual([]);
     }
+  },
+);
+
+test.each(cases)(
+  'what a team says in a $link model stays, or is told as gone, whatever the polyglot model changes (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const polyglotModel = createRandomModel({ target: polyglotTarget, pick, names: editsWithinModel, steps: 60 });
+    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
+    let count = 0;
+    const say = <Item extends object>(item: Item): Item => ({ ...item, description: `word ${(count += 1)}.` });
+    const described = changeObjects(model, (objects) =>
+      objects.map((object) => (pick([true, false]) ? say(object) : object)),
+    );
+    const edited = listShown(described)
+      .filter(() => pick([true, false, false]))
+      .reduce((changed, { path }) => changeField(changed, path, say), described);
+    const words = new Set(JSON.stringify(edited).match(/word \d+\./g));
+    const later = editRandomly(polyglotModel, { target: polyglotTarget, pick, names: editsWithinModel, steps: 15 });
+
+    const {
+      model: updated,
+      warnings = [],
+      metChanges = [],
+    } = deriveOrUpdate({ target, model: edited, polyglotModel: later });
+    const told = JSON.stringify([updated, warnings, metChanges]);
+    expect([...words].filter((word) => !told.includes(word))).toEqual([]);
   },
 );
 

@@ -4,7 +4,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, textOf } from '../../../model/objects.ts';
-import { pointingKeys } from '../../../model/propertyRoles.ts';
+import { noteKeys, pointingKeys } from '../../../model/propertyRoles.ts';
 import { isGroup } from '../../../model/referenceDiff.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
@@ -64,11 +64,17 @@ const identify = ({ object, item, key }: OwnValue): string => [object.id, item.i
 const listOwnValues = (model: Model): readonly OwnValue[] =>
   objectKinds.flatMap((kind) =>
     getObjects(model, kind).flatMap((object) =>
-      listOwnWork(model, object).flatMap(({ item, path, values }) =>
-        Object.entries(values).flatMap(([key, value]) =>
+      listOwnWork(model, object).flatMap(({ item, path, values, added }) => [
+        ...Object.entries(values).flatMap(([key, value]) =>
           pointingKeys.includes(key) || key === 'referenceDiffDeleted' ? [] : { object, kind, item, path, key, value },
         ),
-      ),
+        ...added.flatMap((field) =>
+          noteKeys.flatMap((key) => {
+            const value = getProperty(field, key);
+            return isBlank(value) ? [] : { object, kind, item: field, path: [...path, field.id], key, value };
+          }),
+        ),
+      ]),
     ),
   );
 

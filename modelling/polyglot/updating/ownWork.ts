@@ -4,7 +4,13 @@ import type { Id } from '../../../model/ids.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick } from '../../../model/objects.ts';
-import { nestingKeys, pointingKeys, relationshipEndKeys, relationshipLinkKeys } from '../../../model/propertyRoles.ts';
+import {
+  nestingKeys,
+  noteKeys,
+  pointingKeys,
+  relationshipEndKeys,
+  relationshipLinkKeys,
+} from '../../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { isReference } from '../../navigation.ts';
 import { getNotDuplicatedValues } from '../../references/differentValues.ts';
@@ -37,10 +43,10 @@ export const listOwnWork = (model: Model, object: TreeItem): readonly OwnWork[] 
     const added = (children?.shown ?? []).filter(isAddedInReference) as readonly TreeItem[];
     const work = {
       ...difference,
-      values: omit(difference.values, notWork),
-      added: added.filter((field) => !isOfContainer(field)),
+      values: isOfContainer(difference.item) ? pick(difference.values, noteKeys) : omit(difference.values, notWork),
+      added: added.filter((field) => !isOfContainer(field) || !isBlank(pick(field, noteKeys))),
     };
-    return isOfContainer(work.item) || (isBlank(work.values) && work.added.length === 0) ? [] : work;
+    return isBlank(work.values) && work.added.length === 0 ? [] : work;
   });
 };
 
@@ -66,7 +72,7 @@ const getOwnValues = (model: Model, object: TreeItem, definition: ObjectDefiniti
   return getNotDuplicatedValues(own ?? {}, theirs ?? {});
 };
 
-/** An entity has such fields from its container, whose key they follow. */
+/** An entity has such fields from its container, whose key they follow. What is noted on them is a team's. */
 const isOfContainer = (field: TreeItem): boolean => field['containerLevelKey' as keyof TreeItem] === true;
 
 /** What follows from relationships, nesting and checks. */
