@@ -7,7 +7,7 @@ import { MarkSign } from './MarkSign.tsx';
 import { Check } from '../look/Check.tsx';
 import { ResizeGrip } from '../look/ResizeGrip.tsx';
 import type { ShownFile } from './comparing.ts';
-import { listConflicts } from './conflicts.ts';
+import { isAmong, listConflicts, listUndecided } from './conflicts.ts';
 import { findDeviation } from './deviations.ts';
 import { findStoredItem, getMergedItem } from './mergedItem.ts';
 import { getMerged } from './mergeShown.ts';
@@ -46,6 +46,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
   const tab = tabs.find(({ name }) => name === chosen) ?? different[0] ?? tabs[0];
   const showsAll = !onlyDifferences || !(row.left && row.right) || different.length === 0;
   const conflicts = listConflicts(file, row);
+  const undecided = listUndecided(file, row);
   const lines = (tab?.lines ?? []).filter((line) => showsAll || isDifferent(line, tab?.lines ?? []));
 
   return (
@@ -76,6 +77,7 @@ export const ComparedProperties = ({ file, shown, columns, size, isBeside, onRes
             decisions={decisions}
             isMissing={isMissing}
             isConflict={conflicts.includes(line.key)}
+            isUndecided={line.difference !== undefined && isAmong(undecided, line.difference)}
             isOwn={Object.hasOwn(deviation, line.key.replace(/\/.*/, ''))}
           />
         ))}

@@ -20,6 +20,8 @@ interface ComparedRowProps {
   readonly readers: ReturnType<typeof createReaders>;
   readonly decisions: Decisions;
   readonly merged: Model | undefined;
+  /** Both sides have changed the object, and nobody has chosen one yet. */
+  readonly isUndecided: boolean;
   readonly isCurrent: boolean;
   readonly isUpdate: boolean;
   readonly showsDeviations: boolean;
@@ -60,6 +62,7 @@ const Cell = ({
   readers,
   decisions,
   merged,
+  isUndecided,
   isExpanded,
   isUpdate,
   showsDeviations,
@@ -75,7 +78,9 @@ const Cell = ({
   const { name, keys, type } = item && reader ? getRowLabel(reader, shown, item) : { name: '', keys: '', type: '' };
   const hasBoxes = isUpdate || columns.includes('merged');
   const choice = isChosen === undefined ? undefined : { isTaken: isChosen, isMixed: false };
-  const sideBox = item && column !== 'merged' ? getSideBox(decisions, row, column) : undefined;
+  const isInOtherRow = column !== 'merged' && row[column] && !item;
+  const decided = column === 'merged' || isInOtherRow ? undefined : getSideBox(decisions, row, column);
+  const sideBox = decided && isUndecided ? { isTaken: false, isMixed: false } : decided;
   const box = isUpdate ? column === 'right' && choice : hasBoxes && sideBox;
   const icon = item && rowIcons[row.category === 'heading' ? 'root' : row.category];
 

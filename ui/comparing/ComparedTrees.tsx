@@ -6,6 +6,7 @@ import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.t
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getChoiceId, getComparedRows, type ShownFile } from './comparing.ts';
 import { ComparedRowView } from './ComparedRowView.tsx';
+import { isUndecided } from './conflicts.ts';
 import { pressSideBox } from './decide.ts';
 import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
 import { getMerged } from './mergeShown.ts';
@@ -111,6 +112,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
                 readers={readers}
                 decisions={decisions}
                 merged={merged}
+                isUndecided={isUndecided(file, shown.row)}
                 isUpdate={isUpdate}
                 showsDeviations={file.showsDeviations}
                 isChosen={isChosen(shown.row)}

@@ -14,9 +14,10 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
   const fileIndex = useWindowState(({ comparing }) => comparing.fileIndex);
   const differenceIndex = useWindowState(getDifferenceIndex);
   const differenceCount = useWindowState((state) => getShownDifferences(state).length);
-  const { comparison, isText } = useWindowState(getShownFile) ?? {};
+  const file = useWindowState(getShownFile);
+  const { comparison, isText } = file ?? {};
   const fileCount = request?.files.length ?? 0;
-  const isShowingModels = comparison && comparison.differences.length > 0 && !isText;
+  const isShowingModels = file && comparison && comparison.differences.length > 0 && !isText;
 
   return (
     <>
@@ -36,7 +37,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
             text="MODAL_WINDOW___DIFF_OUT_OF"
             onGo={(index) => dispatch(goToDifference(index))}
           />
-          {hasMerged && <KindButtons comparison={comparison} />}
+          {hasMerged && <KindButtons {...file} comparison={comparison} />}
         </>
       )}
       <button type="button" className="button push" disabled={isSaving} onClick={onClose}>

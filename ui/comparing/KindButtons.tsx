@@ -1,16 +1,19 @@
 import { getText } from '../../config/texts/getText.ts';
 import type { Comparison } from '../../compare/visual/comparison.ts';
-import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { getShownFile } from './comparing.ts';
+import { useWindowDispatch } from '../frame/hooks.tsx';
+import type { ShownFile } from './comparing.ts';
 import { decideKind, differenceKinds, getKindStates } from './kinds.ts';
 import { MarkSign } from './MarkSign.tsx';
 import { markTexts } from './rowMarks.ts';
 
-/** Decides all differences of a kind at once. */
-export const KindButtons = ({ comparison }: { readonly comparison: Comparison }) => {
+interface KindButtonsProps extends Pick<ShownFile, 'decisions' | 'startingDecisions'> {
+  readonly comparison: Comparison;
+}
+
+/** Decides all differences of a kind at once, and says what their signs mean. */
+export const KindButtons = ({ comparison, decisions, startingDecisions }: KindButtonsProps) => {
   const dispatch = useWindowDispatch();
-  const decisions = useWindowState((state) => getShownFile(state)?.decisions) ?? new Map();
-  const states = getKindStates(comparison, decisions);
+  const states = getKindStates(comparison, decisions, startingDecisions);
   return (
     <div className="kind-buttons">
       {differenceKinds.map(([kind, label]) => {
@@ -42,6 +45,12 @@ export const KindButtons = ({ comparison }: { readonly comparison: Comparison })
           </label>
         );
       })}
+      {comparison.differences.some(({ isConflict }) => isConflict) && (
+        <span className="option">
+          <MarkSign mark="conflicted" />
+          {getText(markTexts.conflicted)}
+        </span>
+      )}
     </div>
   );
 };

@@ -19,6 +19,8 @@ interface PropertyLineProps {
   readonly isOwn: boolean;
   /** Both sides have changed it. */
   readonly isConflict: boolean;
+  /** Nobody has chosen one of them yet. */
+  readonly isUndecided: boolean;
 }
 
 /** A property as each side has it, and as the merged model will. */
@@ -30,6 +32,7 @@ export const PropertyLineView = ({
   isMissing,
   isOwn,
   isConflict,
+  isUndecided,
 }: PropertyLineProps) => {
   const dispatch = useWindowDispatch();
   const { name, depth, isHeading, left, right, difference } = line;
@@ -45,8 +48,8 @@ export const PropertyLineView = ({
     canDecide && (
       <SideBox
         side={side}
-        isTaken={taken === side || taken === 'both'}
-        isMixed={taken === undefined}
+        isTaken={!isUndecided && (taken === side || taken === 'both')}
+        isMixed={!isUndecided && taken === undefined}
         whyNot={difference.decidedBy && getText('PROPERTIES_PANE___COMPARE_CHECKBOX_DISABLED_REASON')}
         onPress={() => dispatch(pressPropertyBox(row, difference, side))}
       />

@@ -290,7 +290,7 @@ test('a model in conflict that one side has deleted stays or goes whole; one tha
   closeWindow();
 });
 
-test('conflicts are shown first, and the question about them names each in full', async () => {
+test('conflicts are shown first, the question about them names each in full, and an answer decides only about them', async () => {
   const withFields = (street: object, city: object): string => {
     const { model } = changeEntity('customers', { description: JSON.stringify(city) });
     const inAddress = ['customers', 'address'];
@@ -321,6 +321,14 @@ test('conflicts are shown first, and the question about them names each in full'
   expect(request).toMatchObject({ message: expect.stringMatching(/:\n\ncustomers\.address\.street: Max length$/) });
   choose('cancel');
   await saved;
+
+  // Nothing is ticked yet, so the first press takes what the side has, though the merged model has that already.
+  press('customers/address/street', 'right');
+  const { decisions } = getShownFile(store.getState())!;
+  expect(decisions.get('customers/address/street')).toEqual({
+    properties: { maxLength: 'right', description: 'left' },
+  });
+  expect(await store.dispatch(saveDecisions)).toBe(true);
   closeWindow();
 });
 

@@ -17,6 +17,7 @@ import {
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
 import { canMerge, comparedFileChanged, getChoiceId, getShownFile } from './comparing.ts';
+import { isAmong, isUndecided, listUndecided } from './conflicts.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
 import { decideDependents } from './dependents.ts';
 import { findRowsAbove } from './shownRows.ts';
@@ -55,9 +56,12 @@ export interface SideState {
   readonly isMixed: boolean;
 }
 
-/** The box beside an object. A side that lacks the object has none: it has nothing to give. */
+/**
+ * The box beside an object. A side that lacks the object has none: it has nothing to give, unless somebody has to say
+ * whether the object goes.
+ */
 export const getSideBox = (decisions: Decisions, row: ComparedRow, side: Side): SideState | undefined => {
-  if (row.types.length === 0 || !row[side]) return undefined;
+  if (row.types.length === 0 || !(row[side] || row.isConflict)) return undefined;
   const taken = getTakenSide(decisions, row);
   return { isTaken: taken === side, isMixed: taken === undefined };
 };
@@ -92,16 +96,23 @@ export const pressSideBox = (row: ComparedRow, side: Side): Thunk =>
   function pressSideBoxAction(dispatch, getState) {
     const definitionId = getChoiceId(getState(), row);
     if (definitionId !== undefined) dispatch(pressUpdateBox(definitionId));
-    const { decisions } = getShownFile(getState()) ?? {};
-    if (!decisions || row.types.length === 0) return;
-    dispatch(takeSide(row, getTakenSide(decisions, row) === side ? otherSide[side] : side));
+    const file = getShownFile(getState());
+    if (!file || row.types.length === 0) return;
+    const isTaken = !isUndecided(file, row) && getTakenSide(file.decisions, row) === side;
+    dispatch(takeSide(row, isTaken ? otherSide[side] : side));
   };
 
 export const takeSide = (row: ComparedRow, side: Side): Thunk =>
   function takeSideAction(dispatch, getState) {
-    const { comparison, decisions } = getShownFile(getState()) ?? {};
-    if (!comparison || !decisions || !canMerge(getState())) return;
-    const decided = decideFor(decisions, row, side);
+    const file = getShownFile(getState());
+    if (!file?.comparison || !canMerge(getState())) return;
+    const { comparison, decisions } = file;
+    // The answer to a conflict leaves what only the other side has changed in the same object.
+    const asked = listUndecided(file, row);
+    const decided =
+      asked.length > 0
+        ? asked.reduce((changed, key) => changePropertyDifference(changed, row, key, side), decisions)
+        : decideFor(decisions, row, side);
     const adjust = isMoveOnly(row) ? takeContainer : decideDependents;
     dispatch(comparedFileChanged({ decisions: adjust(comparison, decided, row) }));
   };
@@ -133,11 +144,13 @@ export const getPropertySide = (
 /** The other side's box is cleared, unless a field can keep both of its types. */
 export const pressPropertyBox = (row: ComparedRow, difference: PropertyDifference, side: Side): Thunk =>
   function pressPropertyBoxAction(dispatch, getState) {
-    const { decisions } = getShownFile(getState()) ?? {};
-    if (!decisions) return;
-    const taken = getPropertySide(decisions, row, difference);
+    const file = getShownFile(getState());
+    if (!file) return;
+    const { decisions } = file;
+    const isOpen = isAmong(listUndecided(file, row), difference);
+    const taken = isOpen ? undefined : getPropertySide(decisions, row, difference);
     const isTaken = taken === side || taken === 'both';
-    const wanted = isTaken ? otherSide[side] : difference.allowsBoth ? 'both' : side;
+    const wanted = isTaken ? otherSide[side] : difference.allowsBoth && !isOpen ? 'both' : side;
     dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, difference.key, wanted) }));
   };
 

@@ -4,6 +4,7 @@ import type { ComparedRow, Comparison, Decisions, DifferenceType } from '../../c
 import { changeAllDifferences, getDifferenceResolution, getMoveResolution } from '../../compare/visual/decisions.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getShownFile } from './comparing.ts';
+import { isUndecided } from './conflicts.ts';
 
 export type DifferenceKind = DifferenceType | 'all';
 
@@ -19,7 +20,11 @@ export const differenceKinds: readonly (readonly [DifferenceKind, TextKey])[] = 
 export type KindState = 'checked' | 'unchecked' | 'mixed' | undefined;
 
 export const getKindStates = rememberLast(
-  ({ differences }: Comparison, decisions: Decisions): Readonly<Record<DifferenceKind, KindState>> => {
+  (
+    { differences }: Comparison,
+    decisions: Decisions,
+    startingDecisions: Decisions,
+  ): Readonly<Record<DifferenceKind, KindState>> => {
     const states: Record<DifferenceKind, KindState> = {
       all: undefined,
       added: undefined,
@@ -32,8 +37,9 @@ export const getKindStates = rememberLast(
       states[kind] = states[kind] === undefined || states[kind] === state ? state : 'mixed';
     };
     for (const row of differences) {
+      const isOpen = isUndecided({ decisions, startingDecisions }, row);
       for (const type of row.types) {
-        const isChecked = isTypeChecked(decisions, row, type);
+        const isChecked = !isOpen && isTypeChecked(decisions, row, type);
         addState(type, isChecked);
         addState('all', isChecked);
       }

@@ -6,7 +6,7 @@ import { getObjectName, type NameKind } from '../../modelling/labels/objectName.
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { decisionsAccepted, type ShownFile } from './comparing.ts';
-import { listConflicts, listOpen } from './conflicts.ts';
+import { isUndecided, listUndecided } from './conflicts.ts';
 import { getPropertyTabs } from './propertyLines.ts';
 import { showDifference } from './rowActions.ts';
 import { goToFile } from './runComparison.ts';
@@ -21,7 +21,7 @@ export const confirmUndecided: Thunk<Promise<boolean>> = async function confirmU
   const undecided = [...files].flatMap(([index, file]) =>
     skipped.has(index) || accepted?.get(index)?.decisions === file.decisions
       ? []
-      : listUndecided(file).map((row) => ({ index, row })),
+      : (file.comparison?.differences ?? []).flatMap((row) => (isUndecided(file, row) ? { index, row } : [])),
   );
   if (undecided.length === 0) return true;
 
@@ -78,19 +78,6 @@ const askAbout = (
     return choice;
   };
 
-const listUndecided = (file: ShownFile): readonly ComparedRow[] =>
-  file.comparison?.differences.filter((row) => row.isConflict && isUndecided(file, row)) ?? [];
-
-const isUndecided = ({ decisions, startingDecisions }: ShownFile, row: ComparedRow): boolean => {
-  const decision = decisions.get(row.key);
-  if (decision === startingDecisions.get(row.key)) return true;
-  // One property may be decided, and another one not.
-  return (
-    Boolean(decision && decision.resolution === undefined && row.left && row.right) &&
-    listOpen(row, decision).length > 0
-  );
-};
-
 interface Naming {
   readonly file: ShownFile | undefined;
   readonly row: ComparedRow;
@@ -100,12 +87,10 @@ interface Naming {
 /** "customer.name: Length", for each property that waits for an answer. */
 const nameInFull = ({ file, row, displayName }: Naming): readonly string[] => {
   if (!file?.comparison) return [nameSides(row)];
-  const { comparison, decisions } = file;
+  const { comparison } = file;
   const above = findRowsAbove(comparison.root, row.key).filter(({ category }) => holdFields.has(category));
   const name = [...above, row].map(nameSides).join('.');
-  const decision = decisions.get(row.key);
-  const open = new Set(decision?.resolution === undefined ? listOpen(row, decision) : []);
-  const keys = listConflicts(file, row).filter((key) => open.has(key));
+  const keys = listUndecided(file, row);
   if (keys.length === 0) return [name];
 
   const lines = getPropertyTabs({ comparison, row, displayName }).flatMap((tab) => tab.lines);
