@@ -125,7 +125,8 @@ export const listOffered = (model: Model, { link, model: source }: Source): read
  */
 export const findMissing = (model: Model, { link, model: source }: Source): ReadonlyMap<Id, boolean> => {
   const derivedObjects = findDerivedObjects(model);
-  const known = new Set([...getDefinitionsOf(model, link).map(({ id }) => id), ...(link.leftOutIds ?? [])]);
+  const { leftOutIds = [], keptIds = [] } = link;
+  const known = new Set([...getDefinitionsOf(model, link).map(({ id }) => id), ...leftOutIds, ...keptIds]);
   const isLeftOut = (id: unknown): boolean => typeof id === 'string' && known.has(id) && !derivedObjects.has(id);
   const isNew = (item: TreeItem): boolean =>
     ![item.id, item.bucketId, item.parentCollection, getProperty(item, 'childCollection')].some(isLeftOut);

@@ -26,7 +26,7 @@ import { saveProjectFromModel } from '../lifecycle/saving/saveGivenModel.ts';
 import { openModelFile, saveModelFile } from '../lifecycle/withoutQuestions.ts';
 import type { Thunk } from '../store/store.ts';
 import { targetsChanged } from '../store/targets.ts';
-import { deriveModelFile, updateModelFile } from './byCommand.ts';
+import { deriveModelFile, type Derivation, updateModelFile } from './byCommand.ts';
 import { updateFromLinks } from './update.ts';
 
 const [customers, orders] = polyglotShop.collections as readonly [Entity, Entity];
@@ -122,8 +122,18 @@ const createWindow = async () => {
   let press: readonly string[] = [];
   acceptUpdates(window, () => press.forEach((id) => dispatch(pressUpdateBox(id))));
   await write({});
-  const derivation = { path: at('own.json'), polyglotPaths: [at('shop.json')], kind: 'relative', normalization: false };
-  await dispatch(deriveModelFile({ ...derivation, kind: 'relative', target: exampleTarget }));
+  const derive = (more: Partial<Derivation> = {}) =>
+    dispatch(
+      deriveModelFile({
+        path: at('own.json'),
+        polyglotPaths: [at('shop.json')],
+        kind: 'relative',
+        normalization: false,
+        target: exampleTarget,
+        ...more,
+      }),
+    );
+  await derive();
 
   /** Updates the model in the window, and presses the boxes of these definitions. Returns what the person is told. */
   const updateInWindow = async (...definitionIds: readonly string[]): Promise<string> => {
@@ -144,7 +154,7 @@ const createWindow = async () => {
     const report = await dispatch(updateModelFile(at('own.json'), []));
     return [...(report?.warnings ?? []), ...(report?.metChanges ?? [])].join('\n');
   };
-  return { ...window, at, write, updateInWindow, updateByCommand };
+  return { ...window, at, write, derive, updateInWindow, updateByCommand };
 };
 
 /** The text of a model, with new ids by their order. */
@@ -179,7 +189,7 @@ test.each(cases)('a team $team, its source $source, and nothing goes unsaid', as
 });
 
 test('what a person leaves as it is stays so, by command too, until somebody decides otherwise', async () => {
-  const { dispatch, getState, write, updateByCommand, updateInWindow } = await createWindow();
+  const { dispatch, getState, write, derive, updateByCommand, updateInWindow } = await createWindow();
   const listNames = () => getState().mainModel.collections?.map(getName);
   const renamed = change('customers', () => ({ collectionName: 'clients' })).collections!;
   await write({ collections: [...renamed.filter(({ id }) => id !== 'stock'), table('depots', [text('depotId')])] });
@@ -189,7 +199,10 @@ test('what a person leaves as it is stays so, by command too, until somebody dec
   expect(await updateByCommand()).toMatch(/left these as they are.*: customers\.$/);
   await updateInWindow();
   expect(listNames()).toEqual(['customers', 'orders', 'stock']);
-  await updateInWindow('customers', 'depots');
+  await updateInWindow('customers');
+  expect(listNames()).toEqual(['clients', 'orders', 'stock']);
+  await dispatch(saveModelFile);
+  await derive({ entities: { sales: ['depots'] } });
   expect(listNames()).toEqual(['clients', 'orders', 'stock', 'depots']);
 });
 

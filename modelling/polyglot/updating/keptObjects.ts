@@ -22,12 +22,13 @@ import { findAddedIds, type UpdateRequest } from './plan.ts';
  * items now. A window offers to let them go; a command doesn't.
  */
 export const findKept = (request: UpdateRequest): ReadonlySet<Id> => {
-  const { model, source } = request;
-  const kept = new Set(source.link.keptIds);
+  const { model, source, chosen } = request;
+  const derivedObjects = findDerivedObjects(model);
+  // Whoever chooses what was left out has decided anew.
+  const kept = new Set((source.link.keptIds ?? []).filter((id) => derivedObjects.has(id) || !chosen?.has(id)));
   const lost = listLost(request).filter(({ id }) => !kept.has(id));
   if (lost.length === 0) return kept;
 
-  const derivedObjects = findDerivedObjects(model);
   const addedIds = findAddedIds(request);
   const present = listOffered(model, source).filter(({ id }) => derivedObjects.has(id) || addedIds.has(id));
   const find = createPlaceFinder(model, withDefinitions(model, present));
