@@ -3,14 +3,16 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { changeByIds } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { findAffectedOwners, findChangedTrees } from '../edits/changedTrees.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getRelationship } from '../items/newRelationships.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
+import { relationshipsOf } from './relationshipsOf.ts';
 
 /**
  * The cardinalities of a new relationship that follow from the child's fields: a parent has at most one child if they are
@@ -39,18 +41,16 @@ export const getCardinalitiesOfFields = (
  */
 export const followColumns = ({ target, model, before }: ModelOfTarget & { readonly before: Model }): Model => {
   const { relationships } = model;
-  const isSame = relationships === before.relationships && model.collections === before.collections;
-  if (!relationships || (isSame && model.definitions === before.definitions)) return model;
+  if (!relationships) return model;
 
+  const owners = findAffectedOwners({ target, model }, findChangedTrees(before, model));
   const former = indexById(before.relationships);
-  const tables = indexById(model.collections);
-  const formerTables = indexById(before.collections);
-  const hasSameDefinitions = model.definitions === before.definitions;
-  const followed = mapList(relationships, (relationship) => {
-    const { id, childCollection = '', childField } = relationship;
-    const old = former.get(id);
-    const isTableSame = hasSameDefinitions && tables.get(childCollection) === formerTables.get(childCollection);
-    if (!old || (isTableSame && childField === old.childField)) return relationship;
+  const hasSameList = relationships === before.relationships;
+  const edited = hasSameList ? [] : relationships.filter((each) => each !== former.get(each.id));
+  const touched = [...edited, ...[...owners].flatMap((id) => relationshipsOf(model, id))];
+  const followed = changeByIds(relationships, new Set(touched.map(({ id }) => id)), (relationship) => {
+    const old = former.get(relationship.id);
+    if (!old) return relationship;
 
     const was = { ...getUsual(target), ...getCardinalitiesOfFields(before, old) };
     const now = { ...getUsual(target), ...getCardinalitiesOfFields(model, relationship) };
