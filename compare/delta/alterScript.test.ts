@@ -754,6 +754,23 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
   expect(paused && listStatements(paused)).toEqual(lines);
 });
 
+test('old rows keep the values of a column that is no longer computed, and tell how long they were valid', async () => {
+  const [old, present] = await Promise.all(
+    ['c AS (n + 1)', 'c int'].map((column) => modelOfDdl(versioned.replace('n int', `n int, ${column}`))),
+  );
+  const script = await writeAlter(old!, present!);
+  expect(script.match(/= O(?:FF|N)\b|(?:DROP|ADD) PERIOD|SET \[stored_c\] = \[c\]|sp_rename \S+/g)).toEqual([
+    '= OFF',
+    'DROP PERIOD',
+    'SET [stored_c] = [c]',
+    "sp_rename N'[dbo].[t].[stored_c]',",
+    'SET [stored_c] = [c]',
+    "sp_rename N'[past].[t].[stored_c]',",
+    'ADD PERIOD',
+    '= ON',
+  ]);
+});
+
 test.each([
   ['lack a value', 'n int NOT NULL', '[n] IS NULL'],
   ['hold too much for a new type', 'n smallint', 'TRY_CONVERT(SMALLINT, [n]) IS NULL AND [n] IS NOT NULL'],

@@ -5,7 +5,7 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, HistoryTable, Table } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
-import { type ColumnPair, getExpression, isComputedAnew } from './columnPairs.ts';
+import { type ColumnPair, getExpression, isComputedAnew, isToBeStored } from './columnPairs.ts';
 import type { HeldChanges } from './heldChanges.ts';
 import type { ColumnPlan } from './planColumns.ts';
 import { withDrops } from './steps.ts';
@@ -28,7 +28,7 @@ interface Pausing {
 export const pauseHistory = (pausing: Pausing): TableChanges => {
   const { job, changed, plan, released, changes } = pausing;
   const { provider } = job;
-  const { standing, table } = changed;
+  const { standing, renamed, table } = changed;
   const history = provider.findHistory(standing);
   const wanted = provider.findHistory(table);
   if (Boolean(history) !== Boolean(wanted)) return beginOrEndHistory(pausing, wanted);
@@ -38,6 +38,7 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
   const isRefused =
     losesKey ||
     plan.columns.some(comesComputed) ||
+    plan.pairs.some(isToBeStored) ||
     plan.pairs.some(({ old, new: column }) => {
       const isDemanded = old && column?.isRequired && !old.isRequired;
       return isDemanded && history && provider.fillHistory(column, history).length > 0;
@@ -47,11 +48,16 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
     return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
   }
+  // To fill a column would otherwise count as a change of each row, and what was valid until then would be in no table.
+  const isRefilled = plan.pairs.some(isToBeStored);
+  const [endPeriod, beginPeriod] = isRefilled
+    ? [provider.dropPeriod({ old: standing, new: table }), provider.addPeriod({ old: renamed, new: table })]
+    : [[], []];
   return {
     ...changes,
-    release: [...provider.switchHistory(standing, undefined, 'for now'), ...changes.release],
+    release: [...provider.switchHistory(standing, undefined, 'for now'), ...endPeriod, ...changes.release],
     alter: [...changes.alter, ...alterHistory(pausing, history)],
-    constrain: [...changes.constrain, ...provider.switchHistory(table, history, 'for now')],
+    constrain: [...changes.constrain, ...beginPeriod, ...provider.switchHistory(table, history, 'for now')],
   };
 };
 
@@ -89,18 +95,26 @@ const alterHistory = (
 ): readonly Change[] => {
   const { standing, renamed, table } = changed;
   const computed = plan.steps.filter(({ pair }) => comesComputed(pair));
+  const stored = plan.pairs.filter(isToBeStored);
+  const afterStoring = new Map(plan.columns.map((pair) => [pair.new?.properties.id, pair]));
   const gone = plan.pairs.filter(
     (pair) =>
+      !stored.includes(pair) &&
       getExpression(pair.old) !== '' &&
       (plan.away.has(pair) || !pair.new || !pair.renamed || isComputedAnew(pair.renamed, pair.new)),
   );
   const listIds = (columns: readonly (Column | undefined)[]) => new Set(columns.map((column) => column?.properties.id));
   const goneIds = listIds(gone.map(({ old }) => old));
   const computedIds = listIds(computed.map(({ pair }) => pair.new));
-  const [before, underNewNames] = [standing, renamed].map((each) => describeHistory(each, history, goneIds)) as [
-    Table,
-    Table,
-  ];
+  const storedIds = listIds(stored.map(({ new: column }) => column));
+  const describeBefore = (state: Table, version: 'old' | 'renamed'): Table => {
+    const columns = state.columns.map((column) => {
+      const { id } = column.properties;
+      return (storedIds.has(id) ? afterStoring.get(id)?.[version] : undefined) ?? column;
+    });
+    return describeHistory({ ...state, columns }, history, goneIds);
+  };
+  const [before, underNewNames] = [describeBefore(standing, 'old'), describeBefore(renamed, 'renamed')];
   const wanted = describeHistory(table, history, computedIds);
   const filledBefore = new Set(
     before.columns.flatMap(({ isRequired, properties }) => (isRequired ? properties.id : [])),
@@ -123,6 +137,9 @@ const alterHistory = (
       pair.old
         ? withDrops(provider.dropColumn(pair.old, { ...standing, ...history }), plan.away.get(pair) === 'deletion')
         : [],
+    ),
+    ...stored.flatMap(({ old, new: column }) =>
+      old && column ? provider.storeValues({ old, new: column }, { ...standing, ...history }) : [],
     ),
     ...change({ standing: before, renamed: underNewNames, table: unfilled }),
     ...demanded.flatMap((column) => provider.fillHistory(column, history)),
