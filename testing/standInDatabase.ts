@@ -288,7 +288,7 @@ const procedures = `
   CREATE VIEW public.capital_columns AS SELECT upper(table_schema) AS table_schema, upper(table_name) AS table_name,
     upper(column_name) AS column_name, ordinal_position FROM information_schema.columns;
   CREATE VIEW public.capital_table_constraints AS SELECT upper(table_schema) AS table_schema,
-    upper(table_name) AS table_name, upper(constraint_name) AS constraint_name FROM information_schema.table_constraints;
+    upper(table_name) AS table_name, upper(constraint_name) AS constraint_name, constraint_type FROM information_schema.table_constraints;
   CREATE VIEW public.capital_tables AS SELECT DISTINCT table_schema, table_name FROM public.capital_columns;
   CREATE VIEW public.foreign_keys AS SELECT oid AS object_id, conname AS name, conrelid AS parent_object_id,
     confrelid AS referenced_object_id FROM pg_constraint WHERE contype = 'f';

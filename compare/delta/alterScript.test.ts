@@ -721,9 +721,9 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
     'id bigint NOT NULL, n smallint, m int NOT NULL DEFAULT 5',
     [
       'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
-      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NULL',
+      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [past].[t] ADD [m] INT',
       'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
       'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
@@ -879,9 +879,9 @@ test('defaults that stay or change hand on their names first', async () => {
     'SET QUOTED_IDENTIFIER ON',
     "EXEC sp_rename N'[s].[d]', N'deleted_d', N'OBJECT'",
     "EXEC sp_rename N'[s].[e]', N'deleted_e', N'OBJECT'",
-    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
     'ALTER TABLE [s].[t] DROP CONSTRAINT [deleted_e]',
     'ALTER TABLE [s].[t] ADD CONSTRAINT [d] DEFAULT 2 FOR [b]',
+    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
   ]);
 });
 

@@ -117,11 +117,22 @@ test.each(dialects)(
       const script = await writeAlter(old, present, { format, matching: 'id' });
       await database.run(await writeDdl(old, { format }));
       const kept = Object.values(pickKept(await fillFor(script, database), old, present));
+      await database.run(script);
+      const wanted = await database.describe();
+      await database.clear();
+      await database.run(await writeDdl(old, { format }));
+      await fillFor(script, database);
       const end = createPicker(seed + 4000)([...script.matchAll(/;$|^GO$/gm)].map((_, place) => place));
       await database.run(script, { goesOn: true, end });
+      const title = `Seed ${seed}, ended behind ${end}\n${script}`;
+      const isDone = await database.run(script).then(
+        () => true,
+        () => false,
+      );
+      if (isDone) expect(await database.describe(), title).toEqual(wanted);
       await database.run(script, { goesOn: true });
       const values = (await database.readValues()).map((column) => column.values);
-      expect(values, `Seed ${seed}, ended behind ${end}\n${script}`).toEqual(expect.arrayContaining(kept));
+      expect(values, title).toEqual(expect.arrayContaining(kept));
       await database.clear();
     }
   },

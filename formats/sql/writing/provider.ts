@@ -210,8 +210,9 @@ export interface Change extends Statement {
   readonly expects?: Id | undefined;
   /** The schema, table or column that the change creates. */
   readonly creates?: Id | undefined;
-  /** The key or check that the change adds. */
+  /** The key or check that the change adds. A primary key may have no name. */
   readonly addsConstraint?: OwnName | undefined;
+  readonly createsView?: SchemaObject | undefined;
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
   readonly dropsParent?: DroppedParent | undefined;
   readonly dropsForeignKey?: StandingForeignKey | undefined;
@@ -221,6 +222,8 @@ export interface Change extends Statement {
   readonly needsNewTable?: boolean;
   /** Whether it has several statements, of which none may run without the others. */
   readonly isWhole?: boolean;
+  /** Whether no name tells that an existing column has changed, so that it has to come before what is told by one. */
+  readonly leavesNoSign?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
 }
@@ -243,12 +246,12 @@ export interface ListedNames {
   readonly schemas: readonly Schema[];
   readonly tables: readonly SchemaObject[];
   readonly columns: readonly OwnName[];
-  /** The names of keys and checks. */
+  /** Keys and checks. One without a name is the primary key of its table. */
   readonly constraints: readonly OwnName[];
 }
 
 /** The name of something in a table. */
-interface OwnName {
+export interface OwnName {
   readonly table: SchemaObject;
   readonly name: string;
 }

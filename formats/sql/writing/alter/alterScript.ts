@@ -271,6 +271,7 @@ const listSteps = (job: DdlJob, delta: Delta): Planned => {
     );
   const [together, late] = [listAlterations(first), listAlterations(last)];
   const runsAlone = ({ change }: Step): boolean => change.runsAlone === true;
+  const leavesNoSign = ({ change }: Step): boolean => change.leavesNoSign === true;
   const standingNames = new Set(changed.map(({ standing }) => nameFully(standing).toLowerCase()));
   const takesName = ({ id }: Entity): boolean =>
     standingNames.has(nameFully(describeOne(jobs.present, id)).toLowerCase());
@@ -288,7 +289,10 @@ const listSteps = (job: DdlJob, delta: Delta): Planned => {
       .flatMap((entity) => drop(jobs.standing, entity, delta)),
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
-    ...without(together, runsAlone),
+    ...without(
+      together.toSorted((a, b) => Number(leavesNoSign(b)) - Number(leavesNoSign(a))),
+      runsAlone,
+    ),
     ...noteStanding(
       { ...job, model: delta.new },
       created.filter(({ id }) => !isItemActivated(indexById(delta.old.collections).get(id) ?? {})),

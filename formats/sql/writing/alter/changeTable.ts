@@ -136,13 +136,10 @@ interface TableWork {
 
 /** Removes everything that uses columns which are about to change. */
 const release = (
-  { job: { provider }, changed: { standing, later }, plan: { columns, away, late } }: TableWork,
+  { job: { provider }, changed: { standing, later }, plan: { columns, away } }: TableWork,
   released: HeldChanges['released'],
 ): readonly Change[] => [
-  ...released.flatMap(({ drop, dropLater, newColumns, obstacle }) => {
-    const waits = obstacle === 'deletion' || newColumns.some((name) => late.has(name));
-    return withDrops(waits ? dropLater : drop, waits);
-  }),
+  ...released.flatMap(({ drop, dropLater, obstacle }) => (obstacle === 'deletion' ? withDrops(dropLater) : drop)),
   ...[...away].flatMap(([pair, obstacle]) => {
     if (!pair.old) return [];
     if (pair.new && isToBeStored(pair)) return provider.storeValues({ old: pair.old, new: pair.new }, standing);
@@ -193,8 +190,12 @@ const alter = (work: TableWork): readonly Change[] => {
       if (early.has(step)) return [];
       const isFreed = freed.has(pair.new?.name.toLowerCase() ?? '');
       const isRenamed = pair.old !== undefined && pair.old.name !== pair.new?.name;
-      const written = withDrops(changeColumn(job, { ...pair, isFreed }, table), needsDrop);
       const isAdded = pair.new !== undefined && !(pair.old && isActive(pair.old));
+      const leavesNoSign = !isMoved && !isAdded && !isRenamed && !getExpression(pair.new);
+      const written = withDrops(changeColumn(job, { ...pair, isFreed }, table), needsDrop).map((change) => ({
+        ...change,
+        leavesNoSign,
+      }));
       const changes = isAdded
         ? creating(written, pair.new.properties.id)
         : expecting(written, pair.old?.properties.id, isRenamed);

@@ -1,13 +1,15 @@
 import { shortenList } from '../../../../common/shortenList.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import type { Change, ExpectedNames, ListedNames } from '../provider.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { isActive } from '../lists.ts';
+import type { Change, ExpectedNames, ListedNames, OwnName, Table } from '../provider.ts';
 import { joinFilled } from '../values.ts';
-import type { Jobs } from './jobs.ts';
+import { describeOne, type Jobs } from './jobs.ts';
 import { listPlacesAfter, listPlacesBefore, type Place } from './places.ts';
 import { certainties, type Certainty, chooseSigns, listSigns } from './signs.ts';
 import { at, type Step } from './steps.ts';
-import { listConstraintNames } from './constraintNames.ts';
+import { listConstraintNames, type TakenNames } from './constraintNames.ts';
 import { nameFully, toNameKey } from '../order.ts';
 
 /** Marks changes that drop or rename an object of the old model. */
@@ -83,7 +85,12 @@ export const refuseOtherDatabases = (
   };
 };
 
-/** The names that tell that all these changes have been made. Nothing if there are none. */
+/**
+ * The names that tell that all these changes have been made. Nothing if there are none.
+ *
+ * A change may stop halfway, behind the first new name. Keys and views come last, so all of them have to be there, too,
+ * although some have been there before.
+ */
 export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
   const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(({ to }) => to === Infinity);
   /** What is in them isn't listed. */
@@ -93,14 +100,25 @@ export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<Expecte
     return places.filter(({ owners }) => !owners.some((owner) => keys.has(owner)));
   };
   const [fresh, gone] = [list('fresh'), list('gone')];
-  const known = listConstraintNames(jobs.old, jobs.old.model.collections);
-  const constraints = changes.flatMap(({ addsConstraint: added }) =>
-    added?.name && !known.has(toNameKey(added.table.schema.name, added.name)) ? added : [],
-  );
-  return fresh.length + gone.length + constraints.length > 0
-    ? { present: { ...listNames(fresh), constraints }, absent: listNames(gone) }
-    : undefined;
+  const [before, now] = [jobs.old, jobs.present].map((job) => listConstraintNames(job, job.model.collections)) as [
+    TakenNames,
+    TakenNames,
+  ];
+  const isIn = (names: TakenNames, { table, name }: OwnName): boolean => names.has(toNameKey(table.schema.name, name));
+  const keyed = indexById(jobs.present.model.collections);
+  const isLasting = (added: OwnName): boolean =>
+    added.name === ''
+      ? keyed.has(added.table.id) && hasPrimaryKey(describeOne(jobs.present, added.table.id))
+      : isIn(now, added);
+  const constraints = changes.flatMap(({ addsConstraint: added }) => (added && isLasting(added) ? added : []));
+  const isTold = fresh.length + gone.length > 0 || constraints.some((each) => each.name !== '' && !isIn(before, each));
+  if (!isTold) return undefined;
+  const present = listNames(fresh);
+  const views = changes.flatMap(({ createsView }) => createsView ?? []);
+  return { present: { ...present, tables: [...present.tables, ...views], constraints }, absent: listNames(gone) };
 };
+
+const hasPrimaryKey = ({ keys }: Table): boolean => keys.some((key) => isActive(key) && key.keyType === 'PRIMARY KEY');
 
 const listNames = (places: readonly Place[]): ListedNames => ({
   schemas: places.flatMap(({ schema, table }) => (table ? [] : schema)),

@@ -89,7 +89,8 @@ const holdConstraint = (
           : provider.addConstraint(constraint, table),
       isActivated: isActivated && table.isActivated,
       demand,
-      addsConstraint: { table, name },
+      // The database has made up the names of the others.
+      ...((name || kind === 'PRIMARY KEY') && { addsConstraint: { table, name } }),
     },
   };
 };

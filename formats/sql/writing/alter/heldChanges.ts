@@ -53,8 +53,6 @@ interface ConstrainedOne {
 interface ReleasedOne extends Held {
   /** Finds it after all changes that delete nothing. */
   readonly dropLater: Held['drop'];
-  /** The new names of its columns. */
-  readonly newColumns: readonly string[];
   readonly obstacle: Obstacle;
 }
 
@@ -103,7 +101,9 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const appliesAll = appliesDrops(job);
   const single = pairs.map(({ isReplaced, ...pair }) => {
     const { each, standingOne, wait } = pair;
-    const forced = findObstacle(each, standingOne, { ...columns, remade });
+    const obstacle = findObstacle(each, standingOne, { ...columns, remade });
+    // The change of a column waits for its new name.
+    const forced = obstacle && each.columns.some((name) => columns.late.has(name)) ? 'deletion' : obstacle;
     return { ...pair, state: findState({ forced, wait, isReplaced, appliesAll }) };
   });
   const twins = Map.groupBy(single, ({ each }) => each.twins);
@@ -134,10 +134,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     .filter((held) => !before.has(describe(held)) || gone.has(describe(held)))
     .map((held): ConstrainedOne => {
       const old = planned.find(({ successor }) => successor === held);
-      const isSame = before.has(describe(held));
-      // Such a one isn't removed either until its columns have their names.
-      const isLate = isSame && held.columns.some((name) => columns.late.has(name));
-      const wait = isSame ? (isLate ? 'deletion' : undefined) : (old?.wait ?? findWait(held, old?.each, columns));
+      const wait = before.has(describe(held)) ? undefined : (old?.wait ?? findWait(held, old?.each, columns));
       const isHeldUp = waiting.has(describe(held)) || (held.name !== '' && heldNames.has(held.name.toLowerCase()));
       const isOldThere = old?.state === 'comes back' || old?.state === 'is left to a person';
       return { held, wait: wait ?? (isHeldUp ? 'deletion' : undefined), replaced: isOldThere ? old.each : undefined };
@@ -159,10 +156,9 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     ),
   );
   return {
-    released: going.map(({ each, standingOne, dropLater, obstacle }) => ({
+    released: going.map(({ standingOne, dropLater, obstacle }) => ({
       ...standingOne,
       dropLater,
-      newColumns: each.columns,
       obstacle,
     })),
     constrained,

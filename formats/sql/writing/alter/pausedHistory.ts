@@ -130,7 +130,9 @@ const alterHistory = (
   };
   const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
     // Conditions on the rows are checked at the beginning of the script.
-    changeHistory({ ...states, interimName: undefined }).alter.map((each) => omit(each, ['demand', 'expects']));
+    changeHistory({ ...states, interimName: undefined }).alter.map((each) =>
+      omit(each, ['demand', 'expects', 'leavesNoSign']),
+    );
 
   return [
     ...gone.flatMap((pair) =>

@@ -42,6 +42,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const change = {
       statement: state === 'stays' ? '' : (alter ?? createViewDdl(jobs.present, view)),
       isActivated: true,
+      ...(isActive(view) && { createsView: view }),
     };
     // By then, the schema has its new name.
     const old = state === 'is left to a person' ? standing.get(view.id) : undefined;

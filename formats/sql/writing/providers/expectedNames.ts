@@ -65,7 +65,8 @@ const countNames = (
     count(
       'INFORMATION_SCHEMA.TABLE_CONSTRAINTS',
       constraints.map(
-        ({ table, name }) => `${isIn(table)} AND ${read('CONSTRAINT_NAME')} = ${write(name, table.schema)}`,
+        ({ table, name }) =>
+          `${isIn(table)} AND ${name ? `${read('CONSTRAINT_NAME')} = ${write(name, table.schema)}` : "CONSTRAINT_TYPE = 'PRIMARY KEY'"}`,
       ),
     ),
   ];
