@@ -1,13 +1,19 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { emptyLayout, type ErdBox, type Size } from '../../model/layout.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { createSchemaLikeRealOnes, judgePicture, placeInRows } from '../../testing/arrangements.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { createShopSource } from '../../testing/exampleShop.ts';
 import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
 import { fitView, usualPane } from '../view.ts';
 import { arrangeBoxes, showsOrder } from './arrange.ts';
+import { placeNewObjects } from './placeNewObjects.ts';
 
 const arrange = ({
   model,
@@ -121,6 +127,22 @@ test.each([
 
   expect(fitView(getBoundaries(containers), pane).zoom).toBeGreaterThan(zoom);
   expect([countOverlaps(boxes), turned]).toEqual([0, []]);
+});
+
+test('where two arrangements can be read as well, children stand to the right of their parents', async () => {
+  const model = await modelOfDdl(readFileSync('examples/shop.sql', 'utf8'), 'postgres');
+  const { options } = createShopSource();
+  const { layout } = await placeNewObjects({
+    document: { model, layout: emptyLayout },
+    target: exampleTarget,
+    options,
+  });
+  const places = indexById(layout.erd);
+  const rightwards = model.relationships!.filter(
+    ({ parentCollection = '', childCollection = '' }) =>
+      places.get(parentCollection)!.x + 100 < places.get(childCollection)!.x,
+  );
+  expect(rightwards.length).toBeGreaterThan(model.relationships!.length / 2);
 });
 
 const getOffsets = (boxes: readonly ErdBox[], fromId: string) => {

@@ -59,15 +59,15 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
   const needs = ids.map((id) => ({ id, area: (Math.sqrt(guessArea(members.get(id) ?? [])) + 2 * margin) ** 2 + 1 }));
   const room = getRoom(pane);
   let frames: readonly Bundle[] = [];
-  let zoom = 0;
+  let best = 0;
   for (const stretch of boxes.length > mostInOrder ? [1] : stretches) {
     const shape = (stretch * room.width) / room.height;
     const plan = createFloorPlan(needs, outer.map(toGroups), shape);
     const filled = await fillRooms({ ...request, rooms: getRooms(plan), members, linksOf, margin });
     const tried = placeFrames({ plan, frames: filled, shape });
-    const shown = getFittingZoom(getBoundaries(tried) ?? room, pane);
-    if (shown > zoom) [frames, zoom] = [tried, shown];
-    if (zoom === 1) break;
+    // Of two that are shown nearly as large as each other, the one that shows the order better is clearer.
+    const shown = getFittingZoom(getBoundaries(tried) ?? room, pane) * (1 + getOrder(tried, links) / 10);
+    if (shown > best) [frames, best] = [tried, shown];
   }
   const origin = { x: erdConfig.padding, y: erdConfig.padding };
   const placed = frames.map((frame) => moveBy(frame, origin));
@@ -83,6 +83,16 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
  * may fill the pane better than its own.
  */
 const stretches = [1, 0.8, 1.25, 0.65, 1.6, 0.5, 2];
+
+/** Returns the share of the lines that run from a parent to the right. */
+const getOrder = (frames: readonly Bundle[], links: readonly Link[]): number => {
+  const places = indexById(frames.flatMap(unbundle));
+  const rightwards = links.filter((ends) => {
+    const [parent, child] = ends.map((id) => places.get(id));
+    return parent && child && parent.x + parent.width <= child.x;
+  });
+  return rightwards.length / Math.max(1, links.length);
+};
 
 interface Arranging {
   /** The boxes before the arrangement. */
