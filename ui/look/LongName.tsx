@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { useEffect, useRef, type ReactNode } from 'react';
 import { splitLongName } from '../../common/splitLongName.ts';
 
 export interface LongNameProps {
@@ -24,12 +24,59 @@ export const LongName = ({ name, mark = (text) => text, match }: LongNameProps) 
   }
 
   const [start, end] = parts;
+  return <CutName start={start}>{[mark(start, 0), mark(end, start.length)]}</CutName>;
+};
+
+interface CutNameProps {
+  readonly start: string;
+  /** Both parts as they are shown. */
+  readonly children: readonly [ReactNode, ReactNode];
+}
+
+const CutName = ({ start, children }: CutNameProps) => {
+  const first = useRef<HTMLSpanElement>(null);
+  const last = useRef<HTMLSpanElement>(null);
+  // Instead of a letter that doesn't fit, the browser leaves a gap after "…", as if two names stood there.
+  useEffect(() => {
+    if (!first.current) return undefined;
+    const observer = new ResizeObserver(([entry]) => {
+      if (!first.current || !last.current || !entry) return;
+      const { fontWeight, fontSize, fontFamily } = getComputedStyle(first.current);
+      const font = `${fontWeight} ${fontSize} ${fontFamily}`;
+      last.current.style.translate = `${-measureGap({ text: start, width: entry.contentRect.width, font })}px`;
+    });
+    observer.observe(first.current);
+    return () => observer.disconnect();
+  }, [start]);
+
   return (
     <span className="long-name">
-      <span className="name">{mark(start, 0)}</span>
-      <span className="name-end">
-        <span>{mark(end, start.length)}</span>
+      <span ref={first} className="name">
+        {children[0]}
+      </span>
+      <span ref={last} className="name-end">
+        <span>{children[1]}</span>
       </span>
     </span>
   );
+};
+
+interface ShortenedText {
+  readonly text: string;
+  readonly width: number;
+  readonly font: string;
+}
+
+let pen: CanvasRenderingContext2D | null = null;
+
+const measureGap = ({ text, width, font }: ShortenedText): number => {
+  pen ??= document.createElement('canvas').getContext('2d');
+  if (!pen) return 0;
+  pen.font = font;
+  const measure = (part: string): number => pen?.measureText(part).width ?? 0;
+  if (measure(text) <= width + 0.5) return 0;
+  const room = width - measure('…');
+  let length = text.length - 1;
+  while (length > 0 && measure(text.slice(0, length)) > room) length -= 1;
+  return Math.max(0, room - measure(text.slice(0, length)));
 };
