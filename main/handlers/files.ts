@@ -9,6 +9,7 @@ import { decodeFile } from '../files/decodeFile.ts';
 import { findPersonalFolders } from '../files/personalFolders.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
 import { readInTurn } from '../files/readInTurn.ts';
+import { ensureFolderAnswers } from '../processes/ensureFolderAnswers.ts';
 import { resolveLink, writeWholeFile, type Content } from '../files/writeWholeFile.ts';
 import { findRealPath } from '../../workers/findRealPath.ts';
 import { temporaryTexts } from '../../workers/temporaryTexts.ts';
@@ -31,10 +32,11 @@ export const createHandlers = (): Handlers<keyof FileChannels> => ({
     if (isPrivate) await chmod(path, 0o700);
   },
   'files:describe': async ({ path }, asking) => describeFile(await toNameOnDisk(path), asking),
-  'files:isAmong': async ({ path, others }) =>
-    (await Promise.all(others.map(async (other) => other && findPlaceOnDisk(other)))).includes(
-      await findPlaceOnDisk(path),
-    ),
+  'files:isAmong': async ({ path, others }) => {
+    const finding = others.map((other) => other && findPlaceOnDisk(other));
+    const [place, ...places] = await Promise.all([findPlaceOnDisk(path), ...finding]);
+    return places.includes(place);
+  },
   'files:listFolder': async ({ path }, asking) => {
     const entries = await readdir(path, { withFileTypes: true });
     const describe = async (entry: Dirent) => {
@@ -66,11 +68,19 @@ const followLink = async (path: string): Promise<string | undefined> => {
   return target === resolve(path) ? undefined : findPlaceOnDisk(target);
 };
 
-/** Finds the real path of a file, even if it doesn't exist yet in a folder that is a link. */
-const findPlaceOnDisk = (path: string): Promise<string> =>
-  findRealPath(path).catch(async () =>
-    resolve(await findRealPath(dirname(path)).catch(() => dirname(path)), basename(path)),
+/**
+ * Finds the real path of a file, even if it doesn't exist yet in a folder that is a link. On a disk that doesn't answer,
+ * the path stays as it is: a model there mustn't keep anybody from opening others, or from saving it elsewhere.
+ */
+const findPlaceOnDisk = async (path: string): Promise<string> => {
+  const folder = dirname(resolve(path));
+  const isSilent = await ensureFolderAnswers(folder).then(
+    () => false,
+    () => true,
   );
+  if (isSilent) return resolve(path);
+  return findRealPath(path).catch(async () => resolve(await findRealPath(folder).catch(() => folder), basename(path)));
+};
 
 /**
  * Returns the path as it is written on disk. Many disks ignore differences such as "shop.json" and "Shop.json", or an

@@ -21,10 +21,9 @@ const watchOf = memoize((window: Peer) => {
   return {
     stop,
     start: async (filePath: string): Promise<void> => {
-      const stopped = stop();
-      current = stopped.then(() =>
-        watchFile(filePath, (change) => window.push('modelFile:changed', { ...change, filePath })),
-      );
+      // The disk of the file before may not answer, so nobody waits for that.
+      void stop();
+      current = watchFile(filePath, (change) => window.push('modelFile:changed', { ...change, filePath }));
       await current;
     },
   };

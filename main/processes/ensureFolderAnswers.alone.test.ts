@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createHandlers } from '../handlers/files.ts';
 import { runGitProcess } from '../git/gitProcess.ts';
 
 const disk = vi.hoisted(() => ({ answer: () => {} }));
@@ -22,4 +23,10 @@ test('no program is started in a folder whose disk doesn’t answer; nobody wait
   const later = run();
   disk.answer();
   expect(await later).toMatch(/^git version/);
+});
+
+test('a file on such a disk is no other file, and keeps nobody from opening or saving that', async () => {
+  const isAmong = createHandlers()['files:isAmong']({ path: '/a/shop.json', others: ['/b/shop.json'] }, {} as never);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await isAmong).toBe(false);
 });

@@ -31,6 +31,11 @@ test('another instance counts as long as it lives, also when it was killed', asy
   expect(await isAnotherInstanceRunning(folder)).toBe(false);
 });
 
+test.skipIf(process.platform === 'win32')('one that can only take calls, and not answer them, is dead', async () => {
+  other.kill('SIGSTOP');
+  expect(await isAnotherInstanceRunning(folder)).toBe(false);
+});
+
 test('where nothing can be written, the start goes on', async () => {
   expect(await isAnotherInstanceRunning(join(import.meta.filename, 'instances'))).toBe(false);
 });

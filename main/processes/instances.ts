@@ -92,14 +92,20 @@ const listen = async (folder: string): Promise<void> => {
 const isAnswering = async (folder: string, name: string): Promise<boolean> => {
   const address = process.platform === 'win32' ? pipeOf(name) : await readlink(join(folder, name)).catch(() => '');
   return new Promise((resolve) => {
-    const socket = connect(address || join(folder, name));
-    socket.on('connect', () => {
+    const socket = connect(address || join(folder, name)).resume();
+    // Every instance hangs up at once. One that was killed while it waited for a disk can't end before that answers, and
+    // its socket still takes calls.
+    socket.on('end', () => resolve(true));
+    socket.setTimeout(patience, () => {
       socket.destroy();
-      resolve(true);
+      resolve(false);
     });
     const removeName = () => rm(join(folder, name), { force: true }).catch(() => {});
     socket.on('error', () => resolve(removeName().then(() => false)));
   });
 };
+
+/** In milliseconds. */
+const patience = 3000;
 
 const pipeOf = (name: string): string => `\\\\.\\pipe\\quorvelan-studio-${name}`;

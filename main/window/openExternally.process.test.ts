@@ -13,9 +13,9 @@ test.runIf(process.platform === 'linux').each([
   [`${ownAddress}/inside`, []],
   ['file://other/share/plan.pdf', []],
   ['file:////other/share/plan.pdf', []],
-])('a link to %s opens %j', (address, opened) => {
+])('a link to %s opens %j', async (address, opened) => {
   vi.mocked(spawn).mockClear();
-  showInFolder(address);
+  await showInFolder(address);
   expect(vi.mocked(spawn).mock.calls.flatMap(([, words]) => words)).toEqual(opened);
 });
 

@@ -1,5 +1,5 @@
 import { spawn, type SpawnOptions } from 'node:child_process';
-import { statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { isInTestEnvironment } from '../environment.ts';
@@ -32,12 +32,15 @@ export const openPath = async (path: string): Promise<boolean> => isInTestEnviro
  * Shows a file in the file manager. Paths on other computers are ignored, since opening them would send the person's
  * login there.
  */
-export const showInFolder = (address: string): void => {
+export const showInFolder = async (address: string): Promise<void> => {
   const url = URL.parse(address);
   if (url?.protocol !== 'file:' || url.host !== '' || /^\/([/\\]|%2f|%5c)/i.test(url.pathname)) return;
   const path = resolve(fileURLToPath(url));
   const folder = dirname(path);
-  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return;
+  const found = await ensureFolderAnswers(folder)
+    .then(() => stat(folder))
+    .catch(() => undefined);
+  if (!found?.isDirectory()) return;
   // A Mac would run a folder that is an application instead of showing it.
   if (process.platform === 'darwin') void openWithSystem(path, ['open', '-R']);
   else void openOnDisk(folder);

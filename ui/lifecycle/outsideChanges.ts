@@ -1,10 +1,10 @@
 import type {} from '../../common/channels/files.ts';
-import { withTimeLimit } from '../../common/withTimeLimit.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { fileLost, fileTouched, lossTold } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
+import { describeInTime } from './describeInTime.ts';
 import { areSavedAlike } from './saving/printToSave.ts';
 
 /**
@@ -23,24 +23,12 @@ export type OutsideChange =
 export const findOutsideChange: Thunk<Promise<OutsideChange | undefined>> = async function findOutsideChangeAction(
   dispatch,
   getState,
-  { host },
 ) {
   const { path, changedAt: known, ignoredChange, session } = getState().openFile;
   if (path === undefined) return undefined;
 
-  if (unanswered.has(path)) return { kind: 'silent' };
-  const description = host.main.request('files:describe', { path });
-  const answer = await withTimeLimit(description, patience, path).then(
-    (found) => ({ file: found }),
-    () => undefined,
-  );
-  if (!answer) {
-    // Each question that waits takes a thread of the main process.
-    unanswered.add(path);
-    const end = () => void unanswered.delete(path);
-    description.then(end, end);
-    return { kind: 'silent' };
-  }
+  const answer = await dispatch(describeInTime(path));
+  if (!answer) return { kind: 'silent' };
   const { file } = answer;
   const { openFile } = getState();
   const isOpenStill = openFile.session === session && openFile.path === path;
@@ -53,11 +41,6 @@ export const findOutsideChange: Thunk<Promise<OutsideChange | undefined>> = asyn
   if (getState().openFile.session === session) dispatch(fileTouched(changedAt));
   return undefined;
 };
-
-const unanswered = new Set<string>();
-
-/** In milliseconds. */
-const patience = 5000;
 
 /** A file that git has taken to another branch and back is newer, and still the same model. */
 const hasSavedContent = (path: string): Thunk<Promise<boolean>> =>

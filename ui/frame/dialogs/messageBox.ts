@@ -1,5 +1,6 @@
 import { getText } from '../../../config/texts/getText.ts';
 import type { Unattended } from '../../host/host.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { defineDialog, openDialog } from './dialogs.ts';
 
@@ -70,6 +71,10 @@ export const showMessageBox = <Button extends string = 'ok'>(
     const buttons = { ok: getText('MODAL_WINDOW___OK') };
     return dispatch(openDialog(messageBox, { buttons, ...request })) as Promise<Button | undefined>;
   };
+
+/** Whether the person has this message in front of them already: what fails again needn't tell it again. */
+export const isMessageShown = ({ dialogs }: WindowState, message: string): boolean =>
+  dialogs.some(({ name, request }) => name === messageBox.name && (request as MessageBoxRequest).message === message);
 
 /** The button of a message about a failure, where "OK" would be wrong. */
 export const closeButton = { close: getText('MODAL_WINDOW___CLOSE') };

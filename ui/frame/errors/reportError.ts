@@ -1,7 +1,7 @@
 import { isCancellation } from '../../../common/cancellation.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { messageBox, showMessageBox, type MessageBoxRequest } from '../dialogs/messageBox.ts';
+import { isMessageShown, showMessageBox } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getFailureButtons, type ShownFailure } from './failureButtons.ts';
 
@@ -35,10 +35,7 @@ export const reportFailure = ({
     });
 
     // A fault that comes back with every movement of the pointer would bury the window under boxes.
-    const isShown = getState().dialogs.some(
-      ({ name, request }) => name === messageBox.name && (request as MessageBoxRequest).message === message,
-    );
-    if (isShown) return;
+    if (isMessageShown(getState(), message)) return;
     const steps = lastSteps.length > 0 ? [getText('MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
     const details = [stack ?? message, ...steps].join('\n\n');
     const buttons = getFailureButtons({ title, message, details, log });

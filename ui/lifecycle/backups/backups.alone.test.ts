@@ -107,6 +107,25 @@ test('each edit is in a backup, although the disk of the model doesn’t answer;
   expect([await answer(), await failing]).toEqual([expect.stringContaining('would lose your unsaved changes'), false]);
 });
 
+test('after a crash, the work is offered although the disk of its file doesn’t answer', async () => {
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  rename('Not saved');
+  await store.dispatch(saveBackupToTempDirectory());
+  const files = createFileHandlers();
+  await startWindow({
+    'files:describe': (...given) =>
+      given[0].path.startsWith(pathOf('models')) ? new Promise<never>(() => {}) : files['files:describe'](...given),
+  });
+  const wait = setTimeout;
+  vi.stubGlobal('setTimeout', (run: () => void, milliseconds = 0) => wait(run, milliseconds / 50));
+  const offered = store.dispatch(handleBackupModelOnStartup());
+  expect(await answer('yes')).toContain('Not saved');
+  await offered;
+  vi.unstubAllGlobals();
+  expect(store.getState().mainModel.modelName).toBe('Not saved');
+});
+
 test('a backup is never there without what it was made of, which tells what others have changed', async () => {
   store.dispatch(showDocument({ document: shop }));
   await saveAs('shop');

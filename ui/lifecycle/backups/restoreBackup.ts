@@ -6,6 +6,7 @@ import { formatMoment } from '../../look/formatMoment.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { describeInTime } from '../describeInTime.ts';
 import { readModel, tryToRead } from '../opening/readModel.ts';
 import { areSavedAlike } from '../saving/printToSave.ts';
 import { showDocument } from '../opening/showDocument.ts';
@@ -48,10 +49,10 @@ export const offerBackupOf = (path: string): Thunk<Promise<Thunk | undefined>> =
 
 /** What comes back shows the model of the first backup, if the person wants it. */
 const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Promise<Thunk | undefined>> =>
-  async function offerNewestAction(dispatch, _getState, { host }) {
+  async function offerNewestAction(dispatch) {
     if (!backup) return undefined;
     const { path, changedAt, source } = await dispatch(readOriginOfBackup(backup.path));
-    const file = path === undefined ? undefined : await host.main.request('files:describe', { path });
+    const { file } = (path !== undefined && (await dispatch(describeInTime(path)))) || {};
     const isFileNewer =
       file !== undefined && file.changedAt !== changedAt && !(await dispatch(isStillBase(file.path, backup.path)));
     const modelName = await dispatch(readModelName(backup));

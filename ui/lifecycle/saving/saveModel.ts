@@ -5,7 +5,7 @@ import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { explainSavingFailure } from '../../frame/dialogs/files/explainSavingFailure.ts';
 import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { isMessageShown, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { listEntries } from '../../frame/hook.ts';
 import { renameModel } from '../../editing/names/renameModel.ts';
 import type { Document } from '../../../model/document.ts';
@@ -208,12 +208,15 @@ export const saveModelWith = (write: () => Promise<SavedFile>): Thunk<Promise<vo
 
 /** Says why a file couldn't be written. Tells whether the person wants to save the model elsewhere. */
 export const showSavingFailure = (error: unknown, path: string): Thunk<Promise<boolean>> =>
-  async function showSavingFailureAction(dispatch) {
+  async function showSavingFailureAction(dispatch, getState) {
+    const message = explainSavingFailure(error, path);
+    // People press Ctrl+S again while a disk takes its time.
+    if (isMessageShown(getState(), message)) return false;
     const choice = await dispatch(
       showMessageBox({
         type: 'error',
         title: getText('MODAL_WINDOW___ERROR_CHANGES_COULD_NOT_BE_SAVED'),
-        message: explainSavingFailure(error, path),
+        message,
         buttons: {
           saveAs: getText('MAIN_MENU___SAVE_AS'),
           cancel: getText('MODAL_WINDOW___CANCEL'),
