@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { dynamoDbTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertToPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -115,11 +116,18 @@ test('a script that is read into a derived model refers to its tables, by their 
   const { model } = deriveOrUpdate({ target: exampleTarget, model: getEmptyModel(exampleTarget), polyglotModel });
   const text = `
     CREATE TABLE badges (emp int CONSTRAINT of_emp REFERENCES emp (id));
-    CREATE TABLE desks (emp int CONSTRAINT at_desk REFERENCES emp);`;
+    CREATE TABLE desks (emp int CONSTRAINT at_desk REFERENCES emp);
+    CREATE VIEW bosses AS SELECT boss FROM emp;
+    CREATE VIEW all_of_them AS SELECT * FROM emp;`;
   const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
   expect(result.warnings ?? []).toEqual([]);
 
   const merged = await mergeFile(exampleTarget, model, { path: 'badges.sql', format: 'ddl', result });
+  const [{ id, ref = '' } = { id: '' }] = merged.collections!;
+  const fields = indexFields(merged.vodaravoDefinitions!);
+  const shown = merged.views?.map(({ properties }) => properties?.map(({ refIdPath }) => refIdPath));
+  const [key, boss] = fields.get(ref)!.field.properties!.map((field) => [id, ref, field.id]);
+  expect(shown).toEqual([[boss], [key, boss]]);
   const script = await scriptOf({ target: exampleTarget, kindKey: 'DdlScript', model: merged });
   expect(script).toContain('CONSTRAINT [of_emp] FOREIGN KEY ([emp]) REFERENCES [dbo].[emp] ([id])');
   expect(script).toContain('CONSTRAINT [at_desk] FOREIGN KEY ([emp]) REFERENCES [dbo].[emp] ([id])');

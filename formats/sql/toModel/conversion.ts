@@ -6,6 +6,8 @@ import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { View } from '../../../model/view.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
 import { describeLosses, type Loss } from '../../reading/describeLosses.ts';
 import { findTableOfSource } from '../../reading/namesInSource.ts';
 import type { ModelParts, ReadWarning } from '../../reading/reader.ts';
@@ -97,6 +99,12 @@ export const findEntity = (conversion: Conversion, name: ObjectName): Entity | u
   if (known && !indexById(model.collections).has(known.id)) return known;
   const schemaName = name.schemaName || dialect.defaultSchemaName;
   return findTableOfSource(model, { name: name.name, schemaName }) ?? known;
+};
+
+/** A derived table has its columns from a definition. */
+export const withShownColumns = <Table extends Entity | View>(model: Model, table: Table): Table => {
+  const shown = isReference(table) ? resolveEntityReferenceDiff({ model, reference: table }) : undefined;
+  return shown ? { ...table, properties: shown.properties } : table;
 };
 
 export const findView = ({ views, knownViews }: Conversion, name: ObjectName): View | undefined =>

@@ -6,13 +6,12 @@ import { omit, pick } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
 import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
 import { findColumnOfSource } from '../../reading/namesInSource.ts';
 import { readCardinalities } from './cardinalities.ts';
-import { type Conversion, findEntity, leaveOut } from './conversion.ts';
+import { type Conversion, findEntity, leaveOut, withShownColumns } from './conversion.ts';
 import { countLostOptions } from './lostOptions.ts';
 import { findField } from './selectColumns.ts';
 
@@ -85,10 +84,9 @@ const getKeyPaths = (model: Model, entity: Entity): readonly IdPath[] => {
 
 /** A derived table has its columns from a definition, which paths to them pass. */
 const showColumns = (model: Model, table: Entity) => {
-  const { properties } = resolveEntityReferenceDiff({ model, reference: table }) ?? table;
   const above = isReference(table) && table.ref ? [table.ref] : [];
   return {
-    table: { ...table, properties },
+    table: withShownColumns(model, table),
     toShown: ([id = '', ...below]: IdPath): IdPath => [id, ...above, ...below],
   };
 };

@@ -20,7 +20,7 @@ import { quoteTemplates } from '../lexemes.ts';
 import type { ParsedDdl } from '../parsedDdl.ts';
 import { isBalanced } from '../writing/expressions.ts';
 import { isLikePostgres, nameExpression } from './columnNames.ts';
-import { type Conversion, findEntity, findView } from './conversion.ts';
+import { type Conversion, findEntity, findView, withShownColumns } from './conversion.ts';
 
 export interface SelectedColumn {
   readonly name: string;
@@ -144,7 +144,7 @@ export const findOwner = (
   getMeanings(conversion, item, ownSchema)
     // A view may have the name that a table had.
     .map((name) => conversion.views.find(name) ?? findEntity(conversion, name) ?? findView(conversion, name))
-    .find((owner) => owner !== undefined);
+    .flatMap((owner) => (owner ? withShownColumns(conversion.model, owner) : []))[0];
 
 /**
  * The possible meanings of a name in a query, the likeliest first. Without a schema, it belongs to the query's own, or

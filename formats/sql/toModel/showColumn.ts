@@ -3,6 +3,7 @@ import type { Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { omit, textOf } from '../../../model/objects.ts';
 import { getReference } from '../../../modelling/items/newFields.ts';
+import { isReference } from '../../../modelling/navigation.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { type Conversion, findShownField } from './conversion.ts';
 import { createColumn } from './entities.ts';
@@ -23,7 +24,12 @@ export const showColumn = (conversion: Conversion, column: SelectedColumn): Fiel
   const reference = getReference({
     $ref: createRefText('collectionReference', [ownerName, field.code || (field.name ?? '')]),
     refType: 'collectionReference',
-    refIdPath: [owner.id, field.id, ...(isShown && field.ref ? [field.ref] : [])],
+    refIdPath: [
+      owner.id,
+      ...(isReference(owner) && owner.ref ? [owner.ref] : []),
+      field.id,
+      ...(isShown && field.ref ? [field.ref] : []),
+    ],
     name,
     data: { code: name },
   });
