@@ -185,14 +185,12 @@ export interface ModelProperties {
 export interface RelationshipProperties {
   readonly lineSize?: unknown;
   readonly refusedActions?: unknown;
-  /** In a delta: why it is no foreign key, by the dialect of a script. */
+  /** In a delta: its `KeyFaults`. */
   readonly keyFaults?: unknown;
-  /** In a delta: the dialects in which the old version is still a foreign key, and the new one isn't. */
-  readonly standsIn?: unknown;
-  /** In a delta: the actions that the old version can't have any more, but could stand without. */
-  readonly lostActions?: unknown;
   /** In an update script: why it is no foreign key. */
   readonly keyFault?: unknown;
+  /** In an update script: the actions that the existing foreign key can't have any more. */
+  readonly lostActions?: unknown;
   /** In a delta: whether the database may still have a foreign key of this name, that of a relationship which is half-finished now. */
   readonly mayStand?: unknown;
   /** In an update script: why the foreign key stays as it was. */

@@ -68,9 +68,8 @@ const listKeywords = (
   { old, new: present }: Versions<TreeItem>,
 ): readonly string[] => {
   const own = compareProperties({ ...comparing, category, left: old, right: present }).map(({ keyword }) => keyword);
-  // These say where an object lies, what a field refers to, and which actions a key can't have beside others, and where
-  // its old version stays.
-  const others = ['bucketId', 'refIdPath', 'refusedActions', 'standsIn', 'lostActions'].filter(
+  // These say where an object lies, what a field refers to, and which actions a key can't have beside others.
+  const others = ['bucketId', 'refIdPath', 'refusedActions'].filter(
     (keyword) =>
       !own.includes(keyword) &&
       describePlace(getProperty(old, keyword)) !== describePlace(getProperty(present, keyword)),

@@ -1,6 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import { listWrittenDialects } from '../../config/writtenDialect.ts';
-import type { Versions } from '../../formats/delta/delta.ts';
+import type { KeyFaults, Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -20,20 +20,29 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   const dialects = listWrittenDialects(target);
   if (dialects.length === 0) return models;
 
-  const find = (model: Model, relationship: RelationshipRecord): Readonly<Record<string, string>> =>
-    Object.fromEntries(
-      dialects.flatMap((dialect) => {
-        const fault = findKeyFault({ target, model, dialect }, relationship);
-        return fault ? [[dialect, fault.reason]] : [];
-      }),
-    );
+  const findFaults = (
+    model: Model,
+    relationship: RelationshipRecord,
+    standing?: RelationshipRecord,
+  ): KeyFaults | undefined => {
+    const faults = dialects.flatMap((dialect) => {
+      const find = (version: RelationshipRecord) => findKeyFault({ target, model, dialect }, version)?.reason;
+      const reason = find(relationship);
+      if (!reason) return [];
+      // A column that is no longer to be empty only costs the key this action.
+      const lostActions = standing && find(standing) ? listEmptyingActions(standing) : [];
+      const stands = standing && !find(omit(standing, lostActions));
+      return [[dialect, { reason, ...(stands && { lostActions }) }] as const];
+    });
+    return faults.length > 0 ? Object.fromEntries(faults) : undefined;
+  };
   const mark = (model: Model, change: (item: RelationshipRecord) => RelationshipRecord): Model =>
     model.relationships ? { ...model, relationships: mapList(model.relationships, change) } : model;
   const [before, now] = [left, right].map(({ model }) => indexById(model.relationships));
 
   const old = mark(models.old, (relationship) => {
-    const keyFaults = find(left.model, before?.get(relationship.id) ?? relationship);
-    if (Object.keys(keyFaults).length === 0) return relationship;
+    const keyFaults = findFaults(left.model, before?.get(relationship.id) ?? relationship);
+    if (!keyFaults) return relationship;
 
     // A key of this name may also be that of another relationship.
     const mayStand = relationship.isActivated !== false && !hasNamesake(left.model, relationship);
@@ -42,30 +51,13 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   // The keys of half-finished relationships still have the names that these had when they were whole.
   const halfFinished = new Set(old.relationships?.flatMap((each) => (each.mayStand ? each.childCollection : [])));
   const present = mark(models.new, (relationship) => {
-    const keyFaults = find(right.model, now?.get(relationship.id) ?? relationship);
-    if (Object.keys(keyFaults).length === 0) {
-      const mayStand =
-        halfFinished.has(relationship.childCollection) && isDefaultRelationshipName(getNameInDatabase(relationship));
-      return mayStand ? { ...relationship, mayStand } : relationship;
-    }
+    const given = now?.get(relationship.id) ?? relationship;
+    const keyFaults = findFaults(right.model, given, before?.get(relationship.id));
+    if (keyFaults) return { ...relationship, keyFaults };
 
-    const standing = before?.get(relationship.id);
-    if (!standing) return { ...relationship, keyFaults };
-    const listSound = (version: RelationshipRecord): readonly string[] => {
-      const faults = find(right.model, version);
-      return Object.keys(keyFaults).filter((dialect) => !faults[dialect]);
-    };
-    // A column that is no longer to be empty only costs the key this action.
-    const lostActions = listEmptyingActions(standing);
-    const [whole, reduced] = [standing, omit(standing, lostActions)].map(listSound) as [string[], string[]];
-    const isReduced = reduced.length > whole.length;
-    const standsIn = isReduced ? reduced : whole;
-    return {
-      ...relationship,
-      keyFaults,
-      ...(standsIn.length > 0 && { standsIn }),
-      ...(isReduced && { lostActions }),
-    };
+    const mayStand =
+      halfFinished.has(relationship.childCollection) && isDefaultRelationshipName(getNameInDatabase(relationship));
+    return mayStand ? { ...relationship, mayStand } : relationship;
   });
   return { old, new: present };
 };

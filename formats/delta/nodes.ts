@@ -203,7 +203,7 @@ const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
   }),
   relationships: ({ target, delta }, side, item) => {
     const relationship = item as TreeItem as RelationshipRecord;
-    const old = relationship.standsIn ? indexById(delta.old.relationships).get(item.id) : undefined;
+    const old = relationship.keyFaults ? indexById(delta.old.relationships).get(item.id) : undefined;
     const ends = describeEnds(target, delta[side], relationship);
     return old ? { ...ends, standing: describeEnds(target, delta[side], old) } : ends;
   },
