@@ -9,6 +9,7 @@ import type { Document } from '../model/document.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { findDocumentPath } from '../modelling/keys/documentPaths.ts';
 import { getDocument, isSameDocument } from '../ui/store/document.ts';
 import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
@@ -22,6 +23,7 @@ import {
   targetsOfRandomModels as targets,
 } from './edits/createRandomModel.ts';
 import { randomEdits } from './edits/randomEdits.ts';
+import { entity, field, modelOf } from './documentModels.ts';
 import { exampleTarget } from './examplePlugin.ts';
 import { findFaults } from './invariants.ts';
 import { findTextFaults } from './namedInTexts.ts';
@@ -114,6 +116,34 @@ test.each(
       const name = editing.pick(step % 3 === 0 ? ['write a text that names a field'] : editsOfNames);
       model = editRandomly(model, { ...editing, names: [name], steps: 1 });
       expect(findTextFaults(model), `Step ${step}, ${name}`).toEqual([]);
+    }
+  },
+);
+
+test.each(listSeeds(8))(
+  'alternatives require fields by the names that these have in their object (seed %i)',
+  (seed) => {
+    const editing = { target: mongoDbTarget, pick: createPicker(seed) };
+    const ids = ['card', 'iban', 'cash'];
+    const alternatives = ids.map((id) =>
+      field(`by ${id}`, 'document', {
+        subschema: true,
+        properties: [field(`required ${id}`, 'string', { name: id, required: true })],
+      }),
+    );
+    const either = field('either', 'choice', { choice: 'oneOf', properties: alternatives });
+    let model = modelOf([entity('payments', [...ids.map((id) => field(id, 'string')), either])]);
+    for (let step = 0; step < 12; step += 1) {
+      const name = editing.pick(['rename a field', 'edit a field in the pane', 'cut', 'delete']);
+      model = editRandomly(model, { ...editing, names: [name], steps: 1 });
+      const payments = model.collections?.[0];
+      if (!payments) return;
+      const nameOf = (id: string) => findDocumentPath(model, payments, id)?.names.join('.');
+      const required = ids.filter((id) => nameOf(`required ${id}`) !== undefined);
+      expect(
+        required.map((id) => nameOf(`required ${id}`)),
+        `Step ${step}, ${name}`,
+      ).toEqual(required.map(nameOf));
     }
   },
 );
