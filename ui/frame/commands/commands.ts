@@ -143,7 +143,7 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: Place
   const groups = items ? [items] : command.getGroups?.(state);
   return {
     id: entry,
-    text: writeEntry(state, command, texts[entry]),
+    text: capitalize(getCommandText(state, command, texts[entry])),
     shortcut: command.shortcut,
     isEnabled: isCommandEnabled(state, entry) && groups?.flat().length !== 0,
     isTicked: command.isTicked?.(state),
@@ -151,18 +151,14 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: Place
   };
 };
 
-/** A text that is made for the moment may hold names, which stay as people write them. */
-const writeEntry = (state: WindowState, command: Command, placeText?: TextKey): string => {
-  const text = getCommandText(state, command, placeText);
-  return typeof command.text === 'function' ? text : capitalize(text);
-};
-
 const shortWords: ReadonlySet<string> = new Set('a an and as at by for from in of on or the to with'.split(' '));
 
 /** Texts come from many places, those of plugins too: in one menu they are all written like "Fit to Pane". */
 const capitalize = (text: string): string =>
   text.replace(/(?<![\p{L}\p{N}'’(])\p{Ll}+/gu, (word, at: number) =>
-    at > 0 && shortWords.has(word) ? word : `${word.charAt(0).toUpperCase()}${word.slice(1)}`,
+    at > 0 && at + word.length < text.length && shortWords.has(word)
+      ? word
+      : `${word.charAt(0).toUpperCase()}${word.slice(1)}`,
   );
 
 /**
