@@ -132,6 +132,23 @@ test('what is selected while a large diagram is being drawn comes into sight', a
   await page.waitForFunction(() => Object(globalThis.measuring!.store.getState().sight['']).x);
 });
 
+test('a large diagram comes into sight when it is drawn, in place of the small one before it', async () => {
+  const { model, layout } = createLargeModel(600, 2);
+  await dispatch({ type: 'layoutChanged', payload: { layout: shopLayout } });
+  await page.waitForSelector('.diagram-page [role="treeitem"][aria-label^="customers,"]');
+  await page.evaluate(
+    (...actions) => {
+      for (const action of actions) globalThis.measuring!.store.dispatch(action);
+    },
+    // An import ends like this: the open model has more in it.
+    { type: 'modelReplaced', payload: { model: { ...model, id: shopModel.id } } },
+    { type: 'layoutChanged', payload: { layout } },
+    { type: 'viewForgotten', payload: {} },
+  );
+
+  await page.waitForFunction(() => Object(globalThis.measuring!.store.getState().sight['']).zoom === 0.5);
+});
+
 test('the focus goes on to what was pasted, also where that takes a while to draw', async () => {
   const { model, layout } = createLargeModel(300, 2);
   await dispatch({ type: 'layoutChanged', payload: { layout } });

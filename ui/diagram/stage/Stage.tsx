@@ -38,6 +38,7 @@ export const Stage = <Props, Item, Extras>({
   // Before the next picture: what was dragged would jump back for a moment otherwise.
   useLayoutEffect(() => {
     if (shown) stage?.show(shown, surroundings);
+    else stage?.waitForNext();
   });
   useEffect(() => {
     if (stage) onReady?.(stage.handle);

@@ -60,6 +60,8 @@ export interface Surroundings {
 /** One diagram on the page: its view, its colours, and all that listens. What it shows is up to its kind. */
 export interface LiveStage<Props, Extras> {
   readonly show: (props: Props, surroundings: Surroundings) => void;
+  /** Something else is being drawn. Until that is shown, the diagram stays as it is. */
+  readonly waitForNext: () => void;
   readonly handle: StageHandle & Extras;
   readonly dispose: () => void;
 }
@@ -91,6 +93,8 @@ export const createStage = <Props, Item, Extras>(
   let viewTimer = 0;
   /** The ring shows where the keyboard acts. It isn't needed while the pointer is used. */
   let isKeyboardUsed = true;
+  let isWaiting = false;
+  let showNext: (() => void) | undefined;
 
   const layers = createLayers<Item>(host, (view) => {
     near.style.transform = `matrix(${view.zoom}, 0, 0, ${view.zoom}, ${-view.x}, ${-view.y})`;
@@ -162,6 +166,14 @@ export const createStage = <Props, Item, Extras>(
   const fit = (): void => {
     setView(fitView(painting?.boundaries, getSize()));
     diagram.onFit?.();
+    if (isWaiting) showNext = fit;
+  };
+  const open = (): void => {
+    const whole = fitView(painting?.boundaries, getSize());
+    const centre = whole.zoom < readableZoom ? diagram.findCentre?.(getRoomAt(openingZoom)) : undefined;
+    if (centre) setView(centreOn(centre, getSize(), openingZoom));
+    else fit();
+    if (isWaiting) showNext = open;
   };
 
   return {
@@ -170,6 +182,12 @@ export const createStage = <Props, Item, Extras>(
       surroundings = next;
       diagram.show(props);
       if (painting) tools.setPainting(painting, 'nothing');
+      isWaiting = false;
+      showNext?.();
+      showNext = undefined;
+    },
+    waitForNext: () => {
+      isWaiting = true;
     },
     handle: {
       ...diagram.extras,
@@ -178,12 +196,7 @@ export const createStage = <Props, Item, Extras>(
       getSize,
       isSharp,
       fit,
-      open: () => {
-        const whole = fitView(painting?.boundaries, getSize());
-        const centre = whole.zoom < readableZoom ? diagram.findCentre?.(getRoomAt(openingZoom)) : undefined;
-        if (centre) setView(centreOn(centre, getSize(), openingZoom));
-        else fit();
-      },
+      open,
       showAgain: (view) => {
         const area = painting?.boundaries;
         if (area && !intersects(area, getSight(view, getSize()))) fit();
