@@ -1251,3 +1251,17 @@ test.each<[string, (key: RelationshipRecord) => Partial<RelationshipRecord>]>([
   expect(await write(unfinished, old)).toContain('\nALTER TABLE [s].[lines] ADD CONSTRAINT [fk] FOREIGN KEY');
   expect(await write(old, { ...old, relationships: [] })).toContain('DROP CONSTRAINT [fk]');
 });
+
+test('a script that deletes a foreign key for good says so, and not that it stays', async () => {
+  const write = (type: string, column: string): Promise<Model> =>
+    modelOfDdl(`CREATE TABLE s.p (id ${type} NOT NULL, CONSTRAINT pk PRIMARY KEY (id));
+      CREATE TABLE s.c (p int, ${column} int, CONSTRAINT fk FOREIGN KEY (p) REFERENCES s.p (id));`);
+  const [old, present] = await Promise.all([write('int', 'a'), write('bigint', 'b')]);
+  const notes = ['stays as it is', 'are comments here', 'leaves out the foreign key'];
+  const listNotes = async (applyDropStatements: boolean) => {
+    const script = await writeAlter(old, present, { applyDropStatements });
+    return notes.filter((note) => script.includes(note));
+  };
+  expect(await listNotes(false)).toEqual(notes.slice(0, 2));
+  expect(await listNotes(true)).toEqual(notes.slice(2));
+});

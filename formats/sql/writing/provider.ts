@@ -218,6 +218,8 @@ export interface Change extends Statement {
   readonly dropsForeignKey?: StandingForeignKey | undefined;
   /** Whether the change begins in any database, and goes on in that of its schema. */
   readonly entersDatabase?: boolean;
+  /** What a comment says instead where the same script also deletes. Without this, it is true in any case. */
+  readonly afterDeletions?: string | undefined;
   /** Whether the table has to be made anew for the change, which has no statement of its own. */
   readonly needsNewTable?: boolean;
   /** Whether it has several statements, of which none may run without the others. */

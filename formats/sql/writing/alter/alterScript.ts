@@ -151,7 +151,8 @@ const planInTwoParts = (job: DdlJob, delta: Delta): SafeSteps | undefined => {
 };
 
 const splitAtDeletions = ({ steps }: Planned) => {
-  const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (change.losesData ? 'second' : 'first'));
+  const isLater = ({ losesData, afterDeletions }: Change): boolean => losesData || afterDeletions !== undefined;
+  const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (isLater(change) ? 'second' : 'first'));
   return { first, second, earlier: first.map(({ change }) => change).filter(isActive) };
 };
 
@@ -183,7 +184,16 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
   const opening = [...write(frame[0]), ...parts[0].checks];
   const between = [...write(frame[1]), ...isDone, ...parts[1].checks];
   return {
-    steps: [...note, ...opening, ...first, ...between, ...second],
+    steps: [
+      ...note,
+      ...opening,
+      ...first,
+      ...between,
+      ...second.map(({ change, ...step }) => ({
+        ...step,
+        change: { ...change, statement: change.afterDeletions ?? change.statement },
+      })),
+    ],
     checks: [...opening, ...between],
     certainty: 'always',
     applies: true,

@@ -94,9 +94,12 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       ...delta.relationships.new.flatMap((relationship) => {
         // A table that is only created explains its own.
         const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
-        const fault = textOf(relationship.unfinished) ?? findPlan(relationship.id).fault;
+        const { state, fault = textOf(relationship.unfinished) } = findPlan(relationship.id);
         const reasons = fault ? explainStandingKey(relationship, fault) : explainUnfinishedKey(present, relationship);
-        return child ? at(describeObject(standing, child).schema, reasons) : [];
+        const next = fault && state !== 'stays' ? findKey(present, relationship.id) : undefined;
+        const afterDeletions = next && writeForeignKey({ ...present, warn: () => undefined }, next).statement;
+        const notes = reasons.map((change) => ({ ...change, afterDeletions }));
+        return child ? at(describeObject(standing, child).schema, notes) : [];
       }),
     ],
   };

@@ -33,7 +33,9 @@ export const changeTablesAndKeys = (given: Omit<StandingTables, 'needed'>) => {
 const explainKept = (keys: readonly ForeignKey[]): readonly Step[] => {
   const names = keys.map(({ name, foreignTable }) => `${nameFully(foreignTable)}.${name}`).join(', ');
   const statement = getText('SCRIPTS___KEYS_IN_THE_WAY', { names });
-  return keys.slice(0, 1).flatMap(({ foreignTable }) => at(foreignTable.schema, [{ statement, isActivated: false }]));
+  return keys
+    .slice(0, 1)
+    .flatMap(({ foreignTable }) => at(foreignTable.schema, [{ statement, isActivated: false, afterDeletions: '' }]));
 };
 
 const listNeeded = (
