@@ -24,6 +24,7 @@ import {
 import type { TreeRow } from './rows/treeRow.ts';
 import { TreeRowView } from './TreeRowView.tsx';
 import { useCurrentRow } from './useCurrentRow.tsx';
+import { useGrowingTree } from './useGrowingTree.tsx';
 import { useRowDrag } from './useRowDrag.tsx';
 import { useRowKeys } from './useRowKeys.tsx';
 import { useRowNameOffer } from './useRowNameOffer.tsx';
@@ -54,6 +55,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const pressKey = useRowKeys(current, rowWindow);
   useRowNameOffer(rowWindow);
   useSearchAfterEdits();
+  useGrowingTree();
   const { scroller } = rowWindow;
   useEffect(
     () =>

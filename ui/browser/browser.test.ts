@@ -11,7 +11,7 @@ import { getItemByPath } from '../../modelling/navigation.ts';
 import { undo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
-import { collapseAll, collapseTree, expandAll, expandTree, toggleNode } from './collapseActions.ts';
+import { collapseAll, collapseTree, expandAll, expandTree, keepOpen, toggleNode } from './collapseActions.ts';
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
 import { findNext, showMatch } from './find/findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
@@ -74,6 +74,24 @@ test('collapses the whole tree down to its tables, as a large one is at first', 
   expect(large.listShown()).toEqual(atFirst);
   large.dispatch(expandTree);
   expect(large.listShown().length).toBeGreaterThan(5 * atFirst.length);
+});
+
+test('a tree stays open while it grows row by row, and folds if much is added at once', () => {
+  const grow = (...sizes: readonly number[]) => {
+    const { dispatch, getState, listShown } = createWindow();
+    for (const size of sizes) {
+      const before = getState();
+      const properties = Array.from({ length: size }, (_, place) => ({ id: `new${place}`, type: 'string' }));
+      const collections = [
+        ...shopModel.collections!,
+        { id: 'new', collectionName: 'new', bucketId: 'sales', properties },
+      ];
+      dispatch(modelReplaced({ model: { ...shopModel, collections } }));
+      dispatch(keepOpen(before));
+    }
+    return listShown().includes('new0');
+  };
+  expect([grow(100, 140, 180, 300), grow(300)]).toEqual([true, false]);
 });
 
 test('finds the row of what is selected elsewhere, and none for what is out of sight', () => {

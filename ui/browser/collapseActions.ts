@@ -3,7 +3,7 @@ import type { Thunk } from '../store/store.ts';
 import { getSelectedWords, isRowSelected } from './rowSelection.ts';
 import { getCollapsedKeys, getCollapsibleKeys } from './rows/collapsing.ts';
 import { collapsedRowsChanged } from './navigationPane.ts';
-import { getAllRows, getCollapsedNodes } from './shownRows.ts';
+import { getAllRows, getCollapsedNodes, isOutgrown } from './shownRows.ts';
 import { listRows } from './rows/rowList.ts';
 import type { TreeRow } from './rows/treeRow.ts';
 
@@ -64,6 +64,16 @@ const listSelectedParents = (state: WindowState): readonly string[] => {
 export const expandTree: Thunk = function expandTreeAction(dispatch, getState) {
   dispatch(expandRows(new Set(getCollapsedNodes(getState()))));
 };
+
+/** A model that grows row by row doesn't fold under the hands of whoever draws it. */
+export const keepOpen = (before: WindowState): Thunk =>
+  function keepOpenAction(dispatch, getState) {
+    const state = getState();
+    const isUntouched = state.navigationPane.collapsedNodes === undefined && state.navigationPane.search.text === '';
+    const isSameModel = state.mainModel.id === before.mainModel.id;
+    if (isUntouched && isSameModel && isOutgrown(getAllRows(before), getAllRows(state)))
+      dispatch(collapsedRowsChanged([]));
+  };
 
 /** Only tables and such stay in sight, with what gathers them. */
 export const collapseTree: Thunk = function collapseTreeAction(dispatch, getState) {

@@ -160,4 +160,8 @@ const getFirstCollapsed = rememberLast((rows: RowList) =>
 );
 const noKeys: readonly string[] = [];
 
+/** Whether a tree that was open would fold because of a few new rows. After an import, it may. */
+export const isOutgrown = (before: RowList, now: RowList): boolean =>
+  before.length <= mostRowsAtFirst && now.length > mostRowsAtFirst && now.length - before.length < mostRowsAtFirst / 3;
+
 const collapse = rememberLast(collapseData);
