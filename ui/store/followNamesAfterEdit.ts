@@ -1,5 +1,6 @@
 import { followNames } from '../../formats/following/followNames.ts';
 import { followColumns } from '../../modelling/relationships/cardinalities.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
@@ -8,7 +9,7 @@ import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
 import { findTarget } from './targets.ts';
 
-/** After any edit of the model, all texts follow what they name, cardinalities their columns, and views that have grown get larger boxes. */
+/** After any edit of the model, all texts follow what they name, cardinalities their columns, and the boxes of views what they show. */
 export const followNamesAfterEdit = (before: WindowState, after: WindowState): WindowState => {
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
@@ -17,13 +18,16 @@ export const followNamesAfterEdit = (before: WindowState, after: WindowState): W
   formerModels.delete(before.mainModel);
   const named = followNames({ target, model: after.mainModel, before: former });
   const model = followColumns({ target, model: named, before: former });
-  if (model === after.mainModel) return after;
+  const updated = model === after.mainModel ? after : reduceWindow(after, modelReplaced({ model }));
+  if (model.views === before.mainModel.views) return updated;
 
+  // Views also lose what is deleted elsewhere.
+  const views = indexById(before.mainModel.views);
   const changed = model.views?.filter(
-    ({ properties }, place) => properties !== after.mainModel.views?.[place]?.properties,
+    ({ id, properties }) => views.has(id) && views.get(id)?.properties !== properties,
   );
   const waiting = new Set([...(after.layout.expandCollections ?? []), ...(changed ?? []).map(({ id }) => id)]);
-  const updated = reduceWindow(after, modelReplaced({ model }));
+  if (waiting.size === (after.layout.expandCollections?.length ?? 0)) return updated;
   return reduceWindow(updated, layoutChanged({ layout: { ...after.layout, expandCollections: [...waiting] } }));
 };
 

@@ -6,6 +6,7 @@ import { entity, field, modelOf, referTo } from '../../../testing/documentModels
 import { createShopStore } from '../../../testing/exampleShop.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { redo, undo } from '../../store/history.ts';
+import { changeLayout } from '../../store/layout.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { cutItem, deleteItems } from '../items/deleteItems.ts';
 import { pasteFromClipboard } from '../items/pasteItems.ts';
@@ -50,6 +51,17 @@ test('a definition that a thousand fields refer to leaves them its content, in o
   expect(longRuns).toEqual([]);
   dispatch(undo);
   expect(getState().mainModel).toEqual(model);
+});
+
+test('the box of a view is fitted anew when what it shows is deleted from its collection', () => {
+  const { dispatch, getState } = createShopStore();
+  const { views = [], ...rest } = getState().mainModel;
+  const properties = [referTo('buyer', 'shown', { refType: 'collectionReference', refIdPath: ['orders', 'buyer'] })];
+  dispatch(modelReplaced({ model: { ...rest, views: [{ ...views[0]!, properties }] } }));
+  dispatch(changeLayout((layout) => ({ ...layout, expandCollections: [] })));
+  dispatch(deleteItems([{ category: 'field', path: ['orders', 'buyer'] }]));
+  expect(getState().mainModel.views?.[0]?.properties).toEqual([]);
+  expect(getState().layout.expandCollections?.toSorted()).toEqual(['openOrders', 'orders']);
 });
 
 test('what is deleted along with such a definition goes with it in one step, or stays when that is cancelled', async () => {
