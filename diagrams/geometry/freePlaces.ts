@@ -1,5 +1,5 @@
 import type { Point, Rectangle, Size } from '../../model/layout.ts';
-import { intersects } from './rectangles.ts';
+import { getBoundaries, intersects } from './rectangles.ts';
 
 interface PlacesRequest {
   readonly size: Size;
@@ -13,11 +13,23 @@ interface PlacesRequest {
 const costOfGoingDown = 1.5;
 
 /**
+ * Places that extend the whole count as farther away. Otherwise, boxes that are added one by one would form a long row,
+ * since the view follows them.
+ */
+const costOfGrowth = 2;
+
+const getExtent = ({ width, height }: Size): number => Math.max(width, costOfGoingDown * height);
+
+/**
  * Finds places for the upper left corner of an area where it covers nothing, the nearest first. There is always one.
  */
 export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): Generator<Point> {
   const isTaken = createCoverTest(obstacles);
-  const getCost = ({ x, y }: Point): number => Math.abs(x - near.x) + costOfGoingDown * Math.abs(y - near.y);
+  const whole = getBoundaries(obstacles);
+  const getGrowth = ({ x, y }: Point): number =>
+    whole ? getExtent(getBoundaries([whole, { x, y, ...size }]) ?? whole) - getExtent(whole) : 0;
+  const getCost = (place: Point): number =>
+    Math.abs(place.x - near.x) + costOfGoingDown * Math.abs(place.y - near.y) + costOfGrowth * getGrowth(place);
   const corners = obstacles.flatMap(({ x, y, width, height }) => {
     const right = x + width + gap;
     const below = y + height + gap;
@@ -31,7 +43,8 @@ export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): 
   // Places with a slightly smaller distance also count as free.
   const room = gap / 2;
 
-  for (const place of [near, ...corners].toSorted((one, other) => getCost(one) - getCost(other))) {
+  const places = [near, ...corners].map((place) => ({ place, cost: getCost(place) }));
+  for (const { place } of places.toSorted((one, other) => one.cost - other.cost)) {
     const area = { x: place.x - room, y: place.y - room, width: size.width + gap, height: size.height + gap };
     if (!isTaken(area)) yield place;
   }
