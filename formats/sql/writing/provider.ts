@@ -178,7 +178,9 @@ interface Alteration {
    * What stands before and behind statements so that they are left out where these names tell that they have run. Nothing
    * if a script can't ask for names.
    */
-  readonly skipWhatHasRun: (signs: Omit<ExpectedNames, 'message'>) => readonly [start: string, end: string] | undefined;
+  readonly skipWhatHasRun:
+    | ((signs: Omit<ExpectedNames, 'message'>) => readonly [start: string, end: string])
+    | undefined;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
   /**

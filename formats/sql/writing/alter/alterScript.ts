@@ -9,7 +9,7 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
-import type { Change, Column, DdlJob, ListedNames } from '../provider.ts';
+import type { Change, Column, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { isActive } from '../lists.ts';
 import { createTableDdl, joinStatements } from '../statements.ts';
@@ -70,8 +70,6 @@ const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step
   );
   return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };
-
-const noNames: ListedNames = { schemas: [], tables: [], columns: [], constraints: [] };
 
 /** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */
 const explainEmptyScript = (delta: Delta): string =>
@@ -134,10 +132,10 @@ const planInOne = (job: DdlJob, delta: Delta): SafeSteps => {
   const planned = listSteps(job, delta);
   const applies = appliesDrops(job);
   const { checks, certainty } = listChecks(planned, (losesData) => applies || !losesData);
-  const canAsk = job.provider.skipWhatHasRun({ present: noNames, absent: noNames }) !== undefined;
   const canContinue =
     applies ||
-    (canAsk && (!findProofs(planned.jobs, splitAtDeletions(planned).earlier) || !!arrangeInTwoParts(job, planned)));
+    (job.provider.skipWhatHasRun !== undefined &&
+      (!findProofs(planned.jobs, splitAtDeletions(planned).earlier) || !!arrangeInTwoParts(job, planned)));
   return { steps: [...checks, ...planned.steps], checks, certainty, applies, reason: '', canContinue };
 };
 
@@ -164,7 +162,7 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
   const isInOneDatabase = new Set(steps.map(({ schema }) => schema.databaseName)).size === 1;
   const canSplit = isInOneDatabase && !hasHistory && second.some(({ change }) => isActive(change));
   const proofs = canSplit ? findProofs(jobs, earlier) : undefined;
-  const frame = proofs && job.provider.skipWhatHasRun(proofs);
+  const frame = proofs && job.provider.skipWhatHasRun?.(proofs);
   const schema = first[0]?.schema;
   if (!frame || !schema) return undefined;
 

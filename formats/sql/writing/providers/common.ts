@@ -49,7 +49,7 @@ export const commonOperations = {
   isInTheWay: () => false,
   refuseReferences: () => [],
   storeValues: () => [],
-  skipWhatHasRun: () => undefined,
+  skipWhatHasRun: undefined,
   undoesFailures: false,
   canConvert: () => true,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),

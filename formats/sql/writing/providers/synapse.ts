@@ -62,7 +62,7 @@ export const synapseProvider: DdlProvider = {
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, endBatch),
   refuseRows: (rows) => refuseRows(rows, endBatch),
   refuseReferences: () => [],
-  skipWhatHasRun: () => undefined,
+  skipWhatHasRun: undefined,
   refuseMisfits: () => [],
   guardScript,
   createSchemaObjects: () => [],
