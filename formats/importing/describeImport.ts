@@ -46,7 +46,7 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
 
 const longestShown = 400;
 
-interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames' | 'returnedNames'> {
+interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames' | 'returnedNames' | 'missedNames'> {
   readonly before: Model;
   readonly after: Model;
   /** The formats that nobody has chosen. */
@@ -58,8 +58,9 @@ interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames' | 
 /** Describes what an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
 export const describeImported = (
   target: Wording,
-  { before, after, changedIds, keptNames, returnedNames, readAs = [], hasAllNames = false }: ImportedInto,
+  { before, after, readAs = [], hasAllNames = false, ...imported }: ImportedInto,
 ): string => {
+  const { changedIds, keptNames, returnedNames, missedNames } = imported;
   const changed = new Set(changedIds);
   const kinds = countedLists.map(([text, getItems]) => {
     const old = indexById(getItems(before));
@@ -86,6 +87,7 @@ export const describeImported = (
   const [first = getTargetText(target, 'IMPORT___NOTHING_NEW'), ...others] = [
     ...(added ? [getTargetText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
     ...(edited.length > 0 ? [getTargetText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
+    ...(missedNames.length > 0 ? [getTargetText(target, 'IMPORT___MISSED', { names: join(missedNames) })] : []),
   ];
   const formats = [...new Set(readAs)].join(', ');
   return [

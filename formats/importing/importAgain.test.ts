@@ -370,8 +370,8 @@ test('a table that a person has moved to another schema is found there, and its 
 
 test('a column that a person has dragged away is there once, and one that was removed comes back by name', async () => {
   const target = mongoDbTarget;
-  const read = async (model: Model, city = 'varchar(20)') => {
-    const text = `CREATE TABLE customers (id int PRIMARY KEY, city ${city}, phone int, vat int);
+  const read = async (model: Model, city = 'varchar(20)', phone = 'int') => {
+    const text = `CREATE TABLE customers (id int PRIMARY KEY, city ${city}, phone ${phone}, vat int);
       CREATE TABLE towns (name varchar(20) REFERENCES customers (city));`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
     const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
@@ -396,6 +396,11 @@ test('a column that a person has dragged away is there once, and one that was re
   expect(again.model.collections).toMatchObject([{ properties: [{}, {}, { properties: [{ maxLength: 30 }] }] }, {}]);
   expect([again.model.relationships, again.returnedNames]).toMatchObject([[{ parentField }], ['customers.vat']]);
   expect((await read(again.model, 'varchar(30)')).model).toEqual(again.model);
+  expect(again.missedNames).toEqual([]);
+
+  const changed = await read(again.model, 'varchar(30)', 'int NOT NULL');
+  expect([changed.missedNames, changed.model.collections]).toEqual([['customers.phone'], again.model.collections]);
+  expect((await read(changed.model, 'varchar(30)', 'int NOT NULL')).missedNames).toEqual([]);
 });
 
 test('the key of a bucket that a person has made for an entity keeps its name', async () => {

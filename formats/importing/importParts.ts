@@ -75,6 +75,8 @@ export interface ImportedModel {
   readonly keptNames: readonly string[];
   /** Fields that people had removed, and that are back: "orders.note". */
   readonly returnedNames: readonly string[];
+  /** Fields that people have moved to other objects, where they stay as they are, though the source has changed them. */
+  readonly missedNames: readonly string[];
   /** What people had given the model, and a file has replaced, in words. */
   readonly replaced: readonly string[];
 }
@@ -104,6 +106,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     replaced: [],
     keptNames: [],
     returnedNames: [],
+    missedNames: [],
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
 
@@ -133,8 +136,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  const { changed, removedIds, warnings, keptNames, returnedNames, replaced } = joining;
-  return { model, changedIds: [...changed.keys()], removedIds, warnings, keptNames, returnedNames, replaced };
+  const { changed, removedIds, warnings, keptNames, returnedNames, missedNames, replaced } = joining;
+  const changedIds = [...changed.keys()];
+  return { model, changedIds, removedIds, warnings, keptNames, returnedNames, missedNames, replaced };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

@@ -62,6 +62,8 @@ export interface Joining extends Pairing, AboutFile {
   readonly keptNames: string[];
   /** Fields that people have removed, and that a source has brought back. */
   readonly returnedNames: string[];
+  /** Fields that people have moved to other objects, and of which a source says something else now. */
+  readonly missedNames: string[];
 }
 
 /**

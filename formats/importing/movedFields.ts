@@ -16,12 +16,12 @@ import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder } from './namesOfModel.ts';
-import { listPlaces, type Places } from './statements.ts';
+import { listFieldStatements, listPlaces, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
 
-interface Following extends Pick<Joining, 'displayName' | 'idMap' | 'returnedNames'> {
+interface Following extends Pick<Joining, 'target' | 'displayName' | 'idMap' | 'returnedNames' | 'missedNames'> {
   readonly model: Model;
   /** Collects where the fields of the file go, so that links to them can follow. */
   readonly moves: PathChange[];
@@ -151,14 +151,27 @@ const putInto = <Item extends TreeItem>(
   return { ...item, properties: known ? changeById(properties, known.id, () => filled) : [...properties, filled] };
 };
 
-/** Whether another object of the model has the field now. One that nobody has any more comes back. */
-const isElsewhere = ({ model, digest, places, ...scope }: Scope, field: Field, above: readonly string[]): boolean => {
+/**
+ * Whether another object of the model has the field now. What its source says anew of it is left out, and one that nobody
+ * has any more comes back: both are named.
+ */
+const isElsewhere = (scope: Scope, field: Field, above: readonly string[]): boolean => {
+  const { model, digest, places, idMap, returnedNames, missedNames } = scope;
   const notes = field.name ? digest.findPlaces(places.get(field.id)) : [];
-  const elsewhere = notes.length > 0 ? findElsewhere(model, notes) : undefined;
-  if (elsewhere) scope.idMap[field.id] = elsewhere;
-  else if (notes.length > 0) scope.returnedNames.push([...above, field.name].join('.'));
+  if (notes.length === 0) return false;
+
+  const elsewhere = findElsewhere(model, notes);
+  const name = [...above, field.name].join('.');
+  if (!elsewhere) returnedNames.push(name);
+  else if (hasNews(scope, field)) missedNames.push(name);
+  if (elsewhere) idMap[field.id] = elsewhere;
   return elsewhere !== undefined;
 };
+
+const hasNews = ({ target, digest, places }: Scope, field: Field): boolean =>
+  listFieldStatements(target, field, { places, isHeld: () => false }).some((statement) =>
+    statement.value === undefined ? digest.has(statement.place) : !digest.hasSaid(statement),
+  );
 
 /** The id of the field that an object of the model was noted to have, and that another one has now. */
 const findElsewhere = ({ collections = [], definitions }: Model, notes: readonly string[]): Id | undefined => {

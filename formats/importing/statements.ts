@@ -56,11 +56,21 @@ export interface Listing extends Terms {
   readonly isOfModel?: boolean;
 }
 
-/** All that a source says of an item and its fields. */
+/** All that a source says of an object and its fields. */
 export const listStatements = (
   target: TargetConfigs,
   item: TreeItem,
   { places = listPlaces(item), ...listing }: Partial<Listing> = {},
+): readonly Statement[] => [
+  note('primary key', describeKey(item, places)),
+  ...listFieldStatements(target, item, { places, ...listing }),
+];
+
+/** The same without the key, which is one statement on the whole object. */
+export const listFieldStatements = (
+  target: TargetConfigs,
+  item: TreeItem,
+  { places, ...listing }: Omit<Listing, 'target'>,
 ): readonly Statement[] => {
   const list = (below: TreeItem): readonly Statement[] => {
     const place = places.get(below.id) ?? '';
@@ -73,7 +83,7 @@ export const listStatements = (
       ...(below.definitions ? list(below.definitions) : []),
     ];
   };
-  return [note('primary key', describeKey(item, places)), ...list(item)];
+  return list(item);
 };
 
 /** What is said in the members of a record, and in the rows of its lists. */

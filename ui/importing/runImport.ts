@@ -314,7 +314,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     });
 
     report({ message: getTargetText(target, 'IMPORT___MERGING'), fraction: undefined });
-    const { changedIds, removedIds, keptNames, returnedNames, replaced, ...merged } = await importParts({
+    const { removedIds, replaced, ...merged } = await importParts({
       target,
       model: before,
       files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
@@ -327,6 +327,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     });
 
     let { model } = merged;
+    const { changedIds } = merged;
     for (const step of listEntries(importSteps).filter(({ name }) => steps.includes(name))) {
       const changed = new Set(changedIds);
       const ids = (model.collections ?? []).map(({ id }) => id);
@@ -357,7 +358,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const lost = [...removed.map(getName), ...listLostRelationships(before, model)];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', lost)];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
-    const changes = { before, after: document.model, changedIds, keptNames, returnedNames, readAs };
+    const changes = { ...merged, before, after: document.model, readAs };
     return {
       document,
       imported: describeImported(target, changes),

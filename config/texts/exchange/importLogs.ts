@@ -51,6 +51,7 @@ export const importLogsTexts = {
   IMPORT___NO_PLACE_IN_DEFINITIONS: 'The ${kind} "${name}" has no place among definitions.',
   IMPORT___READ_AS: '${imported} (read as ${formats})',
   IMPORT___READING: 'Reading ${name}...',
+  IMPORT___MISSED: 'Changed in the source, but not in the model, which has them elsewhere: ${names}',
   IMPORT___NOTHING_NEW: 'Nothing has changed: the model has all of this already.',
   IMPORT___RETURNED: 'Removed from the model before, and back: ${names}',
   IMPORT___ONLY_IN_MODEL: 'Only in the model, and kept: ${names}',
