@@ -458,6 +458,14 @@ test.each(['postgres', 'oracle', 'db2', ...otherDialects])(
   },
 );
 
+test.each(['postgres', 'oracle', 'db2', ...otherDialects])('%s: a misspelt key is no column', async (dialect) => {
+  for (const key of ['FORIEGN KEY (a) REFERENCES p (id)', 'PRIMRY KEY (a)', 'UNIQE (a)']) {
+    const { tableList, warnings } = await parse(dialect, `CREATE TABLE t (a int, ${key}, b int);`);
+    expect(tableList[0]?.tableContent.rows.map(({ name }) => name)).toEqual(['a', 'b']);
+    expect(warnings).toMatchObject([{ message: `The clause ${key} can't be read, and is left out.` }]);
+  }
+});
+
 test('SQL Server: a misspelt statement without a semicolon before it is named', async () => {
   const { tableList, warnings } = await parse('mssql', 'CREATE TABLE a (x int) ON [PRIMARY]\nCRAETE TABLE b (x int)');
   expect(tableList).toHaveLength(1);

@@ -72,4 +72,5 @@ const listMarks = (
 
 const marksInColumns =
   /'[^']*'|"[^"]*"|--.*|\/\*[^]*?\*\/|[()]|,(?:\s*add\b)?|\b(?:add|constraint|not\s+null|default|with\s+default|primary|unique|references|check|generated)\b/gi;
-const constraint = /^\s*(?:constraint|primary\s+key|foreign\s+key|unique|check|exclude)\b/i;
+/** One whose first word is misspelt has brackets where a column has its type: UNIQE (a), FORIEGN KEY (a). */
+const constraint = /^\s*(?:(?:constraint|primary\s+key|foreign\s+key|unique|check|exclude)\b|\w+(?:\s+key)?\s*\()/i;

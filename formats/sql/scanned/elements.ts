@@ -31,10 +31,10 @@ export const readElement = (cursor: Cursor, within: InTableReading): Element => 
     cursor.passOverRest();
     return { commands: [] };
   }
-  if (!beginsTableConstraint(cursor)) return readColumn(cursor, within);
-  const commands = readConstraint(cursor, within);
-  // FORIEGN KEY (a) is no column.
-  if (!commands && cursor.peek(2)?.kind !== 'group') return readColumn(cursor, within);
+  const isConstraint = beginsTableConstraint(cursor);
+  const commands = isConstraint ? readConstraint(cursor, within) : undefined;
+  // FORIEGN KEY (a) is no column, and UNIQE (a) neither.
+  if (!commands && cursor.peek(isConstraint ? 2 : 1)?.kind !== 'group') return readColumn(cursor, within);
   cursor.passOverRest();
   return { commands: commands ?? [] };
 };

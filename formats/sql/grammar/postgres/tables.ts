@@ -1,4 +1,5 @@
 import type {
+  ColumnDefContext,
   Create_partition_of_parent_table_stmtContext,
   Create_regular_table_stmtContext,
   Create_table_as_stmtContext,
@@ -36,7 +37,7 @@ import { readColumnNames, readName, readObjectName } from './names.ts';
 export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const { schemaName, name } = readObjectName(node.table_name(), settings);
   const elements = node.table_element_list()?.table_element() ?? [];
-  const definitions = elements.flatMap((element) => element.columnDef() ?? []);
+  const definitions = elements.flatMap((element) => element.columnDef() ?? []).filter((each) => !isKey(each, settings));
   const columns = definitions.map((definition) => readColumn(definition, settings));
   const tableConstraints = elements.flatMap((element) => element.table_constraint() ?? []);
   const likes = elements.flatMap((element, index) => {
@@ -64,6 +65,14 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
     ...readForeignKeys({ schemaName, tableName: name }, { tableConstraints, columns, settings }),
     ...indexes.map((index) => readTableIndex(index, { schemaName, tableName: name })),
   ];
+};
+
+/** To the grammar, `FORIEGN KEY (a)` is a column of a type with a parameter. */
+const isKey = (node: ColumnDefContext, { skip }: ScriptSettings): boolean => {
+  const { start, stop } = node;
+  if (!skip || !start || !stop || !/^key\s*\(/i.test(getOriginalText(node.typename()))) return false;
+  skip(start.start, 'clause', stop.stop + 1);
+  return true;
 };
 
 /** Keys and checks of a table, and the checks that stand with its columns. */
