@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
-import type { FileDescription } from '../../common/channels/files.ts';
+import type {} from '../../common/channels/files.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import { shortenHome } from '../frame/dialogs/files/paths.ts';
 import { getModelNameOfFile } from '../lifecycle/saving/modelExtension.ts';
 import { formatMoment } from '../look/formatMoment.ts';
 import { Icon } from '../look/Icon.tsx';
@@ -9,7 +8,7 @@ import type { Thunk } from '../store/store.ts';
 import { findCommand, type ShownItem } from '../frame/commands/commands.ts';
 import { useWindowDispatch, useWindowState, useWording } from '../frame/hooks.tsx';
 import { RepositoryMark, useVersionedFiles } from './RepositoryMark.tsx';
-import { truncatePath } from './truncatePath.ts';
+import { showPath } from './truncatePath.ts';
 
 const shownCount = 6;
 
@@ -22,10 +21,15 @@ export const RecentModels = () => {
     isSameList,
   );
   const versioned = useVersionedFiles();
-  const [files, setFiles] = useState<ReadonlyMap<string, ShownFile>>(new Map());
+  const [moments, setMoments] = useState<ReadonlyMap<string, number>>(new Map());
   useEffect(() => {
     let isLast = true;
-    void dispatch(describeFiles(models)).then((described) => isLast && setFiles(described));
+    const show = async (path: string) => {
+      const changedAt = await dispatch(findMoment(path));
+      if (isLast && changedAt !== undefined) setMoments((known) => new Map(known).set(path, changedAt));
+    };
+    // Each on its own: the disk of one may take long to answer, or never do.
+    for (const { path } of models) if (path !== undefined) void show(path);
     return () => {
       isLast = false;
     };
@@ -39,7 +43,7 @@ export const RecentModels = () => {
       )}
       <ul>
         {models.map((item, index) => {
-          const file = item.path === undefined ? undefined : files.get(item.path);
+          const changedAt = item.path === undefined ? undefined : moments.get(item.path);
           return (
             <li key={item.id}>
               <button
@@ -52,10 +56,10 @@ export const RecentModels = () => {
                 <Icon name="layers" />
                 <span className="name">
                   {getModelNameOfFile(item.text) || item.text}
-                  <small>{item.place ?? file?.place}</small>
+                  <small>{item.place ?? (item.path && dispatch(showPath(item.path)))}</small>
                 </span>
                 {(item.path === undefined || versioned[item.path]) && <RepositoryMark />}
-                {file?.changedAt !== undefined && <span className="when">{formatMoment(file.changedAt)}</span>}
+                {changedAt !== undefined && <span className="when">{formatMoment(changedAt)}</span>}
               </button>
             </li>
           );
@@ -65,19 +69,10 @@ export const RecentModels = () => {
   );
 };
 
-interface ShownFile {
-  readonly place: string;
-  /** Absent where the file is gone, or its disk isn't there. */
-  readonly changedAt?: FileDescription['changedAt'] | undefined;
-}
-
-const describeFiles = (models: readonly ShownItem[]): Thunk<Promise<ReadonlyMap<string, ShownFile>>> =>
-  async function describeFilesAction(_dispatch, _getState, { host }) {
-    const describe = async (path: string): Promise<readonly [string, ShownFile]> => {
-      const file = await host.main.request('files:describe', { path });
-      return [path, { place: truncatePath(shortenHome(path, host.start.homeFolder)), changedAt: file?.changedAt }];
-    };
-    return new Map(await Promise.all(models.flatMap(({ path }) => path ?? []).map(describe)));
+/** When the file was changed last. Undefined if it is gone, or its disk isn't there. */
+const findMoment = (path: string): Thunk<Promise<number | undefined>> =>
+  async function findMomentAction(_dispatch, _getState, { host }) {
+    return (await host.main.request('files:describe', { path }))?.changedAt;
   };
 
 const isSameList = (left: readonly ShownItem[], right: readonly ShownItem[]): boolean =>

@@ -1,13 +1,11 @@
 import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { shortenHome } from '../frame/dialogs/files/paths.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { openProject } from '../lifecycle/opening/openModel.ts';
 import { Icon } from '../look/Icon.tsx';
-import type { Thunk } from '../store/store.ts';
 import { listPlaces } from './listPlaces.ts';
 import { RepositoryMark } from './RepositoryMark.tsx';
-import { truncatePath } from './truncatePath.ts';
+import { showPath } from './truncatePath.ts';
 
 const shownCount = 3;
 
@@ -18,7 +16,6 @@ export const RecentPlaces = () => {
   const versioned = useWindowState(({ gitContext }) => gitContext.recentPlacesVersionedGit);
   if (places.length === 0) return null;
 
-  const homeFolder = dispatch(getHomeFolder);
   return (
     <>
       <svg className="welcome-line-down" width="10" height="34" aria-hidden>
@@ -41,7 +38,7 @@ export const RecentPlaces = () => {
                 <Icon name="folder" />
                 <span className="name">
                   {getFileName(folder)}
-                  <small>{truncatePath(shortenHome(folder, homeFolder))}</small>
+                  <small>{dispatch(showPath(folder))}</small>
                 </span>
                 {versioned[folder] && <RepositoryMark />}
                 <span className="when">
@@ -54,8 +51,4 @@ export const RecentPlaces = () => {
       </section>
     </>
   );
-};
-
-const getHomeFolder: Thunk<string> = function getHomeFolderAction(_dispatch, _getState, { host }) {
-  return host.start.homeFolder;
 };
