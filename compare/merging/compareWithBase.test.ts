@@ -496,6 +496,17 @@ test('who changes a reference to another file goes on with what somebody else ch
   }
 });
 
+test('of a reference to another file that two people have added, each keeps what they have adapted in it', () => {
+  const shopWith = (...properties: readonly Field[]) => shopWithFile({ properties }, [text('street'), text('city')]);
+  const added = (adapted: object) =>
+    shopWith({ id: 'home', name: 'home', ...toAddress, referenceDiff: { properties: [adapted] } } as Field);
+  const street = { id: 'street', name: 'road' };
+  const city = { id: 'city', name: 'town' };
+
+  for (const { model } of mergeBothWays(shopWith(), added(street), added(city)))
+    expect(model.collections?.[0]?.properties?.[0]?.referenceDiff).toMatchObject({ properties: [street, city] });
+});
+
 test('a field that one person has taken out of one of two references to the same file is gone there only', () => {
   const refer = (id: string, street?: object) => {
     const referenceDiff = street && { properties: [{ id: 'street', ...street }] };

@@ -3,7 +3,10 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { withoutChecksOf } from '../../formats/deletion/withoutChecks.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
+import { findInLists } from '../../model/indexById.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type {
@@ -70,18 +73,21 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
     options: { ...options, guidsToTreatAsGitConflicts: conflicts },
   });
   const compared = { ...comparison, base };
-  const decisions = decideByChanges(withLeftOut(comparison).root, changes, baseIds);
+  const decisions = decideByChanges(withLeftOut(comparison), changes, baseIds);
   const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
   return { comparison: compared, decisions: yield* followDeletions(compared, decisions, kept) };
 }
 
-const decideByChanges = (root: ComparedRow, changes: BothChanges, former: ReadonlySet<Id>): Decisions => {
+const decideByChanges = (comparison: Comparison, changes: BothChanges, former: ReadonlySet<Id>): Decisions => {
   const decisions = new Map<string, Decision>();
   const visit = (row: ComparedRow, above: Above): void => {
     const { contentOf, isKept, replacedBy, definitionId } = above;
     const { types, left, right, elsewhere, heldBy, isConflict, stored, children = [] } = row;
     const isOnlyHere = !(left && right) && elsewhere === undefined;
-    const decided = heldBy || ((isConflict || isKept) && isOnlyHere) ? undefined : decide(row, changes, definitionId);
+    const decided =
+      heldBy || ((isConflict || isKept) && isOnlyHere)
+        ? undefined
+        : decide(row, changes, findDefined(comparison, definitionId, row));
     // What somebody has added to the former content, or to a definition of another model, stays, whichever is taken.
     const isOfReplacement = replacedBy?.(left ? 'left' : 'right') && !isAddedInReference(row.item);
     const isAddition = !former.has(row.item.id) && !isOfReplacement;
@@ -102,7 +108,7 @@ const decideByChanges = (root: ComparedRow, changes: BothChanges, former: Readon
     };
     for (const child of children) visit(child, row.category === 'heading' ? above : below);
   };
-  visit(root, {});
+  visit(comparison.root, {});
   return decisions;
 };
 
@@ -159,11 +165,37 @@ const listNamedColumns = (
 const listRowKeys = ({ key, parts = [] }: PropertyDifference): readonly string[] =>
   parts.length > 0 ? parts.map((part) => part.key) : [key];
 
+interface DefinedField {
+  readonly definitionId: Id;
+  /** What each side has otherwise than the definition. */
+  readonly adapted: () => readonly (readonly PropertyDifference[])[];
+}
+
+/** What the definition, whose content a reference shows here, has in this place. */
+const findDefined = (
+  { target, right: { model } }: Comparison,
+  definitionId: Id | undefined,
+  { item, left, right }: ComparedRow,
+): DefinedField | undefined => {
+  if (definitionId === undefined) return undefined;
+  const adapted = () => {
+    const definition = findInLists(
+      definitionBlocks.map((block) => model[block]?.properties),
+      definitionId,
+    );
+    const field = definition && findFieldById(definition, item.id);
+    return [left, right].map((side) =>
+      field && side ? compareProperties({ target, category: 'field', left: field, right: side }) : [],
+    );
+  };
+  return { definitionId, adapted };
+};
+
 /** Answers nothing where the usual choice is right. */
 const decide = (
   row: ComparedRow,
   { left: ofLeft, right: ofRight, losses }: BothChanges,
-  definitionId: Id | undefined,
+  defined: DefinedField | undefined,
 ): Decision | undefined => {
   const { left, right, item, elsewhere, types } = row;
   const name = identify(row, ofLeft.modelId);
@@ -180,7 +212,7 @@ const decide = (
   }
 
   // The nearest change counts: in this very place, in the definition that is shown here, or else in the same entity.
-  const names = [row.key, ...(definitionId ? [`${definitionId} ${item.id}`] : []), name];
+  const names = [row.key, ...(defined ? [`${defined.definitionId} ${item.id}`] : []), name];
   const changes = names.map((each) => [ofLeft, ofRight].map(({ rows }) => rows.get(each)));
   if (!left || !right) {
     const nearest = changes.find((sides) => sides.some(Boolean));
@@ -189,8 +221,10 @@ const decide = (
   }
   const keeper = findKeeper(row, { losses });
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
-    const [own, other] = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key))) ?? [];
-    return decideProperty(difference, own?.properties, other?.properties);
+    const nearest = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key)));
+    // A reference that both sides have added, or filled an entity with, comes from the definition.
+    const [own, other] = nearest?.map((side) => side?.properties) ?? defined?.adapted() ?? [];
+    return decideProperty(difference, own, other);
   };
   // Who has changed a property that another one decides about has that one's say, unless somebody has changed that, too.
   const decideLeader = ({ key, decidedBy }: PropertyDifference): ReturnType<typeof decideProperty> => {
