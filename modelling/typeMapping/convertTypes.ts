@@ -209,9 +209,11 @@ const withType = (target: TargetConfigs, field: Field, { type, mode, values }: F
   const { blank, hasIds, keywords } = describeType(target)(type);
   const created = hasIds ? withIdsOf(field.id, () => getFieldByType({ target, type })) : blank;
   const sized = withSizesFor(target, { ...created, ...(mode && { mode }) }, field);
+  // The length of a new field would cut values that had no limit.
+  const isOpenEnded = sized.hasMaxLength === true && !keywords.includes('hasMaxLength');
 
   return {
-    ...omit(created, ['name']),
+    ...omit(created, ['name', ...(isOpenEnded ? ['length'] : [])]),
     ...pick(sized, keywords),
     ...values,
     type: created.type,

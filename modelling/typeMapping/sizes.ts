@@ -76,4 +76,9 @@ const impliedByName: Readonly<Record<string, Values>> = {
   xml: unlimited,
   geometry: unlimited,
   geography: unlimited,
+  // Where there are no documents, their JSON is a text.
+  document: unlimited,
+  object: unlimited,
+  array: unlimited,
+  json: unlimited,
 };

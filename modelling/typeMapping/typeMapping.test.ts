@@ -53,13 +53,34 @@ describe('fields of another target', () => {
     expect(Object.keys(converted)).not.toContain('compositeUniqueKey');
   });
 
-  test('are bytes where the target has a name of its own for them', () => {
+  /** A plugin with texts that have a length, and bytes. */
+  const getTally = () => {
     const files = Object.entries({
       'package.json': { name: 'tally', version: '1.0.0', engines: { quorvelan: '>=0.1.0' } },
-      'types/label.json': { name: 'label', parentType: 'string', default: true },
+      'types/label.json': { name: 'label', parentType: 'string', default: true, defaultValues: { length: 40 } },
       'types/bytes.json': { name: 'bytes', parentType: 'binary' },
+      'properties_pane/field_level/fieldLevelConfig.json': {
+        structure: { label: [{ propertyName: 'Length', propertyKeyword: 'length', propertyType: 'numeric' }] },
+      },
     }).map(([path, content]) => ({ path, text: JSON.stringify(content) }));
-    const to = buildTarget(readPluginTree(files));
+    return buildTarget(readPluginTree(files));
+  };
+
+  test.each([
+    [{ type: 'string', childType: 'varchar' }, 40],
+    [{ type: 'string', childType: 'varchar', length: 7 }, 7],
+    [{ type: 'string', childType: 'varchar', hasMaxLength: true }, undefined],
+    [{ type: 'blob', mode: 'clob' }, undefined],
+    [{ type: 'document', childType: 'object' }, undefined],
+    [{ type: 'array' }, undefined],
+  ])('%#. only get the length of a new text where none of their values would be cut', (values, length) => {
+    const converted = convertFieldType({ from: polyglotTarget, to: getTally() }, { id: 'a', ...values });
+    expect(converted).toMatchObject({ childType: 'label' });
+    expect(converted.length).toBe(length);
+  });
+
+  test('are bytes where the target has a name of its own for them', () => {
+    const to = getTally();
     const convert = (type: string, mode: string) =>
       convertFieldType({ from: polyglotTarget, to }, { id: 'a', type, mode }).childType;
 
