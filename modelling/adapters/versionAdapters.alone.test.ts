@@ -90,6 +90,79 @@ test('rules reach relationships with what the plugin adds to them, and each row 
   expect(relationships).toEqual([{ id: 'r', name: 'r', customProperties: { span: 2, knot: 'tight' } }]);
 });
 
+test('a derived model keeps what a team has said otherwise than its source', () => {
+  const of = (definitionEntityType: 'collection' | 'relationship', id: string, values: object) => ({
+    id,
+    type: 'object',
+    definitionEntityType,
+    ...values,
+  });
+  const knot = { id: 'k', weave: 'loose' };
+  const model: Model = {
+    ...modelOf(
+      undefined,
+      { ref: 'of', type: 'reference', referenceDiff: { Indxs: [knot], properties: [{ id: 'a', weave: 'tight' }] } },
+      { ref: 'of', type: 'reference', codec: 'small', referenceDiff: { properties: [{ id: 'b', childType: 'text' }] } },
+    ),
+    vodaravoDefinitions: {
+      id: 'block',
+      type: 'definitions',
+      properties: [
+        of('collection', 'of', {
+          codec: 'fast',
+          properties: ['a', 'b'].map((id) => ({ id, name: id, type: 'string' })),
+        }),
+        of('relationship', 'r', { weave: 'plain' }),
+      ],
+    },
+  };
+  const rename = (from: string, to: string) => ({
+    from: { key: from, exist: true },
+    to: { [to]: { source: from }, [from]: null },
+  });
+  const adapter: ModelAdapter = {
+    add: { entity: [{ key: 'zone', value: 'north' }] },
+    modify: {
+      entity: [
+        rename('codec', 'press'),
+        {
+          from: { key: 'codec', exist: false },
+          to: { 'Indxs.[*].knit': { source: 'Indxs.[*].weave' }, 'Indxs.[*].weave': null },
+        },
+      ],
+      relationship: [rename('weave', 'force')],
+      field: [
+        { from: { key: 'type', value: 'string' }, to: { knit: { source: 'weave' }, weave: null, isWoven: true } },
+        { from: { key: 'childType', value: 'text' }, to: { childType: 'varchar' } },
+      ],
+    },
+  };
+  const migrating = { ...exampleTarget, adapterConfigJSON: sortAdapters({ '2.0.0': adapter }, '') };
+  const { collections, vodaravoDefinitions } = updateModel({ target: migrating, model });
+
+  expect(collections).toEqual(
+    modelOf(
+      undefined,
+      {
+        ref: 'of',
+        type: 'reference',
+        referenceDiff: { Indxs: [{ id: 'k', knit: 'loose' }], properties: [{ id: 'a', knit: 'tight' }] },
+      },
+      {
+        ref: 'of',
+        type: 'reference',
+        press: 'small',
+        referenceDiff: { properties: [{ id: 'b', type: 'string', childType: 'varchar' }] },
+      },
+    ).collections,
+  );
+  const properties = ['a', 'b'].map((id) => ({ id, name: id, type: 'string', isWoven: true }));
+  expect(vodaravoDefinitions?.properties).toEqual([
+    of('collection', 'of', { press: 'fast', zone: 'north', properties }),
+    of('relationship', 'r', { customProperties: { force: 'plain' } }),
+  ]);
+});
+
 test('what single values can’t say is converted', () => {
   const from = { key: 'indexes', exist: true };
   const modify = { entity: [{ from, convert: 'cosmosDbIndexes', to: { indexingMode: 'Lazy' } }] } as const;

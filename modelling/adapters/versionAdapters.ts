@@ -1,5 +1,6 @@
 import coerce from 'semver/functions/coerce.js';
 import gt from 'semver/functions/gt.js';
+import { memoize } from '../../common/memoize.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import type {
   AdapterLevel,
@@ -11,13 +12,14 @@ import type {
   RulesByLevel,
 } from '../../config/plugins/modelAdapters.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, omit, ownValue, pick, textOf, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { mapContent } from '../../model/treeWalks.ts';
 import { spreadCustomProperties } from '../relationships/customProperties.ts';
 import type { AdaptedItem } from './adaptedItem.ts';
 import { convertArraysToRepeatedFields } from './arrays.ts';
@@ -74,14 +76,19 @@ const completeTypes = ({ target, model }: ModelOfTarget, before: Model): Model =
     former.set(field.id, field);
     return field;
   });
-  const { defaultsValue, parentChildMap } = target.fieldConfiguration;
 
   return mapFields(model, (field) => {
-    const { type, childType } = former.get(field.id) ?? field;
-    const named = (field.childType !== childType && field.childType) || (field.type !== type && field.type) || '';
-    const family = ownValue(parentChildMap.childOf, named);
-    return family ? { ...ownValue(defaultsValue, named), ...field, type: family, childType: named } : field;
+    const named = findFamily(target, former.get(field.id) ?? field, field);
+    const defaults = named && ownValue(target.fieldConfiguration.defaultsValue, named.childType);
+    return named ? { ...defaults, ...field, ...named } : field;
   });
+};
+
+/** The type that a field has got, and its family. */
+const findFamily = ({ fieldConfiguration }: TargetConfigs, before: TreeItem, { type, childType }: TreeItem) => {
+  const named = (childType !== before.childType && childType) || (type !== before.type && type) || '';
+  const family = ownValue(fieldConfiguration.parentChildMap.childOf, named);
+  return family ? { type: family, childType: named } : undefined;
 };
 
 export const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAdapter): Model =>
@@ -101,6 +108,8 @@ export const applyAdapter = ({ target, model }: ModelOfTarget, adapter: ModelAda
 interface Surroundings {
   readonly model: Model;
   readonly parent: object;
+  /** For what a reference has otherwise than its definition: what the definition says there. */
+  readonly defined?: object | undefined;
 }
 
 type ApplyRule<Rule> = <Item extends object>(item: Item, rule: Rule, surroundings: Surroundings) => Item;
@@ -113,28 +122,89 @@ const applyRules = <Rule>(
 ): Model => {
   const changeBy =
     (level: AdapterLevel, around: Model) =>
-    <Item extends object>(item: Item, parent: object = around): Item =>
-      (rules[level] ?? []).reduce((changed, rule) => apply(changed, rule, { model: around, parent }), item);
+    <Item extends object>(item: Item, parent: object = around, defined?: object): Item => {
+      let base = defined;
+      return (rules[level] ?? []).reduce((changed, rule) => {
+        const result = apply(changed, rule, { model: around, parent, defined: base });
+        base = base && apply(base, rule, { model: around, parent });
+        return result;
+      }, item);
+    };
 
   const own = changeBy('model', model)(model);
-  const { buckets, collections, views, relationships } = own;
+  const changeObject = <Item extends TreeItem>(level: AdapterLevel, item: Item): Item =>
+    level === 'relationship'
+      ? (changeWhole(target, item as RelationshipRecord, changeBy(level, own)) as Item)
+      : // The others store all their values, whatever their definitions say.
+        changeBy(level, own)(item, own, level === 'entity' ? findDefined(own, item.ref) : undefined);
+  const changeDefinition = (definition: Definition): Definition => {
+    const level = getLevelOfObject(definition);
+    return level && rules[level] ? changeObject(level, definition) : definition;
+  };
+  const { buckets, collections, views, relationships, vodaravoDefinitions: block } = own;
   const withItems = withChanges(own, {
-    ...(buckets && { buckets: mapList(buckets, (item) => changeBy('container', own)(item)) }),
-    ...(collections && { collections: mapList(collections, (item) => changeBy('entity', own)(item)) }),
-    ...(views && { views: mapList(views, (item) => changeBy('view', own)(item)) }),
+    ...(buckets && { buckets: mapList(buckets, (item) => changeObject('container', item)) }),
+    ...(collections && { collections: mapList(collections, (item) => changeObject('entity', item)) }),
+    ...(views && { views: mapList(views, (item) => changeObject('view', item)) }),
     ...(relationships &&
-      rules.relationship && {
-        relationships: mapList(relationships, (item) => changeWhole(target, item, changeBy('relationship', own))),
-      }),
+      rules.relationship && { relationships: mapList(relationships, (item) => changeObject('relationship', item)) }),
+    ...(block?.properties && {
+      vodaravoDefinitions: withChanges(block, { properties: mapList(block.properties, changeDefinition) }),
+    }),
   });
-  if (!rules.field && !rules.multipleTypes) return withItems;
 
   const changeField = changeBy('field', withItems);
   const changeType = changeBy('multipleTypes', withItems);
-  return mapFields(withItems, (field, { parent }) =>
-    isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent),
-  );
+  const changeDifferences = <Item extends TreeItem>(item: Item, level: AdapterLevel = 'field'): Item => {
+    const { referenceDiff, ref = '' } = item;
+    if (!referenceDiff) return item;
+    const withDefined = (difference: TreeItem) => ({ ...findDefined(own, difference.id || ref), ...difference });
+    const changed = changeBy(level, withItems)(referenceDiff as TreeItem, withItems, findDefined(own, ref));
+    const below = mapContent(
+      changed,
+      (field, { parent = changed }) => {
+        const result = changeField(field, withDefined(parent), findDefined(own, field.id));
+        return changeDifferences(withChanges<Field>(result, findFamily(target, field, result) ?? {}));
+      },
+      { path: [], enters: 'definitions' },
+    );
+    return withChanges<TreeItem>(item, { referenceDiff: below as ReferenceDiff }) as Item;
+  };
+  const entities = withItems.collections;
+  const withDifferences = withChanges(withItems, {
+    ...(entities && { collections: mapList(entities, (entity) => changeDifferences(entity, 'entity')) }),
+  });
+  if (!rules.field && !rules.multipleTypes) return withDifferences;
+
+  return mapFields(withDifferences, (field, { parent }) => {
+    const isObject = parent === withDifferences.vodaravoDefinitions && getLevelOfObject(field) !== undefined;
+    if (isObject) return field;
+    return changeDifferences(isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent));
+  });
 };
+
+/** The levels of a derived model's objects, by what their definitions say of themselves. */
+const levelsOfObjects: Readonly<Record<string, AdapterLevel>> = {
+  bucket: 'container',
+  collection: 'entity',
+  view: 'view',
+  relationship: 'relationship',
+};
+
+const getLevelOfObject = (definition: Definition): AdapterLevel | undefined =>
+  ownValue(levelsOfObjects, definition.definitionEntityType ?? '');
+
+/** What other models define, with all fields, by ids. */
+const listDefined = memoize(({ id, vodaravoDefinitions, externalDefinitions }: Model): ReadonlyMap<Id, Field> => {
+  const defined = new Map<Id, Field>();
+  mapFields({ id, vodaravoDefinitions, externalDefinitions } as Model, (field) => {
+    defined.set(field.id, field);
+    return field;
+  });
+  return defined;
+});
+
+const findDefined = (model: Model, id: Id = ''): Field | undefined => (id ? listDefined(model).get(id) : undefined);
 
 /** What a plugin adds to relationships stands apart in files, and rules find it beside the rest. */
 const changeWhole = (
@@ -157,8 +227,9 @@ const isTypeOf = (field: TreeItem, parent: TreeItem): boolean => {
   return multipleTypes?.includes(field) ?? false;
 };
 
-const addProperty: ApplyRule<AddRule> = (item, { key, value, from }, { model, parent }) =>
-  from && !meets(item, from, { model, parent })
+const addProperty: ApplyRule<AddRule> = (item, { key, value, from }, { model, parent, defined }) =>
+  // The definition gets it.
+  defined || (from && !meets(item, from, { model, parent }))
     ? item
     : changeAlongPath(item, { path: key }, (present) => (present === undefined ? value : present));
 
@@ -174,14 +245,17 @@ const modifyProperties =
     // Rules are written by hand: one without a condition would change every item.
     if (typeof from !== 'object' || !from || !(isRecord(to) || convert)) return item;
     if (ofParent && !meets(context.parent, ofParent, context)) return item;
-    if (!meets(item, from, context)) return item;
+    const { defined } = context;
+    if (!meets(defined ? { ...defined, ...item } : item, from, context)) return item;
+    const isForDefinition = defined !== undefined && meets(defined, from, context);
 
     const converted = convert ? (conversions[convert](item as AdaptedItem & Field, target) as typeof item) : item;
     return Object.entries(to ?? {}).reduce((changed, [key, source]) => {
       const from = isRecord(source) ? textOf(source['source']) : undefined;
-      return changeAlongPath(changed, { path: key, source: from }, (_, read) =>
-        from === undefined ? source : read(from),
-      );
+      return changeAlongPath(changed, { path: key, source: from }, (present, read) => {
+        if (from !== undefined) return read(from);
+        return isForDefinition && present === undefined ? present : source;
+      });
     }, converted);
   };
 
