@@ -96,8 +96,11 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
         const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
         const { state, fault = textOf(relationship.unfinished) } = findPlan(relationship.id);
         const reasons = fault ? explainStandingKey(relationship, fault) : explainUnfinishedKey(present, relationship);
-        const next = fault && state !== 'stays' ? findKey(present, relationship.id) : undefined;
-        const afterDeletions = next && writeForeignKey({ ...present, warn: () => undefined }, next).statement;
+        const quiet = { ...present, warn: () => undefined };
+        const next = findKey(present, relationship.id);
+        const leftOut = next ? [writeForeignKey(quiet, next)] : explainUnfinishedKey(quiet, relationship);
+        const afterDeletions =
+          fault && state !== 'stays' ? leftOut.map(({ statement }) => statement).join('\n') : undefined;
         const notes = reasons.map((change) => ({ ...change, afterDeletions }));
         return child ? at(describeObject(standing, child).schema, notes) : [];
       }),

@@ -39,11 +39,8 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   };
   const create = (view: SqlView): readonly Change[] => {
     const { state, missing, isLate, alter } = find(view.id);
-    const change = {
-      statement: state === 'stays' ? '' : (alter ?? createViewDdl(jobs.present, view)),
-      isActivated: true,
-      ...(isActive(view) && { createsView: view }),
-    };
+    const statement = state === 'stays' ? '' : (alter ?? createViewDdl(jobs.present, view));
+    const change = { statement, isActivated: true, ...(statement && isActive(view) && { createsView: view }) };
     // By then, the schema has its new name.
     const old = state === 'is left to a person' ? standing.get(view.id) : undefined;
     const dropped = asComments(old ? drop(old) : []);
