@@ -27,7 +27,7 @@ export function* findFreePlaces({ size, obstacles, near, gap }: PlacesRequest): 
   const isTaken = createCoverTest(obstacles);
   const whole = getBoundaries(obstacles);
   const getGrowth = ({ x, y }: Point): number =>
-    whole ? getExtent(getBoundaries([whole, { x, y, ...size }]) ?? whole) - getExtent(whole) : 0;
+    whole ? getExtent(getBoundaries([whole, { ...size, x, y }]) ?? whole) - getExtent(whole) : 0;
   const getCost = (place: Point): number =>
     Math.abs(place.x - near.x) + costOfGoingDown * Math.abs(place.y - near.y) + costOfGrowth * getGrowth(place);
   const corners = obstacles.flatMap(({ x, y, width, height }) => {

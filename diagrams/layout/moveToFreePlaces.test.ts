@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { getBoundaries } from '../geometry/rectangles.ts';
 import { moveToFreePlaces } from './moveToFreePlaces.ts';
 
 test('a new table without a free place in its schema goes where the other schemas move least', () => {
@@ -31,4 +32,25 @@ test('a new table without a free place in its schema goes where the other schema
     ['parts', 604, 144],
     ['people', 144, 720],
   ]);
+});
+
+test.each([410, 780, 1800])('tables that are drawn one by one fill no long row in a pane of %i pixels', (pane) => {
+  const model = { id: 'model', collections: [] } as unknown as Model;
+  let [layout, left] = [emptyLayout, 0];
+  for (let count = 0; count < 16; count += 1) {
+    const box = { id: `table ${count}`, x: 80, y: 80, width: 240, height: 100 };
+    const added = { ...layout, erd: [...layout.erd, box] };
+    const { erd } = moveToFreePlaces({
+      model,
+      layout: added,
+      ids: [box.id],
+      near: { x: Math.max(80, left + 20), y: 80 },
+    });
+    // They get their columns before the next one comes, and are shown whole.
+    const drawn = { ...erd.at(-1)!, width: 160, height: 80 + ((count * 5) % 9) * 18 };
+    layout = { ...layout, erd: [...erd.slice(0, -1), drawn] };
+    left = Math.min(drawn.x - 20, Math.max(left, drawn.x + 180 - pane));
+  }
+  const { width, height } = getBoundaries(layout.erd)!;
+  expect(width / height).toBeLessThan(2.2);
 });
