@@ -179,7 +179,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/sys\.objects WHERE object_id = OBJECT_ID\(N'(\S+)'\)/, "pg_class WHERE oid = to_regclass('$1')"],
     [/sys\.schemas WHERE name = /, 'pg_namespace WHERE nspname = '],
     [
-      /sys\.indexes WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
+      /sys\.indexes WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /g,
       "pg_index JOIN pg_class c ON c.oid = indexrelid WHERE indrelid = to_regclass('$1') AND relname = ",
     ],
     [

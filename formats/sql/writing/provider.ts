@@ -214,6 +214,7 @@ export interface Change extends Statement {
   readonly creates?: Id | undefined;
   /** The key or check that the change adds. A primary key may have no name. */
   readonly addsConstraint?: OwnName | undefined;
+  readonly addsIndex?: OwnName | undefined;
   readonly createsView?: SchemaObject | undefined;
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
   readonly dropsParent?: DroppedParent | undefined;
@@ -252,6 +253,7 @@ export interface ListedNames {
   readonly columns: readonly OwnName[];
   /** Keys and checks. One without a name is the primary key of its table. */
   readonly constraints: readonly OwnName[];
+  readonly indexes: readonly OwnName[];
 }
 
 /** The name of something in a table. */

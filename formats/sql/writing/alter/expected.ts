@@ -88,7 +88,7 @@ export const refuseOtherDatabases = (
 /**
  * The names that tell that all these changes have been made. Nothing if there are none.
  *
- * A change may stop halfway, behind the first new name. Keys and views come last, so all of them have to be there, too,
+ * A change may stop halfway, behind the first new name. Keys, indexes and views come last, so all of them have to be there, too,
  * although some have been there before.
  */
 export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
@@ -105,26 +105,34 @@ export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<Expecte
     TakenNames,
   ];
   const isIn = (names: TakenNames, { table, name }: OwnName): boolean => names.has(toNameKey(table.schema.name, name));
-  const keyed = indexById(jobs.present.model.collections);
+  const entities = indexById(jobs.present.model.collections);
+  const describeNow = ({ table: { id } }: OwnName): Partial<Table> =>
+    entities.has(id) ? describeOne(jobs.present, id) : {};
   const isLasting = (added: OwnName): boolean =>
-    added.name === ''
-      ? keyed.has(added.table.id) && hasPrimaryKey(describeOne(jobs.present, added.table.id))
-      : isIn(now, added);
+    added.name === '' ? hasPrimaryKey(describeNow(added)) : isIn(now, added);
   const constraints = changes.flatMap(({ addsConstraint: added }) => (added && isLasting(added) ? added : []));
   const isTold = fresh.length + gone.length > 0 || constraints.some((each) => each.name !== '' && !isIn(before, each));
   if (!isTold) return undefined;
   const present = listNames(fresh);
   const views = changes.flatMap(({ createsView }) => createsView ?? []);
-  return { present: { ...present, tables: [...present.tables, ...views], constraints }, absent: listNames(gone) };
+  const indexes = changes.flatMap(({ addsIndex: added }) =>
+    added && describeNow(added).indexes?.some((index) => isActive(index) && index.name === added.name) ? added : [],
+  );
+  return {
+    present: { ...present, tables: [...present.tables, ...views], constraints, indexes },
+    absent: listNames(gone),
+  };
 };
 
-const hasPrimaryKey = ({ keys }: Table): boolean => keys.some((key) => isActive(key) && key.keyType === 'PRIMARY KEY');
+const hasPrimaryKey = ({ keys = [] }: Partial<Table>): boolean =>
+  keys.some((key) => isActive(key) && key.keyType === 'PRIMARY KEY');
 
 const listNames = (places: readonly Place[]): ListedNames => ({
   schemas: places.flatMap(({ schema, table }) => (table ? [] : schema)),
   tables: places.flatMap(({ table, column }) => (table && column === undefined ? table : [])),
   columns: places.flatMap(({ table, column: name }) => (table && name !== undefined ? { table, name } : [])),
   constraints: [],
+  indexes: [],
 });
 
 const nameWhole = ({ schema, table, column }: Place): string =>

@@ -117,6 +117,7 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
     add: {
       statement,
       isActivated: index.isActivated && table.isActivated,
+      addsIndex: { table, name: index.name },
       ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys, filter } }),
     },
   };

@@ -1,4 +1,4 @@
-import type { ExpectedNames, ListedNames, Named, SchemaObject } from '../provider.ts';
+import type { ExpectedNames, ListedNames, Named, OwnName, SchemaObject } from '../provider.ts';
 import { joinFilled, when } from '../values.ts';
 
 export interface Catalogue {
@@ -10,6 +10,8 @@ export interface Catalogue {
   readonly currentSchema: string;
   /** The database's list of all schemas, and the column with their names. */
   readonly schemas: readonly [list: string, name: string];
+  /** The rows by which a list of the database names the index. Nothing if there is no such list. */
+  readonly findIndex?: (index: OwnName) => string;
 }
 
 /** The condition by which the database's lists name this table. */
@@ -26,7 +28,8 @@ export const findRows = (
 const asItIs = (column: string): string => column;
 
 /** An expression that counts how many of these names are as expected, and how many there must be. */
-export const countExpected = ({ present, absent }: Omit<ExpectedNames, 'message'>, catalogue: Catalogue) => {
+export const countExpected = ({ absent, ...expected }: Omit<ExpectedNames, 'message'>, catalogue: Catalogue) => {
+  const present = { ...expected.present, indexes: catalogue.findIndex ? expected.present.indexes : [] };
   const [found, refused] = [present, absent].map((names) => joinFilled(countNames(names, catalogue), '\n+ ')) as [
     string,
     string,
@@ -38,13 +41,14 @@ export const countExpected = ({ present, absent }: Omit<ExpectedNames, 'message'
 };
 
 const countNames = (
-  { schemas, tables, columns, constraints }: ListedNames,
+  { schemas, tables, columns, constraints, indexes }: ListedNames,
   catalogue: Catalogue,
 ): readonly string[] => {
   const {
     write,
     read = asItIs,
     schemas: [schemaList, schemaName],
+    findIndex,
   } = catalogue;
   const count = (list: string, conditions: readonly string[]): string =>
     when(conditions.length > 0, `(SELECT COUNT(*) FROM ${list} WHERE ${conditions.join('\n OR ')})`);
@@ -69,5 +73,6 @@ const countNames = (
           `${isIn(table)} AND ${name ? `${read('CONSTRAINT_NAME')} = ${write(name, table.schema)}` : "CONSTRAINT_TYPE = 'PRIMARY KEY'"}`,
       ),
     ),
+    ...(findIndex ? indexes.map((index) => `(SELECT COUNT(*) FROM ${findIndex(index)})`) : []),
   ];
 };

@@ -24,6 +24,7 @@ const catalogue: Catalogue = {
   write: quoteText,
   currentSchema: quoteText(defaultSchemaName),
   schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
+  findIndex: ({ table, name }) => `${findObject(standard.getFullName(table), 'indexes')} AND name = ${quoteText(name)}`,
 };
 
 export const refuseOtherDatabase = (expected: ExpectedNames, skip?: string): readonly Change[] => {
