@@ -57,8 +57,10 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
 const isLostLimit = (keyword: string, value: unknown): boolean => {
   if (keyword === 'propertyNames') return isRecord(value) && !isBlank(writePropertyNames(value));
   const isClosing = ['unevaluatedProperties', 'unevaluatedItems'].includes(keyword) && value === false;
-  const isNote = ['readOnly', 'writeOnly', 'deprecated'].includes(keyword) && value === true;
-  return isClosing || isNote || (['contains', 'minContains', 'maxContains'].includes(keyword) && !isBlank(value));
+  const isMark = ['readOnly', 'writeOnly', 'deprecated'].includes(keyword) && value === true;
+  return (
+    isClosing || isMark || (['contains', 'minContains', 'maxContains', 'examples'].includes(keyword) && !isBlank(value))
+  );
 };
 
 const warnOfLoss = (keyword: string, { root, schemaDraftVersion, warn }: Writing): void =>

@@ -195,7 +195,7 @@ const addProperties = (
   const required = new Set<string>();
   const isClosed = [node['additionalProperties'], node['unevaluatedProperties']].includes(false);
   const isBranch = Boolean(item.subschema ?? (item as Field).conditional);
-  const isBrief = !isClosed && (writing.omitsUntoldTypes || isBranch);
+  const isBrief = !isClosed && ((writing.omitsUntoldTypes && writing.forScripts) || isBranch);
   for (const field of fields) {
     const name = getNameInDatabase(field);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;

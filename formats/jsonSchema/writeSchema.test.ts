@@ -342,12 +342,15 @@ test.each([
     'draft-04',
     [
       '"readOnly" was left out of "Order": draft-04 has no such keyword.',
+      '"examples" was left out of "Order": draft-04 has no such keyword.',
       'The conditions ("if", "then", "else") of "Order" were left out: draft-04 has none.',
     ],
   ],
 ] as const)('what %s has no word for is named', (schemaDraftVersion, expected) => {
   const warnings: string[] = [];
   const warn = (text: string) => void warnings.push(text);
-  convertEntityToJsonSchema({ ...modelOfSchema(orderSchema), ...standard, schemaDraftVersion, warn });
+  const properties = { ...(orderSchema['properties'] as object), size: { type: 'string', examples: ['XL'] } };
+  const model = modelOfSchema({ ...orderSchema, properties });
+  convertEntityToJsonSchema({ ...model, ...standard, schemaDraftVersion, warn });
   expect(warnings).toEqual(expected);
 });

@@ -53,6 +53,15 @@ test('each chosen entity and view gets a file in the folder of its container; th
   expect(JSON.parse(files['Shop/sales/orders.json']!)).toMatchObject({ title: 'orders', properties: { buyer: {} } });
 });
 
+test('a schema asks for no type that its source has not told', async () => {
+  const model = modelOf(undefined, 'order');
+  const field = { id: 'note', name: 'note', type: 'string', quorvelanMeta: { untoldType: 'string' } };
+  const collections = model.collections!.map((entity) => ({ ...entity, properties: [field] }));
+  const [text = ''] = Object.values(await write({ model: { ...model, collections } }));
+  expect(JSON.parse(text)).toMatchObject({ properties: { note: {} } });
+  expect(text).not.toContain('string');
+});
+
 test('whatever things are called, their files lie in their folder, and none replaces another', async () => {
   const model = modelOf('../x', 'a/b', 'a\\b', 'A_B', '..', 'con', 'line\nbreak. ', '', 'é'.repeat(300));
 
