@@ -3,6 +3,7 @@ import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import type { Model } from '../../model/model.ts';
 import { rowIcons } from '../browser/TreeRowView.tsx';
 import { Icon } from '../look/Icon.tsx';
+import { LongName } from '../look/LongName.tsx';
 import { TreeLines } from '../look/TreeLines.tsx';
 import { rowHeight } from '../browser/useRowWindow.tsx';
 import { getSideBox, isMoveOnly } from './decide.ts';
@@ -103,7 +104,7 @@ const Cell = ({
       {icon && <Icon name={icon} />}
       {name && (
         <span className="name" title={name}>
-          {name}
+          <LongName name={name} />
         </span>
       )}
       {keys && <span className="key">{keys}</span>}
