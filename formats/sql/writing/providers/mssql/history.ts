@@ -23,7 +23,8 @@ const switchHistory: DdlProvider['switchHistory'] = (table, history, duration) =
     key,
     "DECLARE @retention NVARCHAR(99) = (SELECT CONCAT(N', HISTORY_RETENTION_PERIOD = ', NULLIF(history_retention_period, -1), N' ', history_retention_period_unit_desc)",
     `FROM sys.tables WHERE object_id = OBJECT_ID(${quoteText(name)}) AND temporal_type = 2);`,
-    'EXEC sp_set_session_context @key, @retention;',
+    // After a run that has stopped halfway, it is known already.
+    'IF @retention IS NOT NULL EXEC sp_set_session_context @key, @retention;',
     simple,
   ];
   const resume = [
