@@ -5,8 +5,9 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
-import { getDefaultType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefaultType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getArrayItem, getChoice, getField, getReference, getSubschema } from '../../modelling/items/newFields.ts';
@@ -97,7 +98,8 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const hasType = draft.type !== undefined || kind !== 'string';
   if (hasType && sizes.every((keyword) => values[keyword] === undefined)) building.unsized.add(filled.id);
   const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
-  const field = isTypeKnown ? filled : { ...filled, _fallbackType: true };
+  const noted = draft.isTypeUntold ? withNote(filled, 'untoldType', typeOf(filled)) : filled;
+  const field = isTypeKnown ? noted : { ...noted, _fallbackType: true };
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {

@@ -3,6 +3,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { isRecord, omit, ownValue, pick } from '../../model/objects.ts';
+import { isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { mergeByName, nest } from '../drafts/locate.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
@@ -130,7 +131,13 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
   }
 
   const kind = ownValue(kinds, getTypeName(value));
-  if (kind) return { kind };
+  // The database stores the bytes of a UUID. Where it is modelled, a text would refuse them.
+  if (kind === 'uuid' && isExistingType(drafting.target, 'objectId')) {
+    const message = getTargetText(drafting.target, 'READING_MONGOOSE___UUID', { name });
+    drafting.warn(value, { message, skipped: 'type' });
+    return { kind: 'binary' };
+  }
+  if (kind) return { kind, isTypeUntold: getTypeName(value) === 'mixed' };
 
   const message = getTargetText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
   drafting.warn(value, { message, skipped: 'type' });

@@ -11,7 +11,9 @@ export interface MongooseModel {
   readonly collection?: string;
   /** The collection of a model that doesn't name one, nor does its schema. */
   readonly usualCollection?: string | undefined;
-  /** The schemas with its fields: its own, behind that of the model which it is a discriminator of. */
+  /** The model which it is a discriminator of. */
+  readonly baseName?: string | undefined;
+  /** The schemas with its fields: its own, behind that of its base. */
   readonly schemas: readonly Value[];
 }
 
@@ -21,13 +23,14 @@ export const findModels = (module: Module): readonly MongooseModel[] => {
     if (!['model', 'discriminator'].includes(callee) || !schema || !(isSchema(schema) || schema.is === 'record'))
       return [];
 
-    const base = callee === 'discriminator' && of?.is === 'call' ? of.parameters.slice(1, 2) : [];
+    const [baseName, base] = callee === 'discriminator' && of?.is === 'call' ? of.parameters : [];
     const modelName = textOf(toData(name));
     return {
       name: modelName ?? getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
       collection: callee === 'model' ? textOf(toData(collection)) : undefined,
       usualCollection: callee === 'model' && modelName ? toCollectionName(modelName) : undefined,
-      schemas: [...base, schema],
+      baseName: textOf(toData(baseName)),
+      schemas: [...(base ? [base] : []), schema],
     };
   });
 

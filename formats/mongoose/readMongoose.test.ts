@@ -101,6 +101,19 @@ test('a model that names no collection has the one that Mongoose gives it', asyn
   ]);
 });
 
+test('a type that the model lacks stores what Mongoose does, and a discriminator without a collection is named', async () => {
+  const { parts, warnings } = await read(
+    `const Event = model('Event', new Schema({ key: Schema.Types.UUID, more: Schema.Types.Mixed }));
+     Event.discriminator('Click', new Schema({}));`,
+  );
+  expect(parts.collections![0]!.properties).toMatchObject([
+    { name: '_id' },
+    { type: 'binary' },
+    { type: 'document', quorvelanMeta: { untoldType: 'document' } },
+  ]);
+  expect(warnings!.map(({ message }) => message.split(' ')[0])).toEqual(['"key"', '"Click"']);
+});
+
 test('nothing is run, and what only a run would tell is named', async () => {
   const { parts, warnings } = await read(
     'globalThis.wasRun = true;\nconst a = a;\nmodule.exports = new Schema({ ...more(), b: pick(), a });',

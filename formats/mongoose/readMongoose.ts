@@ -104,7 +104,7 @@ const draftSchema = (drafting: Drafting, schema: Value): readonly FieldDraft[] =
 
 const draftEntity = (
   drafting: Drafting,
-  { name, collection, usualCollection, schemas }: MongooseModel,
+  { name, collection, usualCollection, baseName, schemas }: MongooseModel,
 ): EntityDraft => {
   const [base, derived] = schemas;
   const byName = new Map(
@@ -116,6 +116,10 @@ const draftEntity = (
   });
   byName.delete('_id');
   const discriminator = textOf(getOption(base, 'discriminatorKey')) ?? '__t';
+  if (derived && baseName) {
+    const message = getTargetText(drafting.target, 'READING_MONGOOSE___DISCRIMINATOR', { name, base: baseName });
+    drafting.warn(derived, { message });
+  }
   if (derived && !byName.has(discriminator)) {
     byName.set(discriminator, { kind: 'string', name: discriminator, values: { enum: [name] } });
   }
