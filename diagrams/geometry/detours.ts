@@ -36,7 +36,7 @@ export const routeAroundBoxes = ({ path, start, end }: Line, findBoxes: FindBoxe
     findBoxes,
     area: enlarge(ends, reach),
   };
-  const distances = [{ stub: minSectionLength, room: getLane(start) - 10 }, ...tightDistances];
+  const distances = [{ stub: minSectionLength, room: getLane(start) - 26 }, ...tightDistances];
   for (const distance of distances) {
     // Ways are only searched from left to right. For vertical ones, the coordinates are swapped before and after.
     const way = isUpright

@@ -105,7 +105,7 @@ const getCost = (stretch: Stretch, { related, foreign }: Beside): number => {
   for (const other of foreign) {
     const shared = getShared(stretch, other);
     if (isNear(stretch, other, shared)) cost += costOfMeeting + Math.round(Math.max(0, shared) / 20);
-    if (hasAdjacentOverlap(stretch, other)) cost += costOfMeeting / 2;
+    if (hasAdjacentOverlap(stretch, other)) cost += costOfMeeting;
     cost += getCostOfCrossings(stretch, other);
   }
   for (const other of related) {

@@ -23,9 +23,9 @@ const route = (line: UIRelationship, others: readonly UIRelationship[] = []): st
 
 const box = end('box', 0, 0);
 const routes: readonly [string, UIRelationship, string][] = [
-  ['crosses before the right-hand box', connect('a', box, end('b', 300, 100)), '100,25 276,25 276,125 300,125'],
+  ['crosses before the right-hand box', connect('a', box, end('b', 300, 100)), '100,25 260,25 260,125 300,125'],
   ['meets half-way where there is little room', connect('a', box, end('b', 140, 100)), '100,25 120,25 120,125 140,125'],
-  ['the same the other way round', connect('a', end('b', 300, 90), box), '300,115 260,115 260,25 100,25'],
+  ['the same the other way round', connect('a', end('b', 300, 90), box), '300,115 244,115 244,25 100,25'],
   ['runs straight where it can', connect('a', box, end('b', 300, 0)), '100,25 300,25'],
   ['goes down to a box below', connect('a', box, end('b', 10, 300)), '50,50 50,175 60,175 60,300'],
   [

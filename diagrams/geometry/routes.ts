@@ -75,10 +75,11 @@ const calcFarConnection = (line: Ends, usage: SideUsageMap): Path => {
 
 /**
  * Returns the lane for a line. Lines of different fields alternate, so that they don't run on top of each other even
- * while boxes move.
+ * while boxes move. Nearer to the box, there is room for lines that leave it on this side. If one turned beyond a line
+ * that arrives on the same level, both would seem to join the wrong fields.
  */
 export const getLane = ({ id, anchor = 0 }: RelationshipEnd): number =>
-  minSectionLength + 4 + (((id.codePointAt(id.length - 1) ?? 0) + Math.round(anchor / 18)) % 4) * 8;
+  minSectionLength + 20 + (((id.codePointAt(id.length - 1) ?? 0) + Math.round(anchor / 18)) % 4) * 8;
 
 /**
  * Creates a path between the same sides of both boxes. The distance from the boxes grows with that between the ends, so

@@ -24,3 +24,35 @@ test('no line of an arranged diagram runs under a box that it has nothing to do 
   expect(lines.length).toBeGreaterThan(500);
   expect(lines.filter(isUnderBox)).toEqual([]);
 });
+
+// The last letter of an id decides where a line turns at first.
+test.each(['a', 'b', 'c', 'd'])('lines from rows on the same level turn before they meet, at %s', (supplier) => {
+  const { target, options, model } = createShopSource();
+  const link = (parent: string, child: string) => ({
+    id: child,
+    name: '',
+    parentCollection: parent,
+    parentField: [[parent, `key of ${parent}`]],
+    childCollection: child,
+    childField: [[child, `end of ${child}`]],
+  });
+  const erd = [
+    { id: supplier, x: 100, y: 100, width: 200, height: 80 },
+    { id: 'product', x: 390, y: 100, width: 200, height: 80 },
+    { id: 'order', x: 410, y: 550, width: 240, height: 80 },
+  ];
+  const collections = erd.map(({ id }) => ({
+    id,
+    type: 'object',
+    collectionName: id,
+    properties: [`key of ${id}`, `end of ${id}`].map((fieldId) => ({ id: fieldId, name: 'id', type: 'string' })),
+  }));
+  const relationships = [link(supplier, 'product'), link('product', 'order')];
+  const changed = { ...model, buckets: [], views: [], collections, relationships };
+  const layout = { ...emptyLayout, erd };
+  const { lines } = createScene(getDiagramContent({ model: changed, layout, target, options }));
+  const [toProduct, fromProduct] = lines.map(({ path }) => path);
+
+  expect(toProduct![1]!.y).toBe(fromProduct![1]!.y);
+  expect(toProduct![1]!.x).toBeLessThan(fromProduct![1]!.x);
+});

@@ -79,8 +79,8 @@ test('a line runs from row to row, and to the folded row that hides its field', 
   // 100 + the header's 31 + four rows above + the line below the keys + half a row.
   expect(path(createScene(content))).toEqual([
     { x: 500, y: 140 },
-    { x: 468, y: 140 },
-    { x: 468, y: 213 },
+    { x: 452, y: 140 },
+    { x: 452, y: 213 },
     { x: 300, y: 213 },
   ]);
   expect(path(createScene(folded))).toMatchObject({ 3: { x: 300, y: 159 } });
@@ -176,8 +176,8 @@ test('lines have lanes of their own, and keep them when a drag begins', () => {
   const affected = findAffectedItems(scene, new Set(['parcels']));
   const items = moveItems({ affected, scene, moves: new Map([['parcels', place]]), measures: erdConfig });
 
-  expect(getUsualLines(scene.lines).map(({ path }) => path[1]?.x)).toEqual([468, 468]);
-  expect(scene.lines.map(({ path }) => path[1]?.x)).toEqual([468, 460]);
+  expect(getUsualLines(scene.lines).map(({ path }) => path[1]?.x)).toEqual([452, 452]);
+  expect(scene.lines.map(({ path }) => path[1]?.x)).toEqual([452, 444]);
   expect(items).toMatchObject([...scene.lines.map(({ path }) => ({ path })), { kind: 'box' }]);
 });
 
@@ -249,7 +249,7 @@ const places: readonly [string, number, number, object][] = [
   ['a toggle', 120, 160, { kind: 'box', part: { name: 'toggle', row: 1 } }],
   ['a corner', 301, 224, { kind: 'box', part: { name: 'edge', edges: ['right', 'bottom'] } }],
   ['the dot beside a row', 309, 140, { kind: 'box', part: { name: 'anchor', row: 0, side: 'right' } }],
-  ['a line', 468, 200, { kind: 'line', section: 1 }],
+  ['a line', 452, 200, { kind: 'line', section: 1 }],
   ['nothing', 400, 500, { kind: 'canvas' }],
 ];
 test.each(places)('finds %s', (_, x, y, expected) => {
@@ -271,7 +271,7 @@ test('what lies on a rectangle takes the press, and a note shows its name above 
   grid.update([...scene.lines, ...scene.boxes, ...scene.annotations]);
   const getKind = (x: number, y: number) => hitTest({ grid, point: { x, y }, zoom: 1, ruler }).kind;
 
-  expect([getKind(150, 110), getKind(468, 200), getKind(400, 500)]).toEqual(['box', 'line', 'annotation']);
+  expect([getKind(150, 110), getKind(452, 200), getKind(400, 500)]).toEqual(['box', 'line', 'annotation']);
   expect(scene.annotations[1]?.text).toBe('# Title\nbody');
 });
 
