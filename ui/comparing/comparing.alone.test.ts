@@ -16,6 +16,7 @@ import { openModelFile } from '../lifecycle/withoutQuestions.ts';
 import { compareFiles, openModel } from './compareFiles.ts';
 import { getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox } from './decide.ts';
+import { listUndecided } from './conflicts.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
 import { showFile, swapModels } from './runComparison.ts';
@@ -321,6 +322,13 @@ test('conflicts are shown first, the question about them names each in full, and
   expect(request).toMatchObject({ message: expect.stringMatching(/:\n\ncustomers\.address\.street: Max length$/) });
   choose('cancel');
   await saved;
+
+  // Exchanging the sides decides nothing.
+  for (const _ of ['there', 'back']) {
+    await store.dispatch(swapModels);
+    const { row } = getCurrentRow(store.getState())!;
+    expect(listUndecided(getShownFile(store.getState())!, row)).toEqual(['maxLength']);
+  }
 
   // Nothing is ticked yet, so the first press takes what the side has, though the merged model has that already.
   press('customers/address/street', 'right');

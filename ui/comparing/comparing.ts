@@ -58,6 +58,8 @@ export interface ShownFile {
     readonly broughtAlong: ReadonlyMap<string, readonly ComparedRow[]>;
   };
   readonly startingDecisions: Decisions;
+  /** What the comparison itself has decided, as the sides stand now. */
+  readonly proposals: Decisions;
   readonly filter: DifferenceFilter;
   readonly folds: Folds;
   /** The row that is chosen, in all columns. */

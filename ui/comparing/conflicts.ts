@@ -16,13 +16,17 @@ export const isUndecided = ({ decisions, startingDecisions }: Decided, row: Comp
  * The keys of the properties in which changes of both sides meet. What only one of them has changed is decided from the
  * start.
  */
-export const listConflicts = ({ startingDecisions }: Pick<Decided, 'startingDecisions'>, row: ComparedRow) =>
-  row.isConflict ? listOpen(row, startingDecisions.get(row.key)) : [];
+export const listConflicts = ({ proposals }: Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] =>
+  row.isConflict ? listOpen(row, proposals.get(row.key)) : [];
 
 /** Those of them that nobody has decided yet. */
-export const listUndecided = (file: Decided, row: ComparedRow): readonly string[] => {
-  const open = new Set(listOpen(row, file.decisions.get(row.key)));
-  return listConflicts(file, row).filter((key) => open.has(key));
+export const listUndecided = (file: Decided & Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] => {
+  const conflicts = listConflicts(file, row);
+  const decision = file.decisions.get(row.key);
+  // Where the sides were exchanged, what nobody has decided is written down, too.
+  if (decision === file.startingDecisions.get(row.key)) return conflicts;
+  const open = new Set(listOpen(row, decision));
+  return conflicts.filter((key) => open.has(key));
 };
 
 /** Whether a property, or a part of it, is among those with these keys. */

@@ -89,6 +89,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
       decisions,
       ...found,
       startingDecisions: decisions,
+      proposals: decisions,
       filter: conflict ? 'conflicts' : 'differences',
       showsDeviations: definitionIds !== undefined,
       ...(leftOut && { leftOut }),
@@ -117,7 +118,8 @@ const compareAgain = (
     const isThere = differences.some(({ key }) => key === file.currentKey);
     const isUntouched = file.decisions === file.startingDecisions;
     const given = getState().comparing.request?.isReview === true && (file.isSwapped ? 'left' : 'right');
-    const kept = isUntouched ? getStartingDecisions(compared, given) : file.decisions;
+    const proposals = getStartingDecisions(compared, given);
+    const kept = isUntouched ? proposals : file.decisions;
     const decisions = takeAlong && comparison ? takeAlong(file.decisions, comparison) : kept;
     const found = isUntouched && comparison ? await dispatch(findLeftDecisions(comparison)) : undefined;
     dispatch(
@@ -125,6 +127,7 @@ const compareAgain = (
         ...change,
         comparison,
         decisions,
+        proposals,
         startingDecisions: isUntouched
           ? decisions
           : takeAlong
