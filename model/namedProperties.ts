@@ -191,7 +191,7 @@ export interface RelationshipProperties {
   readonly keyFault?: unknown;
   /** In an update script: the actions that the existing foreign key can't have any more. */
   readonly lostActions?: unknown;
-  /** In a delta: whether the database may still have a foreign key of this name, that of a relationship which is half-finished now. */
+  /** In a delta: whether the database may still have such a foreign key, of a relationship that is half-finished now. */
   readonly mayStand?: unknown;
   /** In an update script: why the foreign key stays as it was. */
   readonly unfinished?: unknown;

@@ -62,8 +62,8 @@ export const findStatement = (model: Model, id: Id, place: string): string => {
 };
 
 /**
- * Adds what a source says now, as statements or as `findStatement` has found them. It replaces what was said in the same places. All else stays, since a diagram says less
- * of a table than its database.
+ * Adds what a source says now, as statements or as `findStatement` has found them. It replaces what was said in the same
+ * places. All else stays, since a diagram says less of a table than its database.
  * @param listHeld the places that the model has a value for, if the source tells everything. What neither of them has any
  *   more is forgotten, since it would be news again.
  */
@@ -72,15 +72,12 @@ export const extendDigest = (
   statements: readonly (Statement | string)[],
   listHeld?: () => readonly string[],
 ): string => {
-  const entries = new Set(
-    statements.flatMap((said) => {
-      if (typeof said === 'string') return said;
-      return said.value === undefined ? [] : digestStatement(said);
-    }),
-  );
-  const places = new Set(
-    statements.map((said) => (typeof said === 'string' ? getPlace(said) : digestPlace(said.place))),
-  );
+  const said = statements.map((each) => {
+    if (typeof each === 'string') return each;
+    return each.value === undefined ? digestPlace(each.place) : digestStatement(each);
+  });
+  const entries = new Set(said.filter((entry) => entry.length > placeLength));
+  const places = new Set(said.map(getPlace));
   const known = splitDigest(text);
   const isOther = (entry: string): boolean => !places.has(getPlace(entry));
   const held = listHeld && known.some(isOther) ? new Set(listHeld().map(digestPlace)) : undefined;

@@ -36,7 +36,10 @@ export interface SystemData {
   readonly hasOldNames?: boolean;
   /** On a computed column: a column that its expression names and that is gone. */
   readonly lostColumn?: string;
-  /** On a container or a model: functions that columns, checks or views of its source call, and that the model has no place for. */
+  /**
+   * On a container or a model: functions that columns, checks or views of its source call, and that the model has no
+   * place for.
+   */
   readonly lostFunctions?: readonly string[];
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
   readonly keyOrder?: readonly Id[];

@@ -6,9 +6,9 @@ import { createWindowStore } from '../store/store.ts';
 import { readConnectionFile } from './connectionFiles.ts';
 
 test.each([
-  [[], '/work/day/list.json'],
+  [[], '/home/ada/list.json'],
   [['list.json'], 'list.json'],
-  [['list.json', '/work/day/list.json'], '/work/day/list.json'],
+  [['list.json', '/home/ada/list.json'], '/home/ada/list.json'],
 ])('of %j, a connection in another folder means the file beside it, if there is one', async (present, expected) => {
   const requests: Readonly<Record<string, (given: { readonly path: string }) => unknown>> = {
     'connections:readFile': () => ({ target: exampleTarget.target.link, catalogue: 'list.json', key: '/keys/a' }),
@@ -19,7 +19,7 @@ test.each([
   const structure = ['catalogue', 'key'].map((inputKeyword) => ({ inputKeyword, inputType: 'file' }));
   const target: TargetConfigs = { ...exampleTarget, connectionConfig: [{ tab: 'Files', structure }] };
 
-  expect(await dispatch(readConnectionFile('/work/day/here.json', target))).toMatchObject({
+  expect(await dispatch(readConnectionFile('/home/ada/here.json', target))).toMatchObject({
     catalogue: expected,
     key: '/keys/a',
   });

@@ -9,7 +9,10 @@ import type { WindowState } from './state.ts';
 import type { Thunk } from './store.ts';
 import { findTarget } from './targets.ts';
 
-/** After any edit of the model, all texts follow what they name, cardinalities their columns, and the boxes of views what they show. */
+/**
+ * After any edit of the model, all texts follow what they name, cardinalities their columns, and the boxes of views what
+ * they show.
+ */
 export const followNamesAfterEdit = (before: WindowState, after: WindowState): WindowState => {
   const target = findTarget(after);
   if (!target || after.mainModel === before.mainModel || after.mainModel.id !== before.mainModel.id) return after;
