@@ -19,21 +19,16 @@ export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model =
 
 /** The same for one table. */
 export const withoutChecksOf = <Table extends TreeItem>(table: Table, columnIds: ReadonlySet<Id>): Table => {
-  const gone = table.properties?.filter(({ id }) => columnIds.has(id)) ?? [];
-  return withoutChecksNaming(table, gone.map(getNameInDatabase));
-};
-
-/** The same for columns that the table doesn't have any more, and for the differences of a derived one. */
-export const withoutChecksNaming = <Table extends object>(table: Table, columns: readonly string[]): Table => {
+  const gone = table.properties?.filter(({ id }) => columnIds.has(id)).map(getNameInDatabase) ?? [];
   const filterRows = (list: string, keyword: string) => {
     const rows = listRows(getProperty(table, list));
     const kept = without(rows, (row) => {
       const named = findNames(textOrEmpty(row[keyword]));
-      return columns.some((name) => named.has(name.toLowerCase()));
+      return gone.some((name) => named.has(name.toLowerCase()));
     });
     return kept === rows ? {} : { [list]: kept };
   };
-  return withChanges<object>(table, {
+  return withChanges<TreeItem>(table, {
     ...filterRows('chkConstr', 'constrExpression'),
     ...filterRows('Indxs', 'indxFilterExpression'),
   }) as Table;

@@ -3,10 +3,11 @@ import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, isRecord, listRows, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
 import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { withLostNames, withoutLostNames } from '../../modelling/keys/lostParts.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
@@ -30,6 +31,32 @@ export const followNames = (edit: ModelOfTarget & { readonly before: Model }): M
     ? updatePipelinesAfterEdit({ target, model: renameInQueries(model, before), before })
     : updateQueriesAfterEdit({ target, model, before });
 };
+
+/**
+ * The same for the texts of a model that an update has changed, before anybody sees it.
+ * @returns also the checks and filters that have gone with columns: "orders: total > 0"
+ */
+export const followUpdatedNames = ({ before, ...updated }: ModelOfTarget & { readonly before: Model }) => {
+  const model = followInTexts(updated, [before]);
+  const now = indexById(model.collections);
+  const gone = (updated.model.collections ?? []).flatMap((entity) => {
+    const followed = now.get(entity.id);
+    if (!followed || followed === entity) return [];
+    const kept = new Set(listGoingRows(followed).map(({ id }) => id));
+    return listGoingRows(entity).flatMap(({ id, text }) => (kept.has(id) ? [] : `${getName(entity)}: ${text}`));
+  });
+  return { model, gone };
+};
+
+/** The rows of an entity that go with the fields that they name. */
+const listGoingRows = (entity: Entity): readonly { readonly id: unknown; readonly text: string }[] =>
+  [entity, entity.referenceDiff].flatMap((holder) =>
+    textKinds.flatMap(({ list, keyword, whenLost }) =>
+      whenLost === 'goes'
+        ? listRows(getProperty(holder, list)).map((row) => ({ id: row['id'], text: textOrEmpty(row[keyword]) }))
+        : [],
+    ),
+  );
 
 interface MergedModel extends ModelOfTarget {
   /** The version that both sides come from, where it is known. */
