@@ -79,6 +79,8 @@ export interface PolyglotModelPath {
   readonly leftOutIds?: readonly Id[];
   /** Its objects that a person has left as they are, or out, when shown an update. They stay so until one decides anew. */
   readonly keptIds?: readonly Id[];
+  /** Objects that it has lost, and that stay here as they are until it has them again. */
+  readonly lostIds?: readonly Id[];
   /** Its containers whose content stands in one that this model had already. */
   readonly joinedContainers?: readonly JoinedContainer[];
   readonly [property: string]: unknown;

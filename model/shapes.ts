@@ -53,7 +53,10 @@ export const modelShapes: Shapes = withOwn({
 export const shapesByList: ReadonlyMap<string, Shapes> = new Map([
   ['collections', withOwn({ childCollection: 'texts', parentCollections: 'texts' })],
   ['buckets', withOwn({ collectionIds: 'texts' })],
-  ['vodaravoModelPaths', withOwn({ leftOutIds: 'texts', keptIds: 'texts', joinedContainers: 'items' })],
+  [
+    'vodaravoModelPaths',
+    withOwn({ leftOutIds: 'texts', keptIds: 'texts', lostIds: 'texts', joinedContainers: 'items' }),
+  ],
   ['diagramViews', withOwn({ buckets: 'texts', entities: 'texts' })],
   [
     'relationships',

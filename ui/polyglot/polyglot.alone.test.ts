@@ -22,6 +22,7 @@ import { omit } from '../../model/objects.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
 import { planDenormalization } from '../../modelling/denormalization/plan.ts';
 import { copyObjects } from '../../modelling/edits/copyObjects.ts';
+import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { createModelSource } from '../../modelling/lineage/sources.ts';
@@ -316,8 +317,8 @@ test('fields that were added here keep their entity, and the person is told of t
   await writeSource({ ...polyglotShop, collections: [customers] });
   const [told] = await run(updateFromLinks({ asksOnlyAboutNew: true }), 'ok');
 
-  expect(told?.message).toMatch(/own: orders\.\n\n.*model: customers\.size\.New Field\.$/);
-  expect(getModel().collections?.[1]?.properties?.map(getName)).toEqual(['orderId', 'buyer', 'tags', 'New Field']);
+  expect(told?.message).toMatch(/here: orders\.\n\n.*model: customers\.size\.New Field\.$/);
+  expect(getChildren(getModel(), pathOf('orders')).map(getName)).toEqual(['orderId', 'buyer', 'tags', 'New Field']);
   const updated = getModel();
   await run(updateFromLinks({ asksOnlyAboutNew: true }));
   expect(getModel()).toBe(updated);

@@ -9,6 +9,7 @@ import type { Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
+import { getObjects, getOriginId, objectKinds } from '../../modelling/polyglot/links.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { acceptUpdates } from '../../testing/acceptUpdates.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -187,6 +188,28 @@ test.each(cases)('a team $team, its source $source, and nothing goes unsaid', as
   await dispatch(saveModelFile);
   expect(readText(at('seen.json')), 'The window does the same').toBe(byCommand);
 });
+
+test.each(Object.keys(edits))(
+  'a source without its tables for a night finds all again where a team %s',
+  async (team) => {
+    const { dispatch, getState, write, updateByCommand } = await createWindow();
+    await dispatch(edits[team]!(getState().mainModel));
+    await dispatch(saveModelFile);
+    const list = () =>
+      objectKinds.flatMap((kind) =>
+        getObjects(getState().mainModel, kind).map((item) => [kind, getName(item), getOriginId(item)].join(' ')),
+      );
+    const before = list();
+    await write(changes['loses all']!);
+    await updateByCommand();
+    await write({});
+
+    expect(await updateByCommand()).toBe('');
+    expect(list().toSorted()).toEqual(before.toSorted());
+    expect(JSON.stringify(getState().mainModel)).toMatch(/ours|7654|new_column/);
+    expect(findFaults(getState().mainModel, getState().layout)).toEqual([]);
+  },
+);
 
 test('what a person leaves as it is stays so, by command too, until somebody decides otherwise', async () => {
   const { dispatch, getState, write, derive, updateByCommand, updateInWindow } = await createWindow();

@@ -108,7 +108,7 @@ export const referencesTexts = {
   POLYGLOT___NOTHING_NEW: 'The model is up to date.',
   POLYGLOT___OBJECTS_NOT_FOUND: 'The Vodaravo models have no objects called ${names}.',
   POLYGLOT___OTHER_MODEL: 'Nothing that this model has derived is in that file. If you go on, the next update removes all of it.',
-  POLYGLOT___OBJECTS_KEPT: 'These are gone from the Vodaravo model, and stay here as this model\'s own: ${names}.',
+  POLYGLOT___OBJECTS_KEPT: 'These are gone from the Vodaravo model, and stay here: ${names}.',
   POLYGLOT___OWN_FIELDS_LOST: 'These fields were added here, and are removed because what held them is gone from the Vodaravo model: ${names}.',
   POLYGLOT___OWN_KEYS_SHORTENED: 'Keys or indexes here have lost fields that are gone from the Vodaravo model, or in another entity there. Check these: ${names}.',
   POLYGLOT___OWN_ROWS_LOST: 'A key or an index that was changed here is gone from the Vodaravo model, and is removed with those changes. Check these: ${names}.',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
-import { changeChildren } from '../../edits/fieldTree.ts';
+import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 
 const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
@@ -16,9 +16,10 @@ test('an entity that stays for its own fields keeps its relationships, and its f
   const polyglotModel = { ...polyglotShop, collections: [customers!], relationships: [] };
   const after = deriveOrUpdate({ target, model: extended, polyglotModel }).model;
 
-  const childField = [[ordersId, 'buyer']];
+  const childField = [[ordersId, 'orders', 'buyer']];
   expect(after.relationships).toMatchObject([{ name: 'bought', childCollection: ordersId, childField }]);
-  expect(after.collections![1]!.properties!.map(({ id }) => id)).toEqual(['orderId', 'buyer', 'tags', 'own']);
+  const fields = getChildren(after, [ordersId, 'orders']);
+  expect(fields.map(({ id }) => id)).toEqual(['orderId', 'buyer', 'tags', 'own']);
 });
 
 test('a relationship of such an entity leaves it when the source leads it elsewhere', () => {

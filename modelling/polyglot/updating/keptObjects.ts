@@ -26,6 +26,8 @@ export const findKept = (request: UpdateRequest): ReadonlySet<Id> => {
   const derivedObjects = findDerivedObjects(model);
   // Whoever chooses what was left out has decided anew.
   const kept = new Set((source.link.keptIds ?? []).filter((id) => derivedObjects.has(id) || !chosen?.has(id)));
+  const offered = new Set(listObjectIds(source.model));
+  for (const id of source.link.lostIds ?? []) if (!offered.has(id)) kept.add(id);
   const lost = listLost(request).filter(({ id }) => !kept.has(id));
   if (lost.length === 0) return kept;
 
@@ -46,6 +48,31 @@ export const findKept = (request: UpdateRequest): ReadonlySet<Id> => {
   return kept;
 };
 
+/**
+ * Those of the kept objects that stay derived. Without a trace of it in the source, an object waits as it is, and
+ * follows the source again once that brings it back: a file may only have lost it for a night.
+ */
+export const findWaiting = ({ model, source }: UpdateRequest, kept: ReadonlySet<Id>): readonly Id[] => {
+  const offered = new Set(listObjectIds(source.model));
+  const present = collectIds(getTopItems(source.model));
+  const joined = Map.groupBy(
+    getDefinitionsOf(model, source.link).flatMap((definition) => {
+      const { id, parentCollection, childCollection } = definition;
+      return [parentCollection, childCollection].map((end) => ({ id, end }));
+    }),
+    ({ end }) => end,
+  );
+  const isWithoutTrace = (definition: ObjectDefinition): boolean =>
+    [...collectItemIds(definition, new Set())].every((id) => !present.has(id)) &&
+    (joined.get(definition.id) ?? []).every(({ id }) => !offered.has(id));
+  const definitions = indexById(getDefinitionsOf(model, source.link));
+
+  return [...kept].filter((id) => {
+    const definition = definitions.get(id);
+    return offered.has(id) || (definition !== undefined && isWithoutTrace(definition));
+  });
+};
+
 const listLost = ({ model, source, skipped }: UpdateRequest): readonly ObjectDefinition[] => {
   const offered = new Set(listObjectIds(source.model));
   return getDefinitionsOf(model, source.link).filter(({ id }) => !offered.has(id) && !skipped?.has(id));
@@ -61,13 +88,21 @@ const listUses = (model: Model, definitionId: Id): readonly IdPath[] =>
     findAllReferences(definition).flatMap(({ reference, path }) => (reference.ref === definitionId ? [path] : [])),
   );
 
-/** The ends of the relationships that were drawn or changed in the derived model, by their objects. */
+/** What the relationships and views that were made or changed in the derived model lead to, by its objects. */
 const findLinkedFromHere = (model: Model): ReadonlyMap<Id, readonly IdPath[]> => {
-  const drawn = (model.relationships ?? []).filter(
-    (each) => !getOriginId(each) || listOwnWork(model, each as TreeItem).length > 0,
-  );
+  const isOfTeam = (each: object): boolean =>
+    !getOriginId(each as TreeItem) || listOwnWork(model, each as TreeItem).length > 0;
+  const drawn = (model.relationships ?? []).filter(isOfTeam);
+  // A view with a query of its own tells that it has lost its table.
+  const shown = (model.views ?? []).filter((view) => isBlank(view.pipeline) && isOfTeam(view));
   return Map.groupBy(
-    drawn.flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)]),
+    [
+      ...drawn.flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)]),
+      ...shown.flatMap(({ viewOn = '' }) => {
+        const origin = indexById(model.collections).get(viewOn)?.ref;
+        return origin ? [[viewOn, origin]] : [];
+      }),
+    ],
     ([id = '']) => id,
   );
 };

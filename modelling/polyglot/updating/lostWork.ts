@@ -14,7 +14,7 @@ import { isReference } from '../../navigation.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { findPrimaryKey } from '../../keys/uniqueKeys.ts';
 import { asOwnItem } from '../asOwnItem.ts';
-import { getObjects, getOriginId, objectKinds } from '../links.ts';
+import { getLinks, getObjects, getOriginId, objectKinds } from '../links.ts';
 import type { UpdateRequest } from './plan.ts';
 
 /**
@@ -66,10 +66,14 @@ export const describeLostWork = ({ target, model: before, kept }: UpdateRequest,
 /** What the source has lost, and stays for what was said of it here. */
 const listKept = (before: Model, after: Model, kept: ReadonlySet<Id> = new Set()): readonly string[] => {
   const present = indexById(objectKinds.flatMap((kind) => getObjects(after, kind)));
+  const [known, waiting] = [before, after].map(
+    (model) => new Set(getLinks(model).flatMap(({ lostIds = [] }) => lostIds)),
+  );
   return objectKinds.flatMap((kind) =>
     getObjects(before, kind).flatMap((object) => {
-      const now = kept.has(getOriginId(object) ?? '') ? present.get(object.id) : undefined;
-      return now && !getOriginId(now) ? getName(now) : [];
+      const id = getOriginId(object) ?? '';
+      const now = kept.has(id) ? present.get(object.id) : undefined;
+      return now && (!getOriginId(now) || (waiting?.has(id) && !known?.has(id))) ? getName(now) : [];
     }),
   );
 };

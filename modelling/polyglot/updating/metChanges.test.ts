@@ -27,3 +27,20 @@ test('an update names what both sides have changed, and what was noted on a colu
   ]);
   expect(deriveOrUpdate({ target, model: edited, polyglotModel: source }).metChanges ?? []).toEqual([]);
 });
+
+test('what was said of a relationship that was drawn here is named when it goes with its column', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: withFields(text('fax')) });
+  const [parentCollection, childCollection] = model.collections!.map(({ id }) => id) as [string, string];
+  const drawn = {
+    id: 'drawn',
+    name: 'by fax',
+    description: 'Ours',
+    parentCollection,
+    parentField: [[parentCollection, 'customers', 'fax']],
+    childCollection,
+    childField: [[childCollection, 'orders', 'buyer']],
+  };
+  const edited = { ...model, relationships: [...model.relationships!, drawn] };
+  const { warnings } = deriveOrUpdate({ target, model: edited, polyglotModel: withFields() });
+  expect(warnings).toEqual([expect.stringMatching(/what was said of them here:\nby fax: Description "Ours"$/)]);
+});

@@ -1,8 +1,11 @@
 import { shortenList } from '../../../common/shortenList.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { TreeItem } from '../../../model/field.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
+import { getProperty, isBlank } from '../../../model/objects.ts';
+import { noteKeys } from '../../../model/propertyRoles.ts';
 import { getName } from '../../items/idToNames.ts';
 import { getPropertyName, writeValue } from '../../references/differenceTexts.ts';
 import { getObjects, getOriginId, objectKinds } from '../links.ts';
@@ -37,9 +40,19 @@ export const describeMetChanges = ({ target, model: before }: UpdateRequest, aft
     present.has(object.id) ? 'fields' : 'objects',
   );
   const drawn = (before.relationships ?? []).filter((each) => !getOriginId(each) && !present.has(each.id));
+  const listDrawn = (item: TreeItem): readonly string[] => {
+    const notes = noteKeys.flatMap((key): OwnValue | readonly OwnValue[] => {
+      const value = getProperty(item, key);
+      return isBlank(value) ? [] : { object: item, kind: 'relationship', item, path: [item.id], key, value };
+    });
+    return notes.length > 0 ? listLines(notes) : [getName(item)];
+  };
 
   return {
-    letGo: listBelow('POLYGLOT___OWN_VALUES_GONE', [...listLines(objects), ...drawn.map(getName)]),
+    letGo: listBelow('POLYGLOT___OWN_VALUES_GONE', [
+      ...listLines(objects),
+      ...drawn.flatMap((each) => listDrawn(each as TreeItem)),
+    ]),
     met: [
       ...listBelow(
         'POLYGLOT___KEPT_AS_HERE',

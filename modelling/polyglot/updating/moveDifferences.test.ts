@@ -158,7 +158,7 @@ test('an entity with fields of its own stays when the source loses it, unless wh
 
   const kept = deriveOrUpdate({ target, model: extend(), polyglotModel: without(place([])) });
   expect(kept.warnings).toEqual([expect.stringContaining('orders')]);
-  expect(kept.model.collections![1]).toMatchObject({ collectionName: 'orders', type: 'object' });
+  expect(kept.model.collections![1]).toMatchObject({ collectionName: 'orders', ref: 'orders' });
 
   const merged = deriveOrUpdate({ target, model: extend('phone'), polyglotModel: without(place([phone])) });
   expect(merged.warnings).toEqual([]);

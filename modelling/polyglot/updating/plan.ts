@@ -83,6 +83,7 @@ export const makePlan = (request: UpdateRequest): Plan => {
   const offeredIds = listObjectIds(source.model);
   const wasKept = new Set(source.link.keptIds);
   const keptIds = offeredIds.filter((id) => kept?.has(id) || (skipped?.has(id) && wasKept.has(id)));
+  const lostIds = old.flatMap(({ id }) => (kept?.has(id) && skipped?.has(id) && !offeredIds.includes(id) ? id : []));
   const changed = definitions.filter((after) => !isSame(indexById(old).get(after.id), after));
 
   return {
@@ -91,9 +92,10 @@ export const makePlan = (request: UpdateRequest): Plan => {
     changedIds: new Set(changed.map(({ id }) => id)),
     added,
     link: {
-      ...omit(source.link, ['joinedContainers', 'keptIds']),
+      ...omit(source.link, ['joinedContainers', 'keptIds', 'lostIds']),
       leftOutIds: offeredIds.filter(isLeftOut),
       ...(keptIds.length > 0 && { keptIds }),
+      ...(lostIds.length > 0 && { lostIds }),
       ...(joinedContainers.length > 0 && { joinedContainers }),
     },
     around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
@@ -163,6 +165,7 @@ export const isPlanRecorded = (model: Model, { link, old, definitions }: Plan): 
     row !== undefined &&
     (link.leftOutIds ?? []).every((id) => known.has(id)) &&
     isEqual(link.keptIds, row.keptIds) &&
+    isEqual(link.lostIds, row.lostIds) &&
     (link.joinedContainers ?? []).every(({ id }) => derivedObjects.has(id)) &&
     old.every(({ id }) => indexById(definitions).has(id) || !derivedObjects.has(id))
   );

@@ -35,7 +35,7 @@ import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
 import { describeHeldBack, describeMetChanges } from '../updating/metChanges.ts';
 import { describeNamesakes } from '../updating/namesakes.ts';
-import { findKept, takeOverKept } from './keptObjects.ts';
+import { findKept, findWaiting, takeOverKept } from './keptObjects.ts';
 import {
   takeOverInhabitedContainers,
   separateRenamedContainers,
@@ -89,9 +89,7 @@ interface UpdatedOnce extends UpdatedModel {
 
 function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   const kept = given.kept ?? findKept(given);
-  // What the source has lost can't be left for later: it becomes the model's own.
-  const held = listObjectIds(given.source.model).filter((id) => kept.has(id));
-  const holding = { ...given, kept, skipped: new Set([...(given.skipped ?? []), ...held]) };
+  const holding = { ...given, kept, skipped: new Set([...(given.skipped ?? []), ...findWaiting(given, kept)]) };
   const request = { ...holding, skipped: skipWithDependents(holding) };
   const waiting = describeWaiting(holding, request.skipped);
   const heldBack = describeHeldBack(request);

@@ -5,7 +5,7 @@ import type { Id } from '../../../model/ids.ts';
 import { omit } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getName } from '../../items/idToNames.ts';
-import { getDefinitionsOf, getOriginId, type ObjectDefinition } from '../links.ts';
+import { getDefinitionsOf, getOriginId, listObjectIds, type ObjectDefinition } from '../links.ts';
 import { collectItemIds } from '../separateObjects.ts';
 import { listOffered } from '../source.ts';
 import type { UpdateRequest } from '../updating/plan.ts';
@@ -33,6 +33,13 @@ export const skipWithDependents = ({ model, source, skipped }: UpdateRequest): R
   // A schema that the source has lost stays as long as tables in it wait.
   for (const { id, bucketId } of old)
     if (waiting.has(id) && typeof bucketId === 'string' && versions.get(bucketId)?.length === 1) waiting.add(bucketId);
+  // What leads to an entity that goes, goes with it.
+  const offered = new Set(listObjectIds(source.model));
+  const isGoing = (id: unknown): boolean => typeof id === 'string' && !offered.has(id) && !waiting.has(id);
+  for (const { id, definitionEntityType: kind, viewOn, parentCollection, childCollection } of old) {
+    const ends = { view: [viewOn], relationship: [parentCollection, childCollection] }[kind as string] ?? [];
+    if (ends.some(isGoing)) waiting.delete(id);
+  }
   return waiting;
 };
 
