@@ -9,10 +9,6 @@ import { switchToScreenPixels, type Picture } from './pen.ts';
 import { getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 
-/**
- * Paints simplified boxes: two rectangles on whole pixels, and the name if it can be read. All rectangles are painted
- * first, since switching between shapes and texts is slow.
- */
 interface FarRequest {
   readonly boxes: readonly SceneBox[];
   /** Whether fields are shown as bars. */
@@ -20,6 +16,10 @@ interface FarRequest {
   readonly lines: readonly Pick<SceneLine, 'start' | 'end'>[];
 }
 
+/**
+ * Paints simplified boxes: two rectangles on whole pixels, and the name if it can be read. All rectangles are painted
+ * first, since switching between shapes and texts is slow.
+ */
 export const paintFarBoxes = (picture: Picture, { boxes, showsBars, lines }: FarRequest): void => {
   const { pen, theme, view, pixelRatio, highlights } = picture;
   const scale = view.zoom * pixelRatio;

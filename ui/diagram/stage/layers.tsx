@@ -121,6 +121,7 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
   const slideStill = (): void => {
     isSliding = true;
     slideLayer(still, { from: stillView, to: view });
+    whole.prepare();
     clearTimeout(restTimer);
     restTimer = window.setTimeout(() => {
       stale = 'everything';

@@ -10,6 +10,8 @@ export interface WholeLayer extends Layer {
   /** The canvas has another size, and is empty. */
   readonly clear: () => void;
   readonly showAt: (view: View) => void;
+  /** The picture is needed now, since a frame turned out to take longer than expected. */
+  readonly prepare: () => void;
   readonly dispose: () => void;
 }
 
@@ -23,6 +25,7 @@ export const createWholeLayer = <Item,>(
   let idle = 0;
 
   const paint = (): void => {
+    idle = 0;
     const shown = getShown();
     if (!shown || shown.size.width === 0 || shown.items.length < limit.get() / 2) return;
 
@@ -38,6 +41,8 @@ export const createWholeLayer = <Item,>(
   };
 
   const showAt = (view: View): void => {
+    // A canvas is black until something is painted.
+    layer.element.style.visibility = paintedView ? 'visible' : 'hidden';
     if (paintedView) slideLayer(layer, { from: paintedView, to: view });
   };
 
@@ -55,6 +60,9 @@ export const createWholeLayer = <Item,>(
       change('everything');
     },
     showAt,
+    prepare: () => {
+      if (!paintedView && idle === 0) change('nothing');
+    },
     dispose: () => {
       cancelIdleCallback(idle);
       layer.element.remove();
