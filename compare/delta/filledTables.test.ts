@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
@@ -223,4 +225,36 @@ test.each([
     );
     if (isDone) expect(await database.describe(), `Ended behind ${end}\n${script}`).toEqual(wanted);
   }
+});
+
+test('no rows are checked in a table that is only created once its name is free', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.gone (x int); CREATE TABLE s.a (x int NOT NULL, CONSTRAINT p PRIMARY KEY (x)); CREATE TABLE s.b (x int);',
+  );
+  const [, a, b] = old.collections as [Entity, Entity, Entity];
+  const [x] = b.properties!;
+  const newTable = { ...a, id: 'child', properties: [{ ...x!, id: 'y', name: 'y', code: 'y' }], primaryKey: [] };
+  const present: Model = {
+    ...old,
+    collections: [
+      { ...a, collectionName: 'gone', code: 'gone' },
+      { ...b, properties: [...b.properties!, { ...x!, id: 'z', name: 'z', code: 'z' }] },
+      newTable,
+    ],
+    relationships: [
+      {
+        id: 'key',
+        name: 'f',
+        relationshipType: 'Foreign Key',
+        parentCollection: a.id,
+        parentField: [[a.id, a.properties![0]!.id]],
+        childCollection: 'child',
+        childField: [['child', 'y']],
+      },
+    ],
+  };
+  await database.clear();
+  await database.run(await writeDdl(old));
+  const script = await writeAlter(old, present, { matching: 'id' });
+  await expect(database.run(script), script).resolves.toBeUndefined();
 });

@@ -166,9 +166,11 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
   const schema = first[0]?.schema;
   if (!frame || !schema) return undefined;
 
+  const made = new Set(earlier.flatMap(({ creates }) => creates ?? []));
+  const createdLater = without(planned.created, ({ id }) => made.has(id));
   const parts = [
     listChecks(planned, (losesData) => !losesData),
-    listChecks({ ...planned, created: [] }, (losesData) => losesData, {
+    listChecks({ ...planned, created: createdLater }, (losesData) => losesData, {
       earlier,
       states: describeBetween(planned, earlier),
     }),
