@@ -12,7 +12,7 @@ import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
-import { fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
+import { fitUnsized, listJoined, type Tables } from '../../modelling/columnTypes/unsizedColumns.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft, UniqueKeyDraft } from './draft.ts';
@@ -73,11 +73,17 @@ export const buildParts = (
     return [];
   });
 
-  const fitted = draft.isJoinedLater
-    ? collections
-    : fitUnsized(target, { collections, relationships }, building.unsized);
+  const fit = (tables: Tables, unsized: ReadonlySet<Id>): readonly Entity[] =>
+    draft.isJoinedLater ? tables.collections : fitUnsized(target, tables, unsized);
+  const fitted = fit({ collections, relationships }, building.unsized);
+  const parts = finishParts(request, { collections: fitted, definitions, relationships });
+  const tables = { collections: parts.collections ?? [], relationships: parts.relationships ?? [] };
+  // Normalization has made columns of nested fields. Its foreign keys have the types of their keys.
+  const done = new Set(fitted.flatMap(({ properties = [] }) => properties.map(({ id }) => id)));
+  const joined = listJoined(tables.relationships);
+  const nested = new Set([...building.unsized].filter((id) => !done.has(id) && !joined.has(id)));
   return {
-    parts: finishParts(request, { collections: fitted, definitions, relationships }),
+    parts: isNormalizing(options) ? { ...parts, collections: fit(tables, nested) } : parts,
     warnings,
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };

@@ -12,7 +12,7 @@ import { decorateType } from './columnTypes.ts';
 import { findRulesOf } from './dialectRules.ts';
 import { mssqlTypes } from './typeTables.ts';
 
-interface Tables {
+export interface Tables {
   readonly collections: readonly Entity[];
   readonly relationships: readonly RelationshipRecord[];
 }
