@@ -114,11 +114,15 @@ const findLandmarks = (
     if (start.id === end.id) continue;
     for (const { id } of [start, end]) counts.set(id, (counts.get(id) ?? 0) + 1);
   }
-  const getRank = ({ box }: Place): number => (highlights.items.has(box.id) ? Infinity : (counts.get(box.id) ?? 0));
-  const ranked = places.filter((place) => getRank(place) > 1).toSorted((one, other) => getRank(other) - getRank(one));
+  // Ranks are looked up once for each box, not for each comparison: this is part of a frame.
+  const ranked = places
+    .map((place) => ({ place, rank: highlights.items.has(place.box.id) ? Infinity : (counts.get(place.box.id) ?? 0) }))
+    .filter(({ rank }) => rank > 1)
+    .toSorted((one, other) => (one.rank === other.rank ? 0 : other.rank - one.rank));
   const landmarks: Landmark[] = [];
-  for (const { box, left, top, name } of ranked.slice(0, 2 * mostLandmarks)) {
-    const isSelected = highlights.items.has(box.id);
+  for (const { place, rank } of ranked.slice(0, 2 * mostLandmarks)) {
+    const { box, left, top, name } = place;
+    const isSelected = rank === Infinity;
     const width = ((ruler.measure(box.title, 'title') * nameSize) / titleSize + 6) * pixelRatio;
     const area = { x: left, y: top, width, height: (nameSize + 5) * pixelRatio };
     if (!isSelected && landmarks.some((other) => intersects(other, area))) continue;
