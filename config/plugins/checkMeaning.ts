@@ -1,4 +1,5 @@
 import type { JSONPath } from 'jsonc-parser';
+import gt from 'semver/functions/gt.js';
 import valid from 'semver/functions/valid.js';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import { isRecordOrList } from '../../common/records.ts';
@@ -31,13 +32,16 @@ export const checkMeaning = (tree: Partial<PluginConfigTree>, around: Surroundin
   ...checkLevelFiles(tree, around),
   ...(around.isAddition ? [] : [...checkConditions(tree), ...checkNewKeys(tree)]),
   ...Object.entries(tree.adapters ?? {}).flatMap(([version, adapter]) =>
-    inFile(`adapters/${version}`, [
-      ...(valid(version) ? [] : [tell('The name of this file must be a version, such as 1.3.0.', [])]),
-      ...checkSteps(adapter),
-    ]),
+    inFile(`adapters/${version}`, [...checkVersion(version, tree.package?.version), ...checkSteps(adapter)]),
   ),
   ...Object.entries(tree.vodaravo ?? {}).flatMap(([name, adapter]) => inFile(`vodaravo/${name}`, checkSteps(adapter))),
 ];
+
+const checkVersion = (version: string, ofPlugin = ''): readonly Fault[] => {
+  if (!valid(version)) return [tell('The name of this file must be a version, such as 1.3.0.', [])];
+  if (!valid(ofPlugin) || !gt(version, ofPlugin)) return [];
+  return [tell(`The plugin has the version ${ofPlugin}, so models get these changes each time they are opened.`, [])];
+};
 
 const inFile = (path: string, faults: readonly Fault[]): readonly FaultInFile[] =>
   faults.map((fault) => ({ ...fault, path }));

@@ -126,6 +126,14 @@ test.each([
   expect(checkPluginTree(readPluginTree(files), { files })).toEqual([`${sentence}\nFile: ${path}:1`]);
 });
 
+test.each([
+  ['1.2.0', 'The plugin has the version 1.2.0, so models get these changes each time they are opened.'],
+  ['1.3.0', undefined],
+])('an adapter for 1.3.0 in a plugin of version %s: %s', (version, sentence) => {
+  const tree = { package: { name: 'tally', version }, adapters: { '1.3.0': {} } };
+  expect(checkPluginTree(tree)).toEqual(sentence ? [expect.stringContaining(sentence)] : []);
+});
+
 test('a type may be a kind of one that the target has', () => {
   const check = (parentType: string) =>
     checkPluginTree({ types: { word: { name: 'word', parentType, defaultValues: {} } } }, { targetTypes: ['label'] });
