@@ -16,6 +16,7 @@ import type { View } from '../../model/view.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
+import { keepProperties, listKeys, withProperties } from './keepProperties.ts';
 
 /**
  * Keys, indexes and the queries of views name fields. A change that only follows from a change of those fields isn't
@@ -40,11 +41,6 @@ export const withoutConsequences = (comparison: Comparison): Comparison => {
   };
   return { ...comparison, root: visit(comparison.root) };
 };
-
-const withProperties = (row: ComparedRow, properties: readonly PropertyDifference[]): ComparedRow =>
-  properties.length === row.properties.length && properties.every((each, place) => each === row.properties[place])
-    ? row
-    : { ...row, properties, types: row.types.filter((type) => type !== 'modified' || properties.length > 0) };
 
 const holdsObjects: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
 const namesFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view', 'relationship']);
@@ -85,10 +81,7 @@ const withoutRenamedTexts = ({ target, left, right }: Comparison, row: ComparedR
       new Set(compareProperties({ target, category, left: one, right: now }).flatMap(listKeys));
     const [before, written] = [listDifferent(old), listDifferent(former)];
     const isRenamed = (key: string): boolean => before.has(key) && !written.has(key);
-    return withProperties(
-      each,
-      each.properties.flatMap((difference) => keepParts(difference, (key) => !isRenamed(key))),
-    );
+    return keepProperties(each, (key) => !isRenamed(key));
   };
   const named = {
     ...row.left,
@@ -101,16 +94,6 @@ const withoutRenamedTexts = ({ target, left, right }: Comparison, row: ComparedR
   const children =
     row.children && mapList(row.children, (child) => reduce(child, child.left && fields.get(child.left.id)));
   return { ...reduce(row, named), ...(children && { children }) };
-};
-
-const listKeys = ({ key, parts }: PropertyDifference): readonly string[] => [key, ...(parts ?? []).flatMap(listKeys)];
-
-/** The difference without those of its parts that aren't chosen. Nothing when none is left. */
-const keepParts = (difference: PropertyDifference, isKept: (key: string) => boolean): readonly PropertyDifference[] => {
-  const { key, parts } = difference;
-  if (!isKept(key)) return [];
-  const kept = parts?.flatMap((part) => keepParts(part, isKept));
-  return kept && kept.length < (parts?.length ?? 0) ? [{ ...difference, parts: kept }] : [difference];
 };
 
 const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly PropertyDifference[] => {

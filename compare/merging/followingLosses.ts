@@ -1,8 +1,10 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { mapList } from '../../model/lists.ts';
+import { withChanges } from '../../model/objects.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
-import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
+import type { ComparedRow, Comparison } from '../visual/comparison.ts';
+import { keepProperties, listKeys } from './keepProperties.ts';
 
 /**
  * What one side has made of the common version, without what only follows from its deletions: the key, the check and the
@@ -23,28 +25,10 @@ export function* withoutFollowingLosses(comparison: Comparison): Sliced<Comparis
   const { differences } = yield* compareModelObjects({ target, left: reduced, right });
   const own = new Map(differences.map((row) => [row.key, row]));
   const visit = (row: ComparedRow): ComparedRow => {
-    const { types, properties, children } = row;
-    const isChanged = types.includes('modified');
-    const rest = isChanged ? keepOwn(properties, own.get(row.key)?.properties ?? []) : properties;
-    const below = children && mapList(children, visit);
-    if (rest.length === properties.length && below === children) return row;
-    return {
-      ...row,
-      properties: rest,
-      types: types.filter((type) => type !== 'modified' || rest.length > 0),
-      ...(below && { children: below }),
-    };
+    const { types, children } = row;
+    const ownKeys = new Set(own.get(row.key)?.properties.flatMap(listKeys));
+    const reduced = types.includes('modified') ? keepProperties(row, (key) => ownKeys.has(key)) : row;
+    return children ? withChanges(reduced, { children: mapList(children, visit) }) : reduced;
   };
   return { ...comparison, root: visit(root) };
 }
-
-const keepOwn = (
-  all: readonly PropertyDifference[],
-  own: readonly PropertyDifference[],
-): readonly PropertyDifference[] =>
-  mapList(all, (difference) => {
-    const rest = own.find(({ key }) => key === difference.key);
-    return difference.parts && rest?.parts
-      ? { ...difference, parts: keepOwn(difference.parts, rest.parts) }
-      : difference;
-  }).filter(({ key }) => own.some((each) => each.key === key));
