@@ -120,9 +120,9 @@ const applyRules = <Rule>(
   rules: RulesByLevel<Rule> = {},
   apply: ApplyRule<Rule>,
 ): Model => {
-  const changeBy =
-    (level: AdapterLevel, around: Model) =>
-    <Item extends object>(item: Item, parent: object = around, defined?: object): Item => {
+  const changeBy: ChangeBy =
+    (level, around) =>
+    (item, parent = around, defined) => {
       let base = defined;
       return (rules[level] ?? []).reduce((changed, rule) => {
         const result = apply(changed, rule, { model: around, parent, defined: base });
@@ -132,55 +132,76 @@ const applyRules = <Rule>(
     };
 
   const own = changeBy('model', model)(model);
-  const changeObject = <Item extends TreeItem>(level: AdapterLevel, item: Item): Item =>
+  const withObjects = changeObjects({ target, model: own }, changeBy);
+  const changeDifferences = createDifferenceChange({ target, model: withObjects, before: own }, changeBy);
+  const { collections } = withObjects;
+  const withDifferences = withChanges(withObjects, {
+    ...(collections && { collections: mapList(collections, (entity) => changeDifferences(entity, 'entity')) }),
+  });
+  if (!rules.field && !rules.multipleTypes) return withDifferences;
+
+  const changeField = changeBy('field', withObjects);
+  const changeType = changeBy('multipleTypes', withObjects);
+  return mapFields(withDifferences, (field, { parent }) => {
+    const isObject = parent === withDifferences.vodaravoDefinitions && getLevelOfObject(field) !== undefined;
+    if (isObject) return field;
+    return changeDifferences(isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent));
+  });
+};
+
+/** Gives the function that applies the rules of a level to an item. */
+type ChangeBy = (
+  level: AdapterLevel,
+  around: Model,
+) => <Item extends object>(item: Item, parent?: object, defined?: object) => Item;
+
+const changeObjects = ({ target, model }: ModelOfTarget, changeBy: ChangeBy): Model => {
+  const change = <Item extends TreeItem>(level: AdapterLevel, item: Item): Item =>
     level === 'relationship'
-      ? (changeWhole(target, item as RelationshipRecord, changeBy(level, own)) as Item)
+      ? (changeWhole(target, item as RelationshipRecord, changeBy(level, model)) as Item)
       : // The others store all their values, whatever their definitions say.
-        changeBy(level, own)(item, own, level === 'entity' ? findDefined(own, item.ref) : undefined);
+        changeBy(level, model)(item, model, level === 'entity' ? findDefined(model, item.ref) : undefined);
   const changeDefinition = (definition: Definition): Definition => {
     const level = getLevelOfObject(definition);
-    return level && rules[level] ? changeObject(level, definition) : definition;
+    return level ? change(level, definition) : definition;
   };
-  const { buckets, collections, views, relationships, vodaravoDefinitions: block } = own;
-  const withItems = withChanges(own, {
-    ...(buckets && { buckets: mapList(buckets, (item) => changeObject('container', item)) }),
-    ...(collections && { collections: mapList(collections, (item) => changeObject('entity', item)) }),
-    ...(views && { views: mapList(views, (item) => changeObject('view', item)) }),
-    ...(relationships &&
-      rules.relationship && { relationships: mapList(relationships, (item) => changeObject('relationship', item)) }),
+  const { buckets, collections, views, relationships, vodaravoDefinitions: block } = model;
+  return withChanges(model, {
+    ...(buckets && { buckets: mapList(buckets, (item) => change('container', item)) }),
+    ...(collections && { collections: mapList(collections, (item) => change('entity', item)) }),
+    ...(views && { views: mapList(views, (item) => change('view', item)) }),
+    ...(relationships && { relationships: mapList(relationships, (item) => change('relationship', item)) }),
     ...(block?.properties && {
       vodaravoDefinitions: withChanges(block, { properties: mapList(block.properties, changeDefinition) }),
     }),
   });
+};
 
-  const changeField = changeBy('field', withItems);
-  const changeType = changeBy('multipleTypes', withItems);
+/**
+ * Creates a function that applies the rules to what a reference has otherwise than its definition.
+ * @param before the model before its objects were changed, since rules ask what their definitions said then
+ */
+const createDifferenceChange = (
+  { target, model, before }: ModelOfTarget & { readonly before: Model },
+  changeBy: ChangeBy,
+) => {
+  const changeField = changeBy('field', model);
   const changeDifferences = <Item extends TreeItem>(item: Item, level: AdapterLevel = 'field'): Item => {
     const { referenceDiff, ref = '' } = item;
     if (!referenceDiff) return item;
-    const withDefined = (difference: TreeItem) => ({ ...findDefined(own, difference.id || ref), ...difference });
-    const changed = changeBy(level, withItems)(referenceDiff as TreeItem, withItems, findDefined(own, ref));
+    const withDefined = (difference: TreeItem) => ({ ...findDefined(before, difference.id || ref), ...difference });
+    const changed = changeBy(level, model)(referenceDiff as TreeItem, model, findDefined(before, ref));
     const below = mapContent(
       changed,
       (field, { parent = changed }) => {
-        const result = changeField(field, withDefined(parent), findDefined(own, field.id));
+        const result = changeField(field, withDefined(parent), findDefined(before, field.id));
         return changeDifferences(withChanges<Field>(result, findFamily(target, field, result) ?? {}));
       },
       { path: [], enters: 'definitions' },
     );
     return withChanges<TreeItem>(item, { referenceDiff: below as ReferenceDiff }) as Item;
   };
-  const entities = withItems.collections;
-  const withDifferences = withChanges(withItems, {
-    ...(entities && { collections: mapList(entities, (entity) => changeDifferences(entity, 'entity')) }),
-  });
-  if (!rules.field && !rules.multipleTypes) return withDifferences;
-
-  return mapFields(withDifferences, (field, { parent }) => {
-    const isObject = parent === withDifferences.vodaravoDefinitions && getLevelOfObject(field) !== undefined;
-    if (isObject) return field;
-    return changeDifferences(isTypeOf(field, parent) ? changeType(field, parent) : changeField(field, parent));
-  });
+  return changeDifferences;
 };
 
 /** The levels of a derived model's objects, by what their definitions say of themselves. */
