@@ -2,7 +2,7 @@
 export const withTimeLimit = async <Result>(
   work: Promise<Result>,
   milliseconds: number,
-  reason: string,
+  reason = 'This took too long.',
 ): Promise<Result> => {
   const late = Promise.withResolvers<never>();
   const timer = setTimeout(() => late.reject(Object.assign(new Error(reason), { code: 'ETIMEDOUT' })), milliseconds);

@@ -22,7 +22,7 @@ export const exportToFile = ({ openDoc, ...wanted }: ExportRequest): Thunk<Promi
     }
     const request = { ...wanted, options: { ...documentationOptions.get(getState()), ...wanted.options } };
     const write = async (long: LongRun): Promise<true> => {
-      const run = withTimeLimit(long, request.options.timeLimit);
+      const run = stopInTime(long, request.options.timeLimit);
       try {
         await dispatch(unattended ? writeDocument(request, run) : writeInOtherProcess(request, run));
         return true;
@@ -60,7 +60,7 @@ const writeInOtherProcess = (request: DocumentRequest, { signal, report }: LongR
   };
 
 /** A run that also stops when its time is up. That is a failure, and says so. */
-const withTimeLimit = ({ signal, report }: LongRun, timeLimit: number): LongRun & { readonly end: () => void } => {
+const stopInTime = ({ signal, report }: LongRun, timeLimit: number): LongRun & { readonly end: () => void } => {
   const controller = new AbortController();
   const late = new Error(getText('DOCUMENTATION___TIME_IS_UP', { timeLimit }));
   const timer = setTimeout(() => controller.abort(late), Math.min(timeLimit, 2 ** 31 - 1));

@@ -1,3 +1,5 @@
+import { succeeds } from '../../common/succeeds.ts';
+import { withTimeLimit } from '../../common/withTimeLimit.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -21,7 +23,7 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 export const closeWindow = (): Thunk<Promise<void>> =>
   async function closeWindowAction(dispatch, _getState, { host }) {
     // Another program may have removed the file just now. A disk that doesn't answer holds nobody up.
-    await Promise.race([dispatch(findOutsideChange), new Promise<void>((resolve) => setTimeout(resolve, 1000))]);
+    await succeeds(withTimeLimit(dispatch(findOutsideChange), 1000));
     if (!(await dispatch(askToDropWork('window'))) || !(await dispatch(closeProject()))) return;
 
     await dispatch(dropKeptWork).catch(() => {});

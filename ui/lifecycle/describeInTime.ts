@@ -11,7 +11,7 @@ export const describeInTime = (path: string): Thunk<Promise<{ readonly file?: Fi
     if (unanswered.has(path)) return undefined;
     const description = host.main.request('files:describe', { path });
     try {
-      const file = await withTimeLimit(description, patience, path);
+      const file = await withTimeLimit(description, patience);
       return file ? { file } : {};
     } catch {
       // Each question that waits takes a thread of the main process.

@@ -63,7 +63,7 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
     return isBackedUp && !hasUnsavedWork(getState());
   };
   // The main process waits for eight seconds, and then takes a window that says nothing for a dead one.
-  host.main.answer('window:writeBackup', () => withTimeLimit(writeBackup(), 7000, '').catch(() => false));
+  host.main.answer('window:writeBackup', () => withTimeLimit(writeBackup(), 7000).catch(() => false));
   host.main.onClose(() => void dispatch(showApplicationEnded));
 
   const offerChangedFile = onceAtATime(() => dispatch(offerToReload));

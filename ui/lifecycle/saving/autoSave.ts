@@ -38,7 +38,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     const end = () => void unfinished.delete(openFile.session);
     writing.then(end, end);
     try {
-      await withTimeLimit(writing, patience, path);
+      await withTimeLimit(writing, patience);
     } catch (error) {
       // The person decided about the changes when the model was closed.
       if (getState().openFile.session !== openFile.session) return;

@@ -1,4 +1,5 @@
 import type {} from '../../../common/channels/files.ts';
+import { succeeds } from '../../../common/succeeds.ts';
 import { withTimeLimit } from '../../../common/withTimeLimit.ts';
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { getTargetText, getText } from '../../../config/texts/getText.ts';
@@ -120,7 +121,7 @@ const patience = 60_000;
  */
 export const finishSaving = async (): Promise<void> => {
   if (writings.size === 0) return;
-  await Promise.race([Promise.allSettled(writings), new Promise<void>((resolve) => setTimeout(resolve, 5000))]);
+  await succeeds(withTimeLimit(Promise.allSettled(writings), 5000));
 };
 
 /** Whether another file may be replaced was asked when it was chosen. */
