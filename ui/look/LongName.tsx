@@ -9,54 +9,62 @@ export interface LongNameProps {
   readonly match?: { readonly start: number; readonly end: number } | undefined;
 }
 
+/** So many letters of a name are seen before "…" in all but the narrowest places. */
+const fewestLetters = 4;
+
 /** Names of files, branches and relationships often differ only at their ends, so a long one is cut in the middle. */
 export const LongName = ({ name, mark = (text) => text, match }: LongNameProps) => {
   const parts = splitLongName(name);
   if (!parts) return mark(name, 0);
-  if (match) {
+  const [first, last] = parts;
+  // Both ends stay in sight anyway, and names that begin alike are told apart by their last letters.
+  if (match && match.end > fewestLetters && match.start < first.length) {
+    const start = name.slice(0, match.start);
     return (
-      <span className="long-name around-match">
-        <span className="name">{mark(name.slice(0, match.start), 0)}</span>
+      <ShortenedName start={start} className="long-name around-match">
+        <span className="name">{mark(start, 0)}</span>
         <span>{mark(name.slice(match.start, match.end), match.start)}</span>
         <span className="name">{mark(name.slice(match.end), match.end)}</span>
-      </span>
+      </ShortenedName>
     );
   }
 
-  const [start, end] = parts;
-  return <CutName start={start}>{[mark(start, 0), mark(end, start.length)]}</CutName>;
+  return (
+    <ShortenedName start={first} className="long-name">
+      <span className="name">{mark(first, 0)}</span>
+      <span className="name-end">
+        <span>{mark(last, first.length)}</span>
+      </span>
+    </ShortenedName>
+  );
 };
 
-interface CutNameProps {
+interface ShortenedNameProps {
+  /** The text of the first part. */
   readonly start: string;
-  /** Both parts as they are shown. */
-  readonly children: readonly [ReactNode, ReactNode];
+  readonly className: string;
+  readonly children: ReactNode;
 }
 
-const CutName = ({ start, children }: CutNameProps) => {
-  const first = useRef<HTMLSpanElement>(null);
-  const last = useRef<HTMLSpanElement>(null);
-  // Instead of a letter that doesn't fit, the browser leaves a gap after "…", as if two names stood there.
+/** Instead of a letter that doesn't fit, the browser leaves a gap after "…", as if two names stood there. */
+const ShortenedName = ({ start, className, children }: ShortenedNameProps) => {
+  const whole = useRef<HTMLSpanElement>(null);
   useEffect(() => {
-    if (!first.current) return undefined;
+    const first = whole.current?.firstElementChild;
+    if (!first) return undefined;
     const observer = new ResizeObserver(([entry]) => {
-      if (!first.current || !last.current || !entry) return;
-      const { fontWeight, fontSize, fontFamily } = getComputedStyle(first.current);
+      const { fontWeight, fontSize, fontFamily } = getComputedStyle(first);
       const font = `${fontWeight} ${fontSize} ${fontFamily}`;
-      last.current.style.translate = `${-measureGap({ text: start, width: entry.contentRect.width, font })}px`;
+      const gap = entry ? measureGap({ text: start, width: entry.contentRect.width, font }) : 0;
+      whole.current?.style.setProperty('--gap', `${gap}px`);
     });
-    observer.observe(first.current);
+    observer.observe(first);
     return () => observer.disconnect();
   }, [start]);
 
   return (
-    <span className="long-name">
-      <span ref={first} className="name">
-        {children[0]}
-      </span>
-      <span ref={last} className="name-end">
-        <span>{children[1]}</span>
-      </span>
+    <span ref={whole} className={className}>
+      {children}
     </span>
   );
 };
