@@ -1,5 +1,5 @@
 import type { Id, IdPath } from './ids.ts';
-import { isBlank, omit } from './objects.ts';
+import { isBlank, isTextList, omit } from './objects.ts';
 
 /** Marks of invalid properties, by keyword. */
 export type PropertyErrors = Readonly<Record<string, boolean | string | undefined>>;
@@ -34,6 +34,8 @@ export interface SystemData {
   readonly hasLostQuery?: boolean;
   /** On a view whose query may say names from before a rename, since it couldn't be told what follows from that. */
   readonly hasOldNames?: boolean;
+  /** On a view: names in its query of columns and tables that are gone. */
+  readonly lostNames?: readonly string[];
   /** On a computed column: a column that its expression names and that is gone. */
   readonly lostColumn?: string;
   /**
@@ -59,6 +61,10 @@ export interface SystemData {
   readonly formerIds?: Readonly<Record<Id, string>>;
   readonly [key: string]: unknown;
 }
+
+/** The names in a view's query of what is gone. Empty if a database takes it. */
+export const getLostNames = ({ quorvelanMeta }: { readonly quorvelanMeta?: SystemData }): readonly string[] =>
+  isTextList(quorvelanMeta?.lostNames) ? quorvelanMeta.lostNames : [];
 
 /** The item with a note, or without it if the value is blank. An item without any notes has no record of them either. */
 export const withNote = <Item extends { quorvelanMeta?: SystemData }>(

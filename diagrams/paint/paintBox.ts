@@ -1,4 +1,5 @@
 import { memoizeWith } from '../../common/memoize.ts';
+import { getLostNames } from '../../model/systemData.ts';
 import {
   boxBorder,
   getKeyColumn,
@@ -97,7 +98,7 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
     pen.fillStyle = theme.secondary;
     pen.fillText(note, buttonsStart - noteWidth, middle + 4);
   }
-  pen.fillStyle = theme.text;
+  pen.fillStyle = getLostNames(box.item).length > 0 ? theme.error : theme.text;
   const text = ruler.cutInside(title, 'title', isNoted ? roomForName - noteWidth : roomForName);
   paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
   for (const [index, button] of buttons.entries()) {

@@ -77,7 +77,7 @@ export interface RowQuestion {
 }
 
 /** An item with fields: an entity, a view, a graph connection or a definition. */
-export type Holder = Pick<Entity, 'id' | 'type' | 'ref' | 'properties'>;
+export type Holder = Pick<Entity, 'id' | 'type' | 'ref' | 'properties' | 'quorvelanMeta'>;
 
 interface RowsRequest {
   readonly reader: FieldReader;

@@ -1,4 +1,4 @@
-import { mapValues } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -92,6 +92,9 @@ const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
   const before = surroundings[writing.group](writing, 'old', old);
   const marks = {
     ...Object.fromEntries(keywords.map((keyword) => [keyword, pairValues(change, keyword)])),
+    // What is noted on a view tells whether a database takes its query.
+    ...(writing.group === 'views' &&
+      !isEqual(old.quorvelanMeta, item.quorvelanMeta) && { quorvelanMeta: pairValues(change, 'quorvelanMeta') }),
     ...(writing.group === 'relationships' && { created: false, deleted: false, modified: true }),
     ...pairRelationship(writing, change),
     ...surroundings[writing.group](writing, 'new', item),

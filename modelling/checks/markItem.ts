@@ -10,6 +10,7 @@ import type { AnyItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { isBlank, isRecord } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
+import { getLostNames } from '../../model/systemData.ts';
 import { duplicateMark } from './checkNames.ts';
 import { getMark, isField, mergeErrors } from './itemErrors.ts';
 
@@ -47,6 +48,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
   if (isField(category) && item.quorvelanMeta?.lostColumn) marks['expression'] = lostColumnMark;
+  if (category === 'view' && getLostNames(item).length > 0) marks['selectStatement'] = lostNamesMark;
   // A query stays as it was written when its source is removed or renamed, so the view is marked.
   if (category === 'view' && !isBlank(item.pipeline)) {
     if (isBlank(item.viewOn)) marks['viewOn'] = true;
@@ -57,6 +59,7 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
 
 export const oldNamesMark = 'oldNames';
 export const lostColumnMark = 'lostColumn';
+export const lostNamesMark = 'lostNames';
 
 /** A field can't be a primary key beside one that lists its fields. */
 const isSecondPrimaryKey = ({ item, context }: ItemCheck<AnyItem>): boolean => {

@@ -11,12 +11,13 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getLostNames } from '../../model/systemData.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getParentField } from '../../modelling/navigation.ts';
 import { findKeyFault, type KeyFault } from '../../modelling/relationships/keyFault.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
-import { lostColumnMark, oldNamesMark } from '../../modelling/checks/markItem.ts';
+import { lostColumnMark, lostNamesMark, oldNamesMark } from '../../modelling/checks/markItem.ts';
 import { findJsonError } from '../frame/textEditor/textEditor.ts';
 import { getKindName } from './itemNames.ts';
 import { getPropertyPath, type Owner, type Values } from './owner.ts';
@@ -137,6 +138,10 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
     return getTargetText(target, 'PROPERTIES_PANE___DUPLICATE_NAME_ERROR', { entity: itemName.toLowerCase() });
   }
   if (mark === oldNamesMark) return getTargetText(target, 'PROPERTIES_PANE___OLD_NAMES_ERROR');
+  if (mark === lostNamesMark) {
+    const names = getLostNames(owner.values).join(', ');
+    return getTargetText(target, 'PROPERTIES_PANE___LOST_NAMES_ERROR', { names });
+  }
   if (mark === lostColumnMark) {
     const name = textOrEmpty(recordOrEmpty(owner.values['quorvelanMeta'])['lostColumn']);
     return getTargetText(target, 'PROPERTIES_PANE___LOST_PART_ERROR', { name });

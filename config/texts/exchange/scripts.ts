@@ -126,6 +126,7 @@ export const scriptsTexts = {
   SCRIPTS___FOREIGN: 'The database has no ${foreign}.',
   SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',
   SCRIPTS___SWITCHED_OFF_IN_VIEW: 'The script leaves out the view ${view}, since its query needs what is deactivated: ${names}.',
+  SCRIPTS___LOST_NAMES_IN_VIEW: 'The script leaves out the view ${view}, since its query still has names that are gone: ${names}.',
   SCRIPTS___VIEW_OF_REFUSED: 'The script leaves out the view ${view}: it needs the view ${source}.',
   SCRIPTS___REFUSED_ACTION: 'No ${action}: it would reach a table in two ways, which the database refuses.',
   SCRIPTS___LOST_COLUMNS:

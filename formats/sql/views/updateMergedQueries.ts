@@ -6,6 +6,8 @@ import type { View } from '../../../model/view.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { renameInView } from '../writing/renameInQueries.ts';
 import { editColumns, type ViewEdit } from './editColumns.ts';
+import { writeNaturalJoins } from './naturalJoins.ts';
+import { noteLostNames } from './noteLostNames.ts';
 import { completeStars, hasQuery, withoutLostColumns, withoutMovedColumns } from './updateQueriesAfterEdit.ts';
 
 /**
@@ -27,12 +29,14 @@ export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, ve
   };
   const updated = withChanges(model, { ...(model.views && { views: mapList(model.views, update) }) });
   const [before] = versions;
-  return before ? completeStars({ target, model: updated, before }) : updated;
+  const completed = before ? completeStars({ target, model: updated, before }) : updated;
+  const note = (view: View): View => noteLostNames(view, { model: completed, versions });
+  return withChanges(completed, { ...(completed.views && { views: mapList(completed.views, note) }) });
 };
 
 /** Lets a query follow what has changed in its view and in the tables that it reads. */
 export const updateQuery = (edit: ViewEdit): View =>
-  renameInView(hasQuery(edit.view) ? editColumns(edit).view : edit.view, edit);
+  renameInView(writeNaturalJoins(hasQuery(edit.view) ? editColumns(edit).view : edit.view, edit), edit);
 
 const showsSame = (one: View | undefined, other: View): boolean => listShown(one) === listShown(other);
 

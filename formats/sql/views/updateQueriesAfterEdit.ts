@@ -19,6 +19,8 @@ import { getDependentEntityNames } from '../writing/queries.ts';
 import { renameInQueries, renameInView } from '../writing/renameInQueries.ts';
 import type { Obstacle } from './changeSelectList.ts';
 import { editColumns, readColumnsOfView } from './editColumns.ts';
+import { writeNaturalJoins } from './naturalJoins.ts';
+import { noteLostNames } from './noteLostNames.ts';
 import { type ColumnSource, pairFields } from './queryColumns.ts';
 
 interface Edit extends ModelOfTarget {
@@ -36,13 +38,17 @@ export const updateQueriesAfterEdit = ({ target, model: given, before }: Edit): 
   const model = withoutMovedColumns(given, before);
   const edit = { target, model, before };
   const isRenamed = hasOtherNames(model, before);
+  const isTyped = ({ id }: View): boolean =>
+    indexById(before.views).get(id)?.selectStatement !== indexById(model.views).get(id)?.selectStatement;
   const follow = (view: View): View => {
     const edited = editIfOwn(edit, view).view;
-    const isTyped = indexById(before.views).get(view.id)?.selectStatement !== view.selectStatement;
-    return isRenamed && !isTyped ? renameInView(edited, edit) : edited;
+    return isRenamed && !isTyped(view) ? renameInView(writeNaturalJoins(edited, edit), edit) : edited;
   };
   const edited = withChanges(model, { ...(model.views && { views: mapList(model.views, follow) }) });
-  return completeStars({ target, model: edited, before });
+  const completed = completeStars({ target, model: edited, before });
+  const note = (view: View): View =>
+    isRenamed || isTyped(view) ? noteLostNames(view, { model: completed, versions: [before] }) : view;
+  return withChanges(completed, { ...(completed.views && { views: mapList(completed.views, note) }) });
 };
 
 /** Whether anything that a query may name has another name or place, or is new or gone. Most edits change none of that. */

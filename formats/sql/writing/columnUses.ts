@@ -1,6 +1,6 @@
 import { isEqual } from '../../../common/records.ts';
 import { replaceNames, splitIntoTokens, toName } from './expressions.ts';
-import { findInnerQueries, findSources, type QuerySource, readClauses } from './queries.ts';
+import { findInnerQueries, findSources, listJoined, type QuerySource, readClauses } from './queries.ts';
 
 /** A table or view that a query reads. */
 export interface KnownSource<Column = unknown> {
@@ -68,10 +68,23 @@ export const filterUsedColumns = <Column>(
 ): readonly Column[] => {
   if (!sources.some(({ columns }) => [...columns.values()].some(isTrue))) return [];
 
+  const { tokens, named, uses } = findColumnUses(query, sources);
+  const rightTables = new Map(
+    listJoined(tokens).flatMap(({ using, places }) => {
+      const right = named.findIndex(({ last, alias }) => last === using - 1 || alias === using - 1);
+      return right === -1 ? [] : places.map((place) => [place, right] as const);
+    }),
+  );
   const found = new Map<number, readonly Column[]>();
-  for (const { place, name, meant } of findColumnUses(query, sources).uses) {
-    const columns = meant.flatMap((source) => source?.columns.get(name) ?? []);
-    if (columns.length === meant.length && columns.every(isTrue)) found.set(place, columns);
+  for (const { place, name, meant } of uses) {
+    const right = rightTables.get(place);
+    const listMeant = (tables: typeof named) => tables.flatMap(({ known }) => (meant.includes(known) ? [known] : []));
+    // Both sides of a join must have the columns of its USING.
+    const sides = right === undefined ? [meant] : [named.slice(right, right + 1), named.slice(0, right)].map(listMeant);
+    for (const side of sides) {
+      const columns = side.flatMap((source) => source?.columns.get(name) ?? []);
+      if (columns.length === side.length && columns.every(isTrue) && columns.length > 0) found.set(place, columns);
+    }
   }
   const used = new Set<Column>();
   // Functions and types may have the names of columns.

@@ -5,6 +5,7 @@ import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { listRows, textOf, textOrEmpty } from '../../../model/objects.ts';
+import { getLostNames } from '../../../model/systemData.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { describeColumnsOfQuery } from './columnsOfQuery.ts';
@@ -25,7 +26,7 @@ import { trimmedText } from './values.ts';
 export const describeView = (job: DdlJob, view: View): SqlView => {
   const alone = describeAlone(view, job);
   const missing = findMissingView(job, view);
-  const isRefused = missing?.foreign || missing?.switchedOff?.length;
+  const isRefused = missing?.foreign || missing?.switchedOff?.length || missing?.lostNames?.length;
   const refusedSource = missing !== alone && isRefused ? missing.name : undefined;
   return job.provider.hydrateView({ ...alone, isActivated: !missing, refusedSource });
 };
@@ -51,8 +52,9 @@ const describeAlone = memoizeWith((view: View, job: DdlJob) => {
   const sources = findSources(job, described).filter(({ id }) => id !== view.id);
   const sourceViews = sources.filter(isActive).flatMap(({ id }) => indexById(job.model.views).get(id) ?? []);
   const switchedOff = describeObject(job, view).isActivated ? listSwitchedOff(job, described) : [];
-  const isActivated = described.isActivated && switchedOff.length === 0;
-  return { ...described, isActivated, switchedOff, sourceViews };
+  const lostNames = described.selectStatement ? getLostNames(view) : [];
+  const isActivated = described.isActivated && switchedOff.length === 0 && lostNames.length === 0;
+  return { ...described, isActivated, switchedOff, lostNames, sourceViews };
 });
 
 /**

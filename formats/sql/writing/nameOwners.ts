@@ -1,6 +1,6 @@
 import { findColumnUses } from './columnUses.ts';
 import { replaceNames, toName } from './expressions.ts';
-import { findSources, readClauses } from './queries.ts';
+import { findSources, listJoined, readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
 /**
@@ -136,14 +136,6 @@ const findJoins = (tokens: readonly string[], { tables, innerQueries }: Joinable
     return isWhole ? { select, columns, isRight: /\bright\b/i.test(kind), isFull: /\bfull\b/i.test(kind) } : [];
   });
 
-/** The places of each USING, and of the columns behind it. */
-const listJoined = (tokens: readonly string[]) =>
-  tokens.flatMap((token, using) => {
-    if (!/^using$/i.test(token) || tokens[using + 1] !== '(') return [];
-    const places = [...tokens.keys()].slice(using + 2, tokens.indexOf(')', using));
-    return { using, places: places.filter((place) => tokens[place] !== ',') };
-  });
-
 /** The places where a query reads one of its own: `FROM a`, after `WITH a AS (…)`, and `FROM (SELECT …) a`. */
 const listInnerQueries = (read: ReadQuery, namesInJoins: ReadonlySet<string>): readonly Table[] => {
   const { tokens, clauses } = read;
@@ -214,7 +206,7 @@ const createNesting = ({ tokens, clauses }: ReadQuery) => {
   };
 };
 
-const isAlias = (token = ''): boolean => /^[\p{L}_"`[]/u.test(token) && !behindTable.test(token);
+export const isAlias = (token = ''): boolean => /^[\p{L}_"`[]/u.test(token) && !behindTable.test(token);
 
 const behindTable =
   /^(?:on|using|join|inner|left|right|full|outer|cross|natural|straight_join|where|group|having|order|limit|offset|fetch|for|window|qualify|union|except|intersect|minus|with|tablesample|pivot|unpivot|lateral|connect|start|set|as|asof|match_condition|end)$/i;

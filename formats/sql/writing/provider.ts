@@ -491,6 +491,8 @@ export interface SqlView extends SchemaObject {
   readonly foreign?: string | undefined;
   /** What its query needs and what a person has deactivated. */
   readonly switchedOff?: readonly string[];
+  /** Names in its query of what is gone, for which the view is deactivated. */
+  readonly lostNames?: readonly string[];
   /** Another view that is deactivated for such a reason, and that this one needs. */
   readonly refusedSource?: string | undefined;
   /** In the order in which the query has them. */

@@ -107,6 +107,14 @@ export const findInnerQueries = (
   return queries;
 };
 
+/** The places of each USING, and of the columns behind it. */
+export const listJoined = (tokens: readonly string[]) =>
+  tokens.flatMap((token, using) => {
+    if (!/^using$/i.test(token) || tokens[using + 1] !== '(') return [];
+    const places = [...tokens.keys()].slice(using + 2, tokens.indexOf(')', using));
+    return { using, places: places.filter((place) => tokens[place] !== ',') };
+  });
+
 /** The place of the last part of a dotted name. */
 const findLastPart = (tokens: readonly string[], first: number): number => {
   let last = first;

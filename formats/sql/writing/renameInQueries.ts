@@ -121,7 +121,7 @@ const listNamesakes = (model: Model, item: TreeItem, querySchema: string): reado
 };
 
 /** Kept because most renames change no query, and reading all of them again would be slow. */
-const readQuery = memoize((view: View) => {
+export const readQuery = memoize((view: View) => {
   const query = textOrEmpty(view.selectStatement);
   return { query, sources: getDependentEntityNames(query) };
 });

@@ -118,12 +118,14 @@ export const createViewDdl = (job: DdlJob, view: SqlView, statement?: string): s
 /** If a person has deactivated the view, there is no reason to report. */
 const warnOfMissing = (
   job: DdlJob,
-  { name: view, foreign, switchedOff = [], refusedSource: source, properties }: SqlView,
+  { name: view, foreign, switchedOff = [], lostNames = [], refusedSource: source, properties }: SqlView,
 ): string => {
   if (!isItemActivated(properties)) return '';
   if (foreign) return warnOfRefusal(job, getText('SCRIPTS___FOREIGN_IN_VIEW', { view, foreign }));
   const names = switchedOff.join(', ');
   if (names) return warnOfRefusal(job, getText('SCRIPTS___SWITCHED_OFF_IN_VIEW', { view, names }));
+  const lost = lostNames.join(', ');
+  if (lost) return warnOfRefusal(job, getText('SCRIPTS___LOST_NAMES_IN_VIEW', { view, names: lost }));
   return source ? warnOfRefusal(job, getText('SCRIPTS___VIEW_OF_REFUSED', { view, source })) : '';
 };
 

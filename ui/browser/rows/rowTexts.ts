@@ -7,6 +7,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getLostNames } from '../../../model/systemData.ts';
 import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
 import { findTypedField } from '../../../modelling/views/shownFields.ts';
@@ -50,10 +51,12 @@ export const getRowNote = ({ target, model }: RowReader, { item, category }: Tre
     isReference(item) && referenceNotes[isCrossTargetReference(item, model) ? 'external' : (item.refType ?? '')];
   const notes = [key, item.isPatternField ? ('CONTEXT_MENU___JSON_PATTERN_FIELD' as const) : undefined];
   const lost = findLostColumn(item);
+  const names = getLostNames(item).join(', ');
 
   return [
     ...notes.flatMap((note) => (note ? getTargetText(target, note).toLowerCase() : [])),
     ...(lost === undefined ? [] : [getTargetText(target, 'OBJECT___BROWSER_LOST_COLUMN', { name: lost })]),
+    ...(names ? [getTargetText(target, 'OBJECT___BROWSER_LOST_NAMES', { names })] : []),
   ].join(', ');
 };
 
@@ -102,7 +105,7 @@ const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
 
 const hasError = ({ target, model }: RowReader, { category, item }: TreeRow): boolean => {
   if (category === 'relationship' && findKeyFault({ target, model }, item as RelationshipRecord)) return true;
-  if (findLostColumn(item) !== undefined) return true;
+  if (findLostColumn(item) !== undefined || getLostNames(item).length > 0) return true;
 
   return [item.error, item.quorvelanMeta?.validationErrors].some(
     (errors) =>

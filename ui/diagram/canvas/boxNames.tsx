@@ -41,7 +41,8 @@ const nameBoxes = ({ boxes, lines }: Scene, texts: DiagramTexts): readonly BoxNa
     const before = known.get(box);
     if (before?.relationships === relationships) return before;
 
-    const label = `${title}, ${texts.describeBox({ fields: list.rows.length, relationships })}`;
+    const counted = texts.describeBox({ fields: list.rows.length, relationships });
+    const label = [title, counted, texts.describeBoxState(box)].filter(Boolean).join(', ');
     const name = { id, x, y, width, height, label, relationships, getRows: () => getRowNames(box) };
     known.set(box, name);
     return name;

@@ -46,7 +46,7 @@ const getTooltip = (hit: Hit, { getTexts, getScene, getContent }: PointerStage):
   const { item, part } = hit;
   if (part.name === 'button') return getTexts().describeButton(part.button, item);
 
-  if (!('row' in part)) return item.title;
+  if (!('row' in part)) return [item.title, getTexts().describeBoxState(item)].filter(Boolean).join('\n');
   const row = item.list.rows[part.row];
   return [getRowText(item.list, part.row), row && getTexts().describeRowState(row)].filter(Boolean).join('\n');
 };

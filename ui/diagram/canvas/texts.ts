@@ -14,6 +14,8 @@ export interface DiagramTexts {
   readonly describeHiddenRows: (count: number) => string;
   /** Names the kind of an item: "Schema". */
   readonly describeKind: (item: SceneContainer | SceneAnnotation) => string;
+  /** Why its name is red. Empty for most boxes. */
+  readonly describeBoxState: (box: SceneBox) => string;
   /** Why its text is grey or red. Empty for most rows. */
   readonly describeRowState: (row: FieldRow) => string;
   readonly describeButton: (button: BoxButton, box: SceneBox) => string;

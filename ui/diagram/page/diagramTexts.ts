@@ -1,5 +1,6 @@
 import { getTargetText, type TextKey, type Wording } from '../../../config/texts/getText.ts';
 import { hasError, isDimmed } from '../../../diagrams/scene/fieldRows.ts';
+import { getLostNames } from '../../../model/systemData.ts';
 import { getOpenInNewTabName } from '../../editing/tabs/tabTexts.ts';
 import type { DiagramTexts } from '../canvas/texts.ts';
 
@@ -24,6 +25,10 @@ export const createDiagramTexts = (target: Wording): DiagramTexts => {
         target,
         isRectangle ? 'OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME' : 'OBJECT___BROWSER_ANNOTATIONS_DEFAULT_NAME',
       );
+    },
+    describeBoxState: ({ item }) => {
+      const names = getLostNames(item).join(', ');
+      return names ? getTargetText(target, 'OBJECT___BROWSER_LOST_NAMES', { names }) : '';
     },
     describeRowState: (row) => {
       if (isDimmed(row)) {

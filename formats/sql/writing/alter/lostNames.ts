@@ -1,5 +1,6 @@
 import type { TreeItem } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { getLostNames } from '../../../../model/systemData.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { filterUsedColumns } from '../columnUses.ts';
 import { findObjectsCalled, findSources } from '../describeView.ts';
@@ -47,5 +48,8 @@ export const findLostNames = (
     return { old: source, lost, columns: new Map(columns) };
   });
   const lostColumns = filterUsedColumns(selectStatement, read, ({ isLost }) => isLost);
-  return [...new Set([...read.flatMap(({ lost }) => lost.map(nameFully)), ...lostColumns.map(({ name }) => name)])];
+  const names = new Set([...read.flatMap(({ lost }) => lost.map(nameFully)), ...lostColumns.map(({ name }) => name)]);
+  // The old model may lack them as well.
+  const noted = indexById(views.new).get(view.id);
+  return names.size > 0 || !noted ? [...names] : getLostNames(noted);
 };
