@@ -32,8 +32,8 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const { target, model, file, options, report } = request;
   const warnings: ReadWarning[] = [];
   const warn = (message: string, $ref?: string): void => void warnings.push({ message, $ref, skipped: 'schema part' });
-  const warnOnce = (message: string): void => {
-    if (!warnings.some((known) => known.message === message)) warn(message);
+  const warnOnce = (warning: ReadWarning): void => {
+    if (!warnings.some(({ message }) => message === warning.message)) warnings.push(warning);
   };
   const content = withoutLaterKeywords(read, warn);
   const reducedChoices = new Set<string>();
@@ -42,47 +42,25 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const { schema: whole, origins } = await bundleSchema(target, file, content);
   const given = { name: textOf(content['collectionName']) ?? getNameWithoutExtension(file.name), schema: whole };
   const { name, schema: adapted } = (await request.adaptSchema?.(given)) ?? given;
-  // The ids in a schema that this application wrote may be in the model already.
-  const hasAny = isExistingType(target, 'any');
   const hasNullable = Object.values(getFieldLevel(target).structure).some((descriptors) =>
     descriptors.some(({ fieldKeyword }) => fieldKeyword === 'nullable'),
   );
-  const fresh = mapJsonSchema(adapted, (given) => {
-    const node = withPlainLimits(given, { hasAny, hasNullable, warn: warnOnce });
-    return (['default', 'const'] as const).reduce<JsonSchema>(
-      (changed, keyword) => {
-        if (node[keyword] === undefined) return changed;
-        const own = getOwnValue(node, keyword);
-        if (own !== undefined) return { ...changed, [keyword]: own };
-        const values = { value: toJsonText(node[keyword]), type: String(node['type']) };
-        const text = keyword === 'default' ? 'READING___DEFAULT_LEFT_OUT' : 'READING___CONSTANT_LEFT_OUT';
-        warnings.push({ message: getTargetText(target, text, values), skipped: keyword });
-        return omit(changed, [keyword]);
-      },
-      omit(node, ['GUID']),
-    );
-  });
+  const abilities = {
+    hasAny: isExistingType(target, 'any'),
+    hasNullable,
+    warn: (message: string) => warnOnce({ message, skipped: 'schema part' }),
+  };
+  const fresh = mapJsonSchema(adapted, (node) =>
+    withOwnValues(target, withPlainLimits(node, abilities), (warning) => warnings.push(warning)),
+  );
   const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
-  const optional = getTargetText(target, 'READING___NULL_AS_OPTIONAL');
-  const warnOfOptional = () => {
-    if (!warnings.some(({ message }) => message === optional)) warnings.push({ message: optional });
-  };
+  const warnOfOptional = () => warnOnce({ message: getTargetText(target, 'READING___NULL_AS_OPTIONAL') });
   // The databases that a polyglot model is derived for may have a type for null.
   const marked = isPolyglotTarget(target) ? withNullMarked(fresh, warnOfOptional) : fresh;
   const bundled = hasNoChoices ? withPlainChoices(fresh) : hasNull ? fresh : withoutNull(marked, hasNullable);
-  const types = listRootTypes(bundled);
-  const isList = types.length === 1 && types[0] === 'array' && canBeList(target) && !keepsNesting;
-  const hasNoFields = types.length > 0 && !types.includes('object') && !isList;
-  if (hasNoFields) warn(getTargetText(target, 'READING___ROOT_IN_FIELD', { name }));
-  else if (types.includes('object') && types.includes('array')) warn(getTargetText(target, 'READING___ROOT_REDUCED'));
-  const isOneField = (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || hasNoFields;
-  const described = {
-    ...(isOneField ? putSchemaIntoOneField(bundled, name) : bundled),
-    type: isList && !isOneField ? 'array' : 'object',
-    collectionName: name,
-  };
+  const described = describeRoot({ target, name, schema: bundled, keepsNesting, warn });
   const schema = withSoundValues(target, described, warn);
   const converted = convertJsonSchemaToEntity({ target, model, schema, warn, keepsNesting, isForMerge: true });
   const fields = mapFieldsBelow(converted, handleSelectHashedPropertyOnField(target, model));
@@ -108,6 +86,44 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
     containerName: textOf(content['collectionName']) ?? textOf(content['title']),
     ...(copied.length > 0 && !keepsNesting && { origins: Object.fromEntries(copied) }),
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
+  };
+};
+
+/** A node without values that its type doesn't allow, and without its id, which may be in the model already. */
+const withOwnValues = (target: TargetConfigs, node: JsonSchema, warn: (warning: ReadWarning) => void): JsonSchema =>
+  (['default', 'const'] as const).reduce<JsonSchema>(
+    (changed, keyword) => {
+      if (node[keyword] === undefined) return changed;
+      const own = getOwnValue(node, keyword);
+      if (own !== undefined) return { ...changed, [keyword]: own };
+      const values = { value: toJsonText(node[keyword]), type: String(node['type']) };
+      const text = keyword === 'default' ? 'READING___DEFAULT_LEFT_OUT' : 'READING___CONSTANT_LEFT_OUT';
+      warn({ message: getTargetText(target, text, values), skipped: keyword });
+      return omit(changed, [keyword]);
+    },
+    omit(node, ['GUID']),
+  );
+
+interface Root {
+  readonly target: TargetConfigs;
+  readonly name: string;
+  readonly schema: JsonSchema;
+  readonly keepsNesting: boolean;
+  readonly warn: (message: string) => void;
+}
+
+/** The schema as that of an entity, which has fields. A value without any becomes the only field. */
+const describeRoot = ({ target, name, schema, keepsNesting, warn }: Root): JsonSchema => {
+  const types = listRootTypes(schema);
+  const isList = types.length === 1 && types[0] === 'array' && canBeList(target) && !keepsNesting;
+  const hasNoFields = types.length > 0 && !types.includes('object') && !isList;
+  if (hasNoFields) warn(getTargetText(target, 'READING___ROOT_IN_FIELD', { name }));
+  else if (types.includes('object') && types.includes('array')) warn(getTargetText(target, 'READING___ROOT_REDUCED'));
+  const isOneField = (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || hasNoFields;
+  return {
+    ...(isOneField ? putSchemaIntoOneField(schema, name) : schema),
+    type: isList && !isOneField ? 'array' : 'object',
+    collectionName: name,
   };
 };
 
