@@ -1,6 +1,6 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isBlank, omit, ownValue } from '../../model/objects.ts';
@@ -122,7 +122,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   const describeForeignKeys = (id: Id): readonly Statement[] =>
     (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, entities));
   const ids = new Set(listEntitiesAndViews(parts).map(({ id }) => idOf(id)));
-  const [source = []] = sourceName ? createSourceFinder(model, ids)(sourceName) : [];
+  const source = sourceName ? createSourceFinder(model, ids)(sourceName).slice(0, 1) : [];
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
@@ -136,7 +136,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
       ...(isOfDatabase ? [ofDatabase] : kind),
       ...listStatements(target, item, { idOf, isHeld }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
-      ...[source].flat(),
+      ...source,
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
       ...describeForeignKeys(item.id),
@@ -168,7 +168,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
 const findOwn = (model: Model, readId: Id, { idMap }: Pick<Joining, 'idMap'>): TreeItem | undefined => {
   const id = ownValue(idMap, readId) ?? readId;
   const lists = [...itemLists.map((name) => model[name]), model.definitions?.properties];
-  const item = lists.flatMap((list) => indexById<TreeItem>(list as readonly TreeItem[]).get(id) ?? [])[0];
+  const item = findInLists(lists as readonly (readonly TreeItem[] | undefined)[], id);
   return item && getShownContent(model, item);
 };
 
