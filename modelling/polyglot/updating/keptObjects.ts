@@ -10,7 +10,7 @@ import { findAllReferences } from '../../references/allReferences.ts';
 import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
 import { takeOver } from '../breakLink.ts';
 import { findDerivedObjects, getDefinitionsOf, getOriginId, listObjectIds, type ObjectDefinition } from '../links.ts';
-import { collectItemIds, getCopyId } from '../separateObjects.ts';
+import { collectItemIds, findIdsOfKept } from '../separateObjects.ts';
 import { listOffered } from '../source.ts';
 import { listOwnWork } from './ownWork.ts';
 import { createPlaceFinder } from './places.ts';
@@ -137,16 +137,8 @@ export const takeOverKept = (request: UpdateRequest): Model => {
     known.filter(({ id }) => indexById(lost).has(id) || joining.has(id)),
   );
 
-  return withOwnIds(taken, new Set(objects.map(({ id }) => id)), collectIds(getTopItems(source.model)));
-};
-
-/** Fields keep their ids, which identify them in comparisons, but the source may have them in other objects now. */
-const withOwnIds = (model: Model, ownIds: ReadonlySet<Id>, taken: ReadonlySet<Id>): Model => {
-  const own = getTopItems(model).filter(({ id }) => ownIds.has(id));
-  const idMap = Object.fromEntries(
-    own.flatMap((item: TreeItem) =>
-      [...collectItemIds(item, new Set())].flatMap((id) => (taken.has(id) ? [[id, getCopyId(id, item.id)]] : [])),
-    ),
-  );
-  return isBlank(idMap) ? model : replaceIdsByMap(idMap, model);
+  // Fields keep their ids, which identify them in comparisons, but the source may have them in other objects now.
+  const own = getTopItems(taken).filter(({ id }) => indexById(objects).has(id));
+  const idMap = findIdsOfKept({ kept: own, taken: getTopItems(source.model) });
+  return isBlank(idMap) ? taken : replaceIdsByMap(idMap, taken);
 };
