@@ -94,12 +94,12 @@ const readHead = (cursor: Cursor, { dialect }: Reading): DdlProperties => {
 
 const wordsBeforeColumns = new Set(['USING', 'CLUSTERED', 'NONCLUSTERED', 'ALL']);
 
-/** `a DESC`, `a(10)` for its first ten characters, or an expression. */
 const orderOfKey: Clauses = {
   ...harmless('ASC|DESC|NULLS FIRST|NULLS LAST|STATISTICAL_SEMANTICS'),
   ...harmless('COLLATE|TYPE COLUMN|LANGUAGE', ignored),
 };
 
+/** `a DESC`, `a(10)` for its first ten characters, or an expression. */
 export const readKeyPart = (cursor: Cursor): KeyPart => {
   const type = cursor.tokens.at(-1)?.word === 'DESC' ? 'descending' : 'ascending';
   const argument = cursor.peek(1)?.items?.[0];
