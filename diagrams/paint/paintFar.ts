@@ -1,7 +1,7 @@
 import { memoizeWith } from '../../common/memoize.ts';
-import type { Id } from '../../model/ids.ts';
 import type { Rectangle, Size } from '../../model/layout.ts';
 import { intersects } from '../geometry/rectangles.ts';
+import { countLines } from '../scene/countLines.ts';
 import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '../scene/boxGeometry.ts';
 import type { SceneBox, SceneLine } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
@@ -109,11 +109,7 @@ const findLandmarks = (
   places: readonly Place[],
   lines: FarRequest['lines'],
 ): readonly Landmark[] => {
-  const counts = new Map<Id, number>();
-  for (const { start, end } of lines) {
-    if (start.id === end.id) continue;
-    for (const { id } of [start, end]) counts.set(id, (counts.get(id) ?? 0) + 1);
-  }
+  const counts = countLines(lines);
   // Ranks are looked up once for each box, not for each comparison: this is part of a frame.
   const ranked = places
     .map((place) => ({ place, rank: highlights.items.has(place.box.id) ? Infinity : (counts.get(place.box.id) ?? 0) }))

@@ -1,7 +1,8 @@
-import type { Id } from '../../model/ids.ts';
 import type { Rectangle, Size } from '../../model/layout.ts';
 import { getBoundaries, getCentre, isInside } from '../geometry/rectangles.ts';
+import { countLines } from './countLines.ts';
 import type { Scene } from './scene.ts';
+import type { SceneBox } from './sceneItems.ts';
 
 const boxesToTry = 30;
 
@@ -10,19 +11,16 @@ const boxesToTry = 30;
  * the most lines together, as far as there is room.
  */
 export const findCentre = ({ boxes, lines }: Pick<Scene, 'boxes' | 'lines'>, room: Size): Rectangle | undefined => {
-  const counts = new Map<Id, number>();
-  for (const { start, end } of lines) {
-    for (const { id } of [start, end]) counts.set(id, (counts.get(id) ?? 0) + 1);
-  }
-  const countLines = ({ id }: { readonly id: Id }): number => counts.get(id) ?? 0;
+  const counts = countLines(lines);
+  const getCount = ({ id }: SceneBox): number => counts.get(id) ?? 0;
   const tried = boxes
-    .toSorted((one, other) => countLines(other) - countLines(one))
+    .toSorted((one, other) => getCount(other) - getCount(one))
     .slice(0, boxesToTry)
     .map((box) => {
       const { x, y } = getCentre(box);
       const around = { ...room, x: x - room.width / 2, y: y - room.height / 2 };
       const shown = boxes.filter((each) => each === box || isInside(each, around));
-      return { shown, count: shown.reduce((sum, each) => sum + countLines(each), 0) };
+      return { shown, count: shown.reduce((sum, each) => sum + getCount(each), 0) };
     });
 
   const best = tried.reduce((most, each) => (each.count > most.count ? each : most), {
