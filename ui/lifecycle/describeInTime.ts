@@ -1,5 +1,5 @@
+import { askDisk } from '../../common/askDisk.ts';
 import type { FileDescription } from '../../common/channels/files.ts';
-import { withTimeLimit } from '../../common/withTimeLimit.ts';
 import type { Thunk } from '../store/store.ts';
 
 /**
@@ -8,21 +8,11 @@ import type { Thunk } from '../store/store.ts';
  */
 export const describeInTime = (path: string): Thunk<Promise<{ readonly file?: FileDescription } | undefined>> =>
   async function describeInTimeAction(_dispatch, _getState, { host }) {
-    if (unanswered.has(path)) return undefined;
-    const description = host.main.request('files:describe', { path });
     try {
-      const file = await withTimeLimit(description, patience);
+      const ask = () => host.main.request('files:describe', { path });
+      const file = await askDisk(path, { ask, milliseconds: 5000 });
       return file ? { file } : {};
     } catch {
-      // Each question that waits takes a thread of the main process.
-      unanswered.add(path);
-      const end = () => void unanswered.delete(path);
-      description.then(end, end);
       return undefined;
     }
   };
-
-const unanswered = new Set<string>();
-
-/** In milliseconds. */
-const patience = 5000;
