@@ -12,7 +12,7 @@ export const objectBrowserTexts = {
   OBJECT___BROWSER_RECTANGLE_DEFAULT_NAME: 'Rectangle',
   OBJECT___BROWSER_MODELS_NOT_FOUND: 'Models not found',
   OBJECT___BROWSER_LOST_COLUMN: 'a key lacks its column ${name}',
-  OBJECT___BROWSER_LOST_NAMES: 'the query names what is gone: ${names}',
+  OBJECT___BROWSER_LOST_NAMES: 'lacks ${names}',
   OBJECT___BROWSER_RELATIONSHIPS: 'Relationships',
   OBJECT___BROWSER_TAB_FIND_IN_FILES: 'Find in files',
   OBJECT___BROWSER_TAB_REPLACE: 'Replace',

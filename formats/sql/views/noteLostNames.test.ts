@@ -103,6 +103,15 @@ test('a view has its mark as long as its query names what is gone, also in a mer
     listMarked(followNames({ target, model: { ...edited, collections: model.collections }, before: edited })),
   ).toEqual({});
 
+  // A view that somebody has typed may give columns for which it has no fields yet.
+  const typed = { ...listed!, properties: [], selectStatement: 'SELECT title AS id FROM s.depts' };
+  expect(listMarked(write(model, [typed, model.views![1]!]))).toEqual({});
+  expect(
+    listMarked(write(model, [{ ...typed, selectStatement: 'SELECT title FROM s.depts' }, model.views![1]!])),
+  ).toEqual({
+    above: ['id'],
+  });
+
   // One has deleted the column, and the other has written a view that reads it.
   const added = { ...model.views![0]!, id: 'new', name: 'new', code: 'new' };
   const merged = { ...edited, views: [added] };

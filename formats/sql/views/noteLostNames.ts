@@ -10,6 +10,7 @@ import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { filterUsedColumns } from '../writing/columnUses.ts';
 import type { QuerySource } from '../writing/queries.ts';
 import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
+import { readColumnsOfView } from './editColumns.ts';
 
 interface Change {
   readonly model: Model;
@@ -39,20 +40,29 @@ const findLostNames = (view: View, { model, versions }: Change): readonly string
   const read = readQuery(view).sources.map((old) => {
     const present = findSourcesOfView(model, view, old);
     const former = findFormer(old, present).filter((item) => !present.includes(item));
-    const names = new Set(listColumns(present).map(toSmall));
-    const gone =
-      present.length > 0 ? [...listColumns(former), ...noted].filter((name) => !names.has(toSmall(name))) : [];
+    const known = new Set(listColumns(present).map(toSmall));
+    const others =
+      present.length > 0 ? [...listColumns(former), ...noted].filter((name) => !known.has(toSmall(name))) : [];
+    const columns = others.map((name) => ({ name, isLost: !present.some((item) => mayGive(model, item, name)) }));
     const isGone = present.length === 0 && (former.length > 0 || noted.some((name) => toSmall(name) === old.name));
-    return { old, present, gone, lost: isGone ? [former[0] ? getNameInDatabase(former[0]) : old.name] : [] };
+    return { old, present, columns, lost: isGone ? [former[0] ? getNameInDatabase(former[0]) : old.name] : [] };
   });
-  if (read.every(({ gone, lost }) => gone.length === 0 && lost.length === 0)) return [];
+  if (read.every(({ columns, lost }) => lost.length === 0 && !columns.some(({ isLost }) => isLost))) return [];
 
-  const sources = read.map(({ old, present, gone }) => {
-    const describe = (isLost: boolean) => (name: string) => [toSmall(name), { name, isLost }] as const;
-    return { old, columns: new Map([...gone.map(describe(true)), ...listColumns(present).map(describe(false))]) };
+  const sources = read.map(({ old, present, columns }) => {
+    const all = [...columns, ...listColumns(present).map((name) => ({ name, isLost: false }))];
+    return { old, columns: new Map(all.map((column) => [toSmall(column.name), column])) };
   });
-  const columns = filterUsedColumns(textOrEmpty(view.selectStatement), sources, ({ isLost }) => isLost);
-  return [...new Set([...read.flatMap(({ lost }) => lost), ...columns.map(({ name }) => name)])];
+  const lostColumns = filterUsedColumns(textOrEmpty(view.selectStatement), sources, ({ isLost }) => isLost);
+  return [...new Set([...read.flatMap(({ lost }) => lost), ...lostColumns.map(({ name }) => name)])];
+};
+
+/** Whether it is a view whose query gives the column, maybe without a field for it: somebody has just typed it. */
+const mayGive = (model: Model, { id }: TreeItem, name: string): boolean => {
+  const view = indexById(model.views).get(id);
+  if (!view?.selectStatement) return false;
+  const columns = readColumnsOfView(model, view)?.columns;
+  return !columns || columns.some((column) => toSmall(column.name ?? name) === toSmall(name));
 };
 
 const listColumns = (items: readonly TreeItem[]): readonly string[] =>

@@ -46,8 +46,9 @@ export const updateQueriesAfterEdit = ({ target, model: given, before }: Edit): 
   };
   const edited = withChanges(model, { ...(model.views && { views: mapList(model.views, follow) }) });
   const completed = completeStars({ target, model: edited, before });
-  const note = (view: View): View =>
-    isRenamed || isTyped(view) ? noteLostNames(view, { model: completed, versions: [before] }) : view;
+  // Views may read one whose query somebody has just typed.
+  if (!isRenamed && !model.views?.some(isTyped)) return completed;
+  const note = (view: View): View => noteLostNames(view, { model: completed, versions: [before] });
   return withChanges(completed, { ...(completed.views && { views: mapList(completed.views, note) }) });
 };
 

@@ -28,7 +28,7 @@ export const createDiagramTexts = (target: Wording): DiagramTexts => {
     },
     describeBoxState: ({ item }) => {
       const names = getLostNames(item).join(', ');
-      return names ? getTargetText(target, 'OBJECT___BROWSER_LOST_NAMES', { names }) : '';
+      return names ? getTargetText(target, 'PROPERTIES_PANE___LOST_NAMES_ERROR', { names }) : '';
     },
     describeRowState: (row) => {
       if (isDimmed(row)) {
