@@ -274,6 +274,22 @@ test.each([
   expect(warnings.map(({ message }) => /"(.*)" was left out/.exec(message)?.[1])).toEqual(keyword ? [keyword] : []);
 });
 
+test.each([mongoDbTarget, couchbaseTarget, polyglotTarget])(
+  'what a target has no keyword for is named once, unless it says nothing',
+  async (target) => {
+    const later = { readOnly: true, deprecated: true, writeOnly: false, contentEncoding: 'base64', const: 'a' };
+    const { warnings = [] } = await read(
+      { properties: { a: { ...text, ...later }, b: { ...text, ...later } } },
+      { target },
+    );
+    expect(warnings.map(({ message }) => /"(.*)" was left out/.exec(message)?.[1])).toEqual([
+      'readOnly',
+      'deprecated',
+      'contentEncoding',
+    ]);
+  },
+);
+
 test('a default that is none of its field is left out, and named', async () => {
   const properties = {
     a: { type: 'boolean', default: 'no' },

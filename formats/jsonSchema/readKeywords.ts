@@ -42,8 +42,8 @@ export const readKeywords = (
     const key = modelKeys.get(keyword);
     if (key) values[key] = value;
     else if (!isOfLaterDraft(keyword, modelDraft)) values[keyword] = readValue(keyword, value, reading);
-    else if (laterLimits.has(keyword) && value !== true)
-      reading.warn(`The limit "${keyword}" was left out: models of this target or draft have none.`);
+    else if (lostKeywords.has(keyword) && value !== lostKeywords.get(keyword))
+      reading.warn(`"${keyword}" was left out: models of this target or draft have no such keyword.`);
   }
 
   // A model's objects are open by default. That default mustn't allow what this keyword forbids, but an explicit one
@@ -68,12 +68,20 @@ const readElsewhere: ReadonlySet<string> = new Set([
   'dependentSchemas',
 ]);
 
-const laterLimits: ReadonlySet<string> = new Set([
-  'contains',
-  'propertyNames',
-  'unevaluatedItems',
-  'unevaluatedProperties',
-]);
+/** Keywords for which earlier drafts have no other words, with the value that says as much as none. */
+const lostKeywords: ReadonlyMap<string, unknown> = new Map(
+  Object.entries({
+    contains: true,
+    propertyNames: true,
+    unevaluatedItems: true,
+    unevaluatedProperties: true,
+    readOnly: false,
+    writeOnly: false,
+    deprecated: false,
+    contentEncoding: '',
+    contentMediaType: '',
+  }),
+);
 
 const modelKeys = new Map(Object.entries(renamedKeywords).map(([key, keyword]) => [keyword, key]));
 
