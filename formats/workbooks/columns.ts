@@ -14,7 +14,7 @@ import {
 } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
-import { isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getChildType, isTechnicalType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { modelSheets, type ModelSheet } from './sheetNames.ts';
 
@@ -81,7 +81,7 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
   const properties = getTabs(target, sheet).flatMap((tab) =>
     tab.structure.filter(isShownAsColumn).map((descriptor) => toColumn(descriptor, tab)),
   );
-  const merged = mergeColumns(properties);
+  const merged = mergeColumns([...properties, ...(sheet === 'entities' ? listLimitColumns(target) : [])]);
   if (sheet === 'relationships' && hasRelationshipLevels(target))
     return [guid, ...merged, systemColumn('Level', 'level')];
   // The query contains this value, but scripts also need it separately.
@@ -97,6 +97,23 @@ const listColumns = (target: TargetConfigs, sheet: ModelSheet): readonly Column[
       ]
     : [guid, ...merged];
 };
+
+/**
+ * Entities get these limits from schemas. The properties pane shows them only for fields that are documents, so the
+ * descriptors are those of such fields.
+ */
+const listLimitColumns = (target: TargetConfigs): readonly Column[] => {
+  const level = getFieldLevel(target);
+  const hasDocuments = getTabs(target, 'entities').some(({ structure }) =>
+    structure.some(({ fieldKeyword }) => fieldKeyword === 'additionalProperties'),
+  );
+  const ofDocuments = hasDocuments ? level.structure[getChildType(target, 'document') ?? 'document'] : undefined;
+  return (ofDocuments ?? [])
+    .filter(({ fieldKeyword = '' }) => entityLimits.has(fieldKeyword))
+    .map((descriptor) => toColumn(descriptor, { tabName: level.tabName }));
+};
+
+const entityLimits: ReadonlySet<string> = new Set(['minProperties', 'maxProperties', 'propertyNames']);
 
 /** The properties pane shows these with the object, for the diagram in front. */
 const listBoxColumns = (target: TargetConfigs): readonly Column[] =>

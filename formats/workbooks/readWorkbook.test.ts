@@ -66,6 +66,19 @@ test('what a person has changed comes back, and nothing else does', () => {
   expect(orders).toBe(shop.collections![1]);
 });
 
+test.each([jsonTarget, target, couchbaseTarget, dynamoDbTarget])(
+  'a new model has the limits that a schema gives to whole documents',
+  (documents) => {
+    const limits = { minProperties: 1, maxProperties: 4 };
+    const collections: readonly Entity[] = [{ id: 'order', collectionName: 'order', type: 'object', ...limits }];
+    const empty = getEmptyModel(documents);
+    const { model, faults } = readBook(documents, empty, writeBook(documents, { ...empty, collections }));
+
+    expect(faults).toEqual([]);
+    expect(model.collections).toMatchObject([limits]);
+  },
+);
+
 test('rows that a person adds become objects, joined by the names that they have on all sheets', () => {
   const { model, faults } = read({
     'Collections/Collection name/4': 'items',
