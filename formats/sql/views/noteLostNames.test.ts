@@ -135,6 +135,6 @@ test('a view has its mark as long as its query names what is gone, also in a mer
   }
   expect(outline).toEqual([
     ['-- CREATE VIEW s.listed', '-- CREATE VIEW s.above', '-- CREATE VIEW s.starred'],
-    ['CREATE OR REPLACE VIEW s.listed', 'CREATE OR REPLACE VIEW s.above', '-- CREATE OR REPLACE VIEW s.starred'],
+    ['CREATE VIEW s.listed', 'CREATE VIEW s.above', '-- CREATE VIEW s.starred'],
   ]);
 });

@@ -31,6 +31,7 @@ import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import type { Certainty } from './signs.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { asComments, at, splitByConnection, type Step, withDrops, writeSteps } from './steps.ts';
+import { withoutLostNotes } from './lostNames.ts';
 import { createOnlyMissing, deactivateWithColumns, withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
@@ -39,7 +40,7 @@ import { nameFully } from '../order.ts';
 /** Writes the script that changes a database with the old model into one with the new model. */
 export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {
   const job = withProvider(given);
-  const delta = deactivateWithColumns(judgeKeys(unjudged, job.dialect));
+  const delta = deactivateWithColumns(judgeKeys(withoutLostNotes(unjudged), job.dialect));
   const standing = keepTablesInPlace(delta, job.provider.canMoveTable);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const { checks, steps, applies, reason, canContinue } = listSafeSteps(

@@ -4,7 +4,6 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { textOf } from '../../../../model/objects.ts';
-import { withNote } from '../../../../model/systemData.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { describeTable } from '../describeTable.ts';
 import type { DdlJob, Table } from '../provider.ts';
@@ -31,8 +30,6 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
   const withRenamedExpressions = (model: Model): Model => ({
     ...model,
     collections: mapList(model.collections ?? [], rename),
-    // What the query of a view lacks also decides what becomes of the old one (`lostNames.ts`).
-    views: mapList(model.views ?? [], (view) => withNote(view, 'lostNames', undefined)),
   });
   const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => textOf(keyFault);
   const withModel = (model: Model): DdlJob => ({ ...job, options, model, findKeyFault, isUpdate: true });

@@ -1,13 +1,26 @@
 import type { TreeItem } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { getLostNames } from '../../../../model/systemData.ts';
+import { mapList } from '../../../../model/lists.ts';
+import type { Model } from '../../../../model/model.ts';
+import { getLostNames, withNote } from '../../../../model/systemData.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import type { Delta } from '../../../delta/delta.ts';
 import { filterUsedColumns } from '../columnUses.ts';
 import { findObjectsCalled, findSources } from '../describeView.ts';
 import type { SchemaObject, SqlView } from '../provider.ts';
 import { getDependentEntityNames } from '../queries.ts';
 import { nameFully } from '../order.ts';
 import type { ViewsInChange } from './viewStates.ts';
+
+/**
+ * The models without their notes on what queries lack, which only the lists of views keep: a view that couldn't be
+ * created now may stand in the database as it was before.
+ */
+export const withoutLostNotes = (delta: Delta): Delta => {
+  const clear = (model: Model): Model =>
+    model.views ? { ...model, views: mapList(model.views, (view) => withNote(view, 'lostNames', undefined)) } : model;
+  return { ...delta, old: clear(delta.old), new: clear(delta.new) };
+};
 
 /**
  * The names in a query that only the old model has. The select list follows a deletion by itself, and the rest of the

@@ -3,6 +3,7 @@ import { isEqual } from '../../../../common/records.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { getLostNames } from '../../../../model/systemData.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
@@ -116,6 +117,12 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     lostNames: findLostNames(context, view, before.get(view.id)),
   }));
 
+  /** Views that no database took with the old model. They may be missing, or stand there as they were before. */
+  const uncertain = new Set(
+    context.delta.views.old.filter((view) => getLostNames(view).length > 0).map(({ id }) => id),
+  );
+  for (const id of uncertain) for (const { view } of readers.get(id) ?? []) uncertain.add(view.id);
+
   const findObstacle = ({ view, sources, usedColumns, ...old }: (typeof oldOnes)[number]): Obstacle | undefined => {
     // If its query has names that no longer exist, the view couldn't be created again.
     const showsAll = old.showsAll && getFacts(view.id).missing.length === 0;
@@ -173,13 +180,14 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
         ? isAway(sourceView) && !returning.has(source.id)
         : surroundings.lacksColumns(source, usedColumns);
     };
-    if (isAway(view) && !displaced.has(view.id) && !sources.some(isMissing)) returning.add(view.id);
+    if (isAway(view) && !uncertain.has(view.id) && !displaced.has(view.id) && !sources.some(isMissing))
+      returning.add(view.id);
   }
 
   const findState = (id: Id): ViewState => {
     const { missing, obstacle, isLate: waits } = getFacts(id);
     const [old, wanted] = [before.get(id), now.get(id)];
-    if (!obstacle && isSame(id)) return 'stays';
+    if (!obstacle && isSame(id) && (!uncertain.has(id) || missing.length > 0)) return 'stays';
     if (!old || !isActive(old)) return 'is new';
     if (obstacle === 'change') return returning.has(id) ? 'comes back' : 'goes';
     // A deactivated view may come back.
@@ -193,7 +201,8 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     const [standing, wanted] = [indexById(jobs.standing.model.views).get(id), now.get(id)];
     const { missing, obstacle } = getFacts(id);
     const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
-    if (!old || !standing || !wanted || !isActive(wanted) || isInTheWay || missing.length > 0) return undefined;
+    if (!old || uncertain.has(id) || !standing || !wanted || !isActive(wanted) || isInTheWay || missing.length > 0)
+      return undefined;
     if (nameFully(describeObject(jobs.standing, standing)) !== nameFully(wanted)) return undefined;
     const [before, present] = [old.view, wanted].map((view) => writePlainly(jobs.present, withoutNotes(view)));
     const needsQuery = obstacle !== undefined || before !== present;
