@@ -1,10 +1,11 @@
+import { type TextKind, textKinds } from '../following/textKinds.ts';
 import { findNames } from '../sql/writing/expressions.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { changeByIds, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { getProperty, listRows, textOrEmpty } from '../../model/objects.ts';
 
 /**
  * A check goes with any column that it names, and so does an index with a filter, as in databases: they couldn't be
@@ -20,16 +21,13 @@ export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model =
 /** The same for one table. */
 export const withoutChecksOf = <Table extends TreeItem>(table: Table, columnIds: ReadonlySet<Id>): Table => {
   const gone = table.properties?.filter(({ id }) => columnIds.has(id)).map(getNameInDatabase) ?? [];
-  const filterRows = (list: string, keyword: string) => {
-    const rows = listRows(getProperty(table, list));
+  const withoutRows = (item: Table, { list, keyword }: TextKind): Table => {
+    const rows = listRows(getProperty(item, list));
     const kept = without(rows, (row) => {
       const named = findNames(textOrEmpty(row[keyword]));
       return gone.some((name) => named.has(name.toLowerCase()));
     });
-    return kept === rows ? {} : { [list]: kept };
+    return kept === rows ? item : { ...item, [list]: kept };
   };
-  return withChanges<TreeItem>(table, {
-    ...filterRows('chkConstr', 'constrExpression'),
-    ...filterRows('Indxs', 'indxFilterExpression'),
-  }) as Table;
+  return textKinds.filter(({ whenLost }) => whenLost === 'goes').reduce(withoutRows, table);
 };

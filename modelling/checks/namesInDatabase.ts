@@ -1,13 +1,13 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
-import type { Container } from '../../model/container.ts';
 import type { AnyItem, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import { isChoice, isMultipleStructureField } from '../fieldTypes/fieldTypes.ts';
+import { groupByDatabase } from '../items/databaseName.ts';
 import { getName, getNameInDatabase } from '../items/idToNames.ts';
 
 /** Whether the target is a database of tables for which the application writes the scripts itself. */
@@ -75,13 +75,6 @@ export const findNameFaults = (
   }
   if (definitions) faults.push(judgeFields(definitions, target, ''));
   return joinFaults(faults);
-};
-
-/** Two databases may have a schema of one name. One that names no database lies in that of the others. */
-const groupByDatabase = (buckets: readonly Container[]): readonly (readonly Container[])[] => {
-  const nameDatabase = (container: Container) => textOf(container['databaseName'])?.trim().toLowerCase() ?? '';
-  const [first = ''] = buckets.map(nameDatabase).filter(Boolean);
-  return [...Map.groupBy(buckets, (container) => nameDatabase(container) || first).values()];
 };
 
 const joinFaults = (faults: readonly NameFaults[]): NameFaults => ({

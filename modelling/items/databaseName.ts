@@ -7,6 +7,13 @@ import { textOrEmpty } from '../../model/objects.ts';
 export const getDatabaseName = (model: Model, schema?: Container): string =>
   readName(schema) || readName(model) || findOnlyDatabase(model.buckets ?? []);
 
+/** Two databases may have a schema of one name. One that names no database lies in that of the others. */
+export const groupByDatabase = (schemas: readonly Container[]): readonly (readonly Container[])[] => {
+  const nameDatabase = (schema: Container): string => readName(schema).toLowerCase();
+  const [first = ''] = schemas.map(nameDatabase).filter(Boolean);
+  return [...Map.groupBy(schemas, (schema) => nameDatabase(schema) || first).values()];
+};
+
 const readName = (owner?: { readonly databaseName?: unknown }): string => textOrEmpty(owner?.databaseName).trim();
 
 const findOnlyDatabase = memoize((schemas: readonly Container[]): string => {
