@@ -254,6 +254,12 @@ test.each([
   expect((await parse(dialect, `CREATE TABLE t (a int);\n${statements}`)).warnings).toEqual([]);
 });
 
+test('an index that its script disables is named, since it would come back as one that works', async () => {
+  const script = 'CREATE TABLE t (a int)\nGO\nCREATE INDEX i ON t (a)\nGO\nALTER INDEX [i] ON [dbo].[t] DISABLE\nGO\n';
+  const { warnings } = await parse('mssql', script);
+  expect(warnings).toMatchObject([{ message: 'ALTER INDEX … DISABLE is left out.', place: { line: 5 } }]);
+});
+
 test('what may hold a table, or changes one, is named beside it', async () => {
   const { warnings } = await parse(
     'mysql',

@@ -113,7 +113,9 @@ const noLoss = new RegExp(
   'i',
 );
 
-const switches = / … (?:OWNER TO|(?:NO)?CHECK CONSTRAINT|VALIDATE|ENABLE|DISABLE|REPLICA IDENTITY|CLUSTER ON|ATTACH)$/;
+/** A disabled index is none any more, and a script of the model would create it as one that works. */
+const switches =
+  / … (?:OWNER TO|(?:NO)?CHECK CONSTRAINT|VALIDATE|ENABLE|(?<!INDEX … )DISABLE|REPLICA IDENTITY|CLUSTER ON|ATTACH)$/;
 
 const headLength = 200;
 
