@@ -57,7 +57,9 @@ const showMissedBackup = (reason: string) =>
     buttons: closeButton,
   });
 
-/** Never asks the disk of the model itself: that may be a server which doesn't answer, and the next backup would wait, too. */
+/**
+ * Never asks the disk of the model itself: that may be a server which doesn't answer, and the next backup would wait, too.
+ */
 const writeBackup = (): Thunk<Promise<void>> =>
   async function writeBackupAction(dispatch, getState, { host }) {
     // All may be undone since the last backup.
@@ -157,7 +159,10 @@ export const listBackupFiles = (ending = 'json'): Thunk<Promise<readonly FileDes
     return backups.toSorted((left, right) => right.changedAt - left.changedAt);
   };
 
-/** Whether the window that wrote a backup may still be at work. One that this very run wrote may be from a page that crashed. */
+/**
+ * Whether the window that wrote a backup may still be at work. One that this very run wrote may be from a page that
+ * crashed.
+ */
 export const isInUse = ({ writer }: FileDescription, instance = ''): Thunk<Promise<boolean>> =>
   async function isInUseAction(_dispatch, _getState, { host }) {
     if (writer === 'thisWindow') return true;
