@@ -75,146 +75,146 @@ export interface ViewsInChange {
 
 /** Decides for each view, once, what the changes of its tables and of other views mean for it. */
 export const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
-  const { jobs, views } = context;
-  const before = indexById(views.old);
-  const now = indexById(views.new);
-  const isSame = memoizeFew(
-    (id: Id): boolean =>
-      withoutSpelling(writePlainly(jobs.old, before.get(id))) ===
-      withoutSpelling(writePlainly(jobs.present, now.get(id))),
+  const known = readViews(context);
+  const { before, now, uncertain, isSame, isOff } = known;
+  const { getFacts, isAway } = findFacts(known, surroundings);
+
+  const returning = new Set<Id>();
+  for (const [id, { isDisplaced, sources, usedColumns }] of before) {
+    const isMissing = (source: SchemaObject): boolean =>
+      before.has(source.id)
+        ? isAway(source.id) && !returning.has(source.id)
+        : surroundings.lacksColumns(source, usedColumns);
+    if (isAway(id) && !uncertain.has(id) && !isDisplaced && !sources.some(isMissing)) returning.add(id);
+  }
+
+  const findState = (id: Id): ViewState => {
+    const { missing, obstacle, isLate } = getFacts(id);
+    const old = before.get(id)?.view;
+    if (!obstacle && isSame(id) && (!uncertain.has(id) || missing.length > 0)) return 'stays';
+    if (!old || !isActive(old)) return 'is new';
+    if (obstacle === 'change') return returning.has(id) ? 'comes back' : 'goes';
+    // A deactivated view may come back.
+    const isOpen = missing.length > 0 || isOff(id);
+    if (!obstacle && isOpen) return 'is left to a person';
+    return isLate || isOpen || (obstacle && isSame(id)) ? 'waits' : 'goes';
+  };
+  const find = memoizeFew((id: Id): ViewPlan => {
+    const state = findState(id);
+    const { missing, obstacle } = getFacts(id);
+    const [old, wanted] = [before.get(id), now.get(id)?.view];
+    const isReplaced = (state === 'goes' || state === 'waits') && !uncertain.has(id) && missing.length === 0;
+    const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
+    const canStand = isReplaced && !isInTheWay && old && wanted && isActive(wanted);
+    const views = canStand && { old: old.view, new: wanted };
+    return { ...getFacts(id), state, alter: views ? alterInPlace(context.jobs, views, obstacle) : undefined };
+  });
+  return { find, displaced: new Set([...before].flatMap(([id, { isDisplaced }]) => (isDisplaced ? id : []))) };
+};
+
+/** What the views of both models say by themselves, by their ids. */
+const readViews = (context: ViewsInChange) => {
+  const { jobs, delta, views } = context;
+  const findPlace = createPlaceCheck(context);
+  const read = (job: DdlJob, view: SqlView) => {
+    const statement = writePlainly(job, view);
+    return { view, statement, sources: findSources(job, view), usedColumns: findUsedColumns(statement) };
+  };
+  const before = new Map(
+    views.old.map((view) => {
+      const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
+      return [view.id, { ...read(jobs.old, view), ...findPlace(view), isBound }];
+    }),
   );
+  const now = new Map(
+    views.new.map((view) => {
+      const lostNames = findLostNames(context, view, before.get(view.id)?.view);
+      return [view.id, { ...read(jobs.present, view), lostNames }];
+    }),
+  );
+  /** Views that no database took with the old model. They may be missing, or stand there as they were before. */
+  const uncertain = new Set(delta.views.old.filter((view) => getLostNames(view).length > 0).map(({ id }) => id));
+  for (const [id, { sources }] of before) if (sources.some((source) => uncertain.has(source.id))) uncertain.add(id);
+
+  const isSame = memoizeFew((id: Id): boolean => {
+    const [old, present] = [before, now].map((each) => withoutSpelling(each.get(id)?.statement ?? ''));
+    return old === present;
+  });
+  /** Whether it is only switched off, and stays in the database. */
+  const isOff = (id: Id): boolean => now.has(id) && !now.get(id)?.view.isActivated;
+  return { before, now, uncertain, isSame, isOff, appliesAll: appliesDrops(jobs.present) };
+};
+
+type KnownViews = ReturnType<typeof readViews>;
+type OldView = KnownViews['before'] extends ReadonlyMap<Id, infer View> ? View : never;
+type NewView = KnownViews['now'] extends ReadonlyMap<Id, infer View> ? View : never;
+
+/** Each fact may depend on those of the views below and above. */
+const findFacts = ({ before, now, isSame, isOff, appliesAll }: KnownViews, surroundings: Surroundings) => {
   const facts = new Map<Id, Facts>();
   const getFacts = (id: Id): Facts => facts.get(id) ?? noFacts;
-  const { isTaken, findObstacleOfPlace } = createPlaceChecks(context);
-  const isMadeAnew = (id: Id): boolean => getFacts(id).obstacle !== undefined || !isSame(id);
+  const lacksNames = (id: Id): boolean => getFacts(id).missing.length > 0;
   /** Whether the script drops the old view for another change, and can't create the new one. */
-  const isAway = (view: SqlView): boolean => {
-    const { missing, obstacle, isLate } = getFacts(view.id);
-    const wanted = now.get(view.id);
-    const waits = isLate || missing.length > 0 || (wanted !== undefined && !isActive(wanted));
-    return isActive(view) && obstacle === 'change' && waits && !appliesDrops(jobs.present);
-  };
+  const isAway = (id: Id): boolean =>
+    getFacts(id).obstacle === 'change' && (getFacts(id).isLate || lacksNames(id) || isOff(id)) && !appliesAll;
 
-  const oldOnes = views.old.map((view) => {
-    const statement = writePlainly(jobs.old, view);
-    return {
-      view,
-      sources: findSources(jobs.old, view),
-      usedColumns: findUsedColumns(statement),
-      isBound: jobs.old.provider.holdsSources(view) !== 'nothing',
-      showsAll: countColumns(statement) === undefined,
-      obstacleOfPlace: findObstacleOfPlace(view),
-    };
-  });
-  const readers = Map.groupBy(
-    oldOnes.flatMap(({ view, sources }) => sources.map((source) => ({ view, source: source.id }))),
-    ({ source }) => source,
-  );
-  const newOnes = views.new.map((view) => ({
-    view,
-    sources: findSources(jobs.present, view),
-    usedColumns: findUsedColumns(writePlainly(jobs.present, view)),
-    lostNames: findLostNames(context, view, before.get(view.id)),
-  }));
-
-  /** Views that no database took with the old model. They may be missing, or stand there as they were before. */
-  const uncertain = new Set(
-    context.delta.views.old.filter((view) => getLostNames(view).length > 0).map(({ id }) => id),
-  );
-  for (const id of uncertain) for (const { view } of readers.get(id) ?? []) uncertain.add(view.id);
-
-  const findObstacle = ({ view, sources, usedColumns, ...old }: (typeof oldOnes)[number]): Obstacle | undefined => {
+  const findObstacle = ({ view, statement, sources, usedColumns, ...old }: OldView): Obstacle | undefined => {
     // If its query has names that no longer exist, the view couldn't be created again.
-    const showsAll = old.showsAll && getFacts(view.id).missing.length === 0;
+    const showsAll = countColumns(statement) === undefined && !lacksNames(view.id);
     const found = sources.map((source) => {
       const obstacle = surroundings.findObstacle(source, view, usedColumns);
       if (!before.has(source.id)) {
         return joinObstacles([obstacle, showsAll ? surroundings.findOtherColumns(source) : undefined]);
       }
       if (!old.isBound && !showsAll) return undefined;
-      const present = now.get(source.id);
-      // What is only switched off stays in the database.
-      const isStaying = getFacts(source.id).missing.length > 0 || isSame(source.id) || (present && !isActive(present));
+      const isStaying = lacksNames(source.id) || isSame(source.id) || isOff(source.id);
       return isStaying ? (getFacts(source.id).obstacle ?? obstacle) : 'change';
     });
     return joinObstacles([old.obstacleOfPlace, ...found]);
   };
-  const findMissing = ({ view, sources, lostNames }: (typeof newOnes)[number]): readonly string[] => {
+  const findMissing = ({ view, sources, lostNames }: NewView): readonly string[] => {
+    const isMadeAnew = (id: Id): boolean => getFacts(id).obstacle !== undefined || !isSame(id);
     if (lostNames.length > 0 || !isMadeAnew(view.id)) return lostNames;
     // Views that read one which can't be created can't be created either.
-    const lost = sources.filter(({ id }) => getFacts(id).missing.length > 0 && isMadeAnew(id));
+    const lost = sources.filter(({ id }) => lacksNames(id) && isMadeAnew(id));
     // A delta has views that others read among its tables, too.
     return [...new Set(lost.map(nameFully))];
   };
-  const isLate = ({ view, sources, usedColumns }: (typeof newOnes)[number]): boolean =>
+  const isLate = ({ view, sources, usedColumns }: NewView): boolean =>
     surroundings.isLate(view, new Set()) ||
     sources.some((source) => getFacts(source.id).isLate || surroundings.isLate(source, usedColumns));
-  /** An old view that comes back needs those that it reads as they were. */
-  const isNeeded = ({ id }: SqlView): boolean =>
-    !isSame(id) && (readers.get(id) ?? []).some((reader) => isAway(reader.view));
 
-  // Each fact may depend on those of the views below and above.
   let isOpen = true;
-  for (let passes = views.old.length + views.new.length; isOpen && passes >= 0; passes -= 1) {
+  const note = (id: Id, found: Partial<Facts>): void => {
+    const next = { ...getFacts(id), ...found };
+    if (isEqual(getFacts(id), next)) return;
+    facts.set(id, next);
+    isOpen = true;
+  };
+  for (let passes = before.size + now.size; isOpen && passes >= 0; passes -= 1) {
     isOpen = false;
-    const note = (id: Id, found: Partial<Facts>): void => {
-      const known = getFacts(id);
-      const next = { ...known, ...found };
-      if (isEqual(known, next)) return;
-      facts.set(id, next);
-      isOpen = true;
-    };
-    for (const each of newOnes) note(each.view.id, { missing: findMissing(each) });
-    for (const each of oldOnes) if (isActive(each.view)) note(each.view.id, { obstacle: findObstacle(each) });
-    for (const each of newOnes) if (isLate(each)) note(each.view.id, { isLate: true });
-    for (const { view } of oldOnes) if (isNeeded(view)) note(view.id, { isLate: true });
+    for (const [id, view] of now) note(id, { missing: findMissing(view) });
+    for (const [id, old] of before) if (isActive(old.view)) note(id, { obstacle: findObstacle(old) });
+    for (const [id, view] of now) if (isLate(view)) note(id, { isLate: true });
+    // An old view that comes back needs those that it reads as they were.
+    const needed = [...before].flatMap(([id, { sources }]) => (isAway(id) ? sources : []));
+    for (const { id } of needed) if (before.has(id) && !isSame(id)) note(id, { isLate: true });
   }
+  return { getFacts, isAway };
+};
 
-  /** Others have their names. */
-  const displaced = new Set(views.old.filter(isTaken).map(({ id }) => id));
-  const returning = new Set<Id>();
-  for (const { view, sources, usedColumns } of oldOnes) {
-    const isMissing = (source: SchemaObject): boolean => {
-      const sourceView = before.get(source.id);
-      return sourceView
-        ? isAway(sourceView) && !returning.has(source.id)
-        : surroundings.lacksColumns(source, usedColumns);
-    };
-    if (isAway(view) && !uncertain.has(view.id) && !displaced.has(view.id) && !sources.some(isMissing))
-      returning.add(view.id);
-  }
-
-  const findState = (id: Id): ViewState => {
-    const { missing, obstacle, isLate: waits } = getFacts(id);
-    const [old, wanted] = [before.get(id), now.get(id)];
-    if (!obstacle && isSame(id) && (!uncertain.has(id) || missing.length > 0)) return 'stays';
-    if (!old || !isActive(old)) return 'is new';
-    if (obstacle === 'change') return returning.has(id) ? 'comes back' : 'goes';
-    // A deactivated view may come back.
-    const isOff = wanted !== undefined && !isActive(wanted);
-    if (!obstacle) return missing.length > 0 || isOff ? 'is left to a person' : waits ? 'waits' : 'goes';
-    return waits || missing.length > 0 || isOff || isSame(id) ? 'waits' : 'goes';
-  };
-  const known = new Map(oldOnes.map((each) => [each.view.id, each]));
-  const findAlteration = (id: Id): string | undefined => {
-    const old = known.get(id);
-    const [standing, wanted] = [indexById(jobs.standing.model.views).get(id), now.get(id)];
-    const { missing, obstacle } = getFacts(id);
-    const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
-    if (!old || uncertain.has(id) || !standing || !wanted || !isActive(wanted) || isInTheWay || missing.length > 0)
-      return undefined;
-    if (nameFully(describeObject(jobs.standing, standing)) !== nameFully(wanted)) return undefined;
-    const [before, present] = [old.view, wanted].map((view) => writePlainly(jobs.present, withoutNotes(view)));
-    const needsQuery = obstacle !== undefined || before !== present;
-    const statement = jobs.present.provider.alterView({ old: old.view, new: wanted }, needsQuery);
-    return needsQuery && statement !== undefined ? createViewDdl(jobs.present, wanted, statement) : statement;
-  };
-  const find = memoizeFew((id: Id): ViewPlan => {
-    const state = findState(id);
-    const isReplaced = state === 'goes' || state === 'waits';
-    return { ...getFacts(id), state, alter: isReplaced ? findAlteration(id) : undefined };
-  });
-  return { find, displaced };
+/** Changes the view where it stands, if it keeps its name and the database can do that. */
+const alterInPlace = (
+  { standing, present }: Jobs,
+  views: Versions<SqlView>,
+  obstacle: Obstacle | undefined,
+): string | undefined => {
+  const item = indexById(standing.model.views).get(views.old.id);
+  if (!item || nameFully(describeObject(standing, item)) !== nameFully(views.new)) return undefined;
+  const [before, now] = [views.old, views.new].map((view) => writePlainly(present, withoutNotes(view)));
+  const needsQuery = obstacle !== undefined || before !== now;
+  const statement = present.provider.alterView(views, needsQuery);
+  return needsQuery && statement !== undefined ? createViewDdl(present, views.new, statement) : statement;
 };
 
 /** The view without what each database can change by itself. */
@@ -225,30 +225,26 @@ const withoutNotes = (view: SqlView): SqlView => ({
 });
 
 /** Options that only matter when a view is created don't count as a difference. */
-const writePlainly = (job: DdlJob, view: SqlView | undefined): string =>
-  view
-    ? createViewDdl(
-        { ...job, warn: () => undefined },
-        { ...view, properties: { ...view.properties, ifNotExist: false, orReplace: false, copyGrants: false } },
-      )
-    : '';
+const writePlainly = (job: DdlJob, view: SqlView): string =>
+  createViewDdl(
+    { ...job, warn: () => undefined },
+    { ...view, properties: { ...view.properties, ifNotExist: false, orReplace: false, copyGrants: false } },
+  );
 
-/** Creates functions that tell whether the view can stay where it is. */
-const createPlaceChecks = ({ jobs: { standing, present }, delta }: ViewsInChange) => {
+/** Creates a function that tells whether a view can stay where it is. */
+const createPlaceCheck = ({ jobs: { standing, present }, delta }: ViewsInChange) => {
   const { collections = [], views = [] } = present.model;
   const goneSchemas = indexById(sortChanges(delta.containers).deleted);
   const nameInSmallLetters = (job: DdlJob, item: TreeItem): string =>
     nameFully(describeObject(job, item)).toLowerCase();
   const holders = new Map([...collections, ...views].map((item) => [nameInSmallLetters(present, item), item.id]));
-  /** Whether another object will have its name. */
-  const isTaken = ({ id, properties }: SqlView): boolean =>
-    (holders.get(nameInSmallLetters(standing, properties)) ?? id) !== id;
-  /** Set if its name is taken, or its schema is dropped or renamed. */
-  const findObstacleOfPlace = (view: SqlView): Obstacle | undefined => {
-    if (isTaken(view)) return 'change';
-    const isMoved = nameInSmallLetters(standing, view.properties) !== nameFully(view).toLowerCase();
-    if (isMoved && standing.provider.holdsSources(view) === 'columns and names') return 'change';
-    return goneSchemas.has(String(view.properties.bucketId)) ? 'deletion' : undefined;
+  return (view: SqlView): { readonly isDisplaced: boolean; readonly obstacleOfPlace: Obstacle | undefined } => {
+    const name = nameInSmallLetters(standing, view.properties);
+    // Another object will have its name.
+    const isDisplaced = (holders.get(name) ?? view.id) !== view.id;
+    const holdsNames = standing.provider.holdsSources(view) === 'columns and names';
+    const isMoved = holdsNames && name !== nameFully(view).toLowerCase();
+    const isGone = goneSchemas.has(String(view.properties.bucketId));
+    return { isDisplaced, obstacleOfPlace: isDisplaced || isMoved ? 'change' : isGone ? 'deletion' : undefined };
   };
-  return { isTaken, findObstacleOfPlace };
 };
