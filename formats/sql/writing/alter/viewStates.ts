@@ -35,6 +35,10 @@ type ViewState =
 
 export interface ViewPlan extends Pick<Facts, 'missing' | 'isLate'> {
   readonly state: ViewState;
+  /** Whether nothing takes the place of the old one. */
+  readonly isGone: boolean;
+  /** Whether the new one is only created when a person runs the deletions, after all the rest. */
+  readonly isWaiting: boolean;
   /** Changes the view where it stands, so that it needn't go for its successor. */
   readonly alter?: string | undefined;
 }
@@ -76,7 +80,7 @@ export interface ViewsInChange {
 /** Decides for each view, once, what the changes of its tables and of other views mean for it. */
 export const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
   const known = readViews(context);
-  const { before, now, uncertain, isSame, isOff } = known;
+  const { before, now, uncertain, isSame, isOff, appliesAll } = known;
   const { getFacts, isAway } = findFacts(known, surroundings);
 
   const returning = new Set<Id>();
@@ -101,15 +105,30 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
   };
   const find = memoizeFew((id: Id): ViewPlan => {
     const state = findState(id);
-    const { missing, obstacle } = getFacts(id);
+    const { missing, obstacle, isLate } = getFacts(id);
     const [old, wanted] = [before.get(id), now.get(id)?.view];
     const isReplaced = (state === 'goes' || state === 'waits') && !uncertain.has(id) && missing.length === 0;
     const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
     const canStand = isReplaced && !isInTheWay && old && wanted && isActive(wanted);
-    const views = canStand && { old: old.view, new: wanted };
-    return { ...getFacts(id), state, alter: views ? alterInPlace(context.jobs, views, obstacle) : undefined };
+    return {
+      state,
+      missing,
+      isLate,
+      isGone: !wanted || missing.length > 0,
+      isWaiting: !appliesAll && (state === 'waits' || isLate || missing.length > 0),
+      alter: canStand ? alterInPlace(context.jobs, { old: old.view, new: wanted, obstacle }) : undefined,
+    };
   });
-  return { find, displaced: new Set([...before].flatMap(([id, { isDisplaced }]) => (isDisplaced ? id : []))) };
+
+  /** New views that hold what the deletions change. These drop them, and create them again. */
+  const inTheWay = new Set<Id>();
+  for (const [id, { view, isBound, sources, usedColumns }] of appliesAll ? [] : now) {
+    const isHeld = (source: SchemaObject): boolean =>
+      inTheWay.has(source.id) || find(source.id).state === 'waits' || surroundings.changesLater(source.id, usedColumns);
+    if (isActive(view) && isBound && !find(id).isWaiting && sources.some(isHeld)) inTheWay.add(id);
+  }
+  const displaced = new Set([...before].flatMap(([id, { isDisplaced }]) => (isDisplaced ? id : [])));
+  return { find, inTheWay, displaced };
 };
 
 /** What the views of both models say by themselves, by their ids. */
@@ -118,14 +137,10 @@ const readViews = (context: ViewsInChange) => {
   const findPlace = createPlaceCheck(context);
   const read = (job: DdlJob, view: SqlView) => {
     const statement = writePlainly(job, view);
-    return { view, statement, sources: findSources(job, view), usedColumns: findUsedColumns(statement) };
+    const isBound = job.provider.holdsSources(view) !== 'nothing';
+    return { view, statement, isBound, sources: findSources(job, view), usedColumns: findUsedColumns(statement) };
   };
-  const before = new Map(
-    views.old.map((view) => {
-      const isBound = jobs.old.provider.holdsSources(view) !== 'nothing';
-      return [view.id, { ...read(jobs.old, view), ...findPlace(view), isBound }];
-    }),
-  );
+  const before = new Map(views.old.map((view) => [view.id, { ...read(jobs.old, view), ...findPlace(view) }]));
   const now = new Map(
     views.new.map((view) => {
       const lostNames = findLostNames(context, view, before.get(view.id)?.view);
@@ -206,8 +221,7 @@ const findFacts = ({ before, now, isSame, isOff, appliesAll }: KnownViews, surro
 /** Changes the view where it stands, if it keeps its name and the database can do that. */
 const alterInPlace = (
   { standing, present }: Jobs,
-  views: Versions<SqlView>,
-  obstacle: Obstacle | undefined,
+  { obstacle, ...views }: Versions<SqlView> & Pick<Facts, 'obstacle'>,
 ): string | undefined => {
   const item = indexById(standing.model.views).get(views.old.id);
   if (!item || nameFully(describeObject(standing, item)) !== nameFully(views.new)) return undefined;
