@@ -84,7 +84,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   ) as [Held[], Held[], Held[]];
   const later = changed.later && listHeld(job, changed.later);
   const future = new Set(wanted.map(describe));
-  const pairs = old.flatMap((each, place) => {
+  const pairs = old.flatMap((each, place): HeldPair | readonly HeldPair[] => {
     if (!each.isActivated) return [];
     const successor = wanted.find((other) => isSuccessor(other, each));
     const standingOne = standing[place] ?? each;
@@ -92,85 +92,87 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     const isSame = future.has(describe(each));
     const isReplaced = !isSame && leavesBy(changed, versions, columns);
     const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isSame ? undefined : 'deletion';
-    return { ...versions, isReplaced, wait } as const;
+    return { ...versions, isReplaced, wait };
   });
   const freed = findFreed(pairs, changed.table);
   const remade = new Map(
     [...columns.remade].map(([name, obstacle]) => [name, freed.has(name) ? 'deletion' : obstacle]),
   );
-  const appliesAll = appliesDrops(job);
-  const single = pairs.map(({ isReplaced, ...pair }) => {
-    const { each, standingOne, wait } = pair;
-    const obstacle = findObstacle(each, standingOne, { ...columns, remade });
-    // The change of a column waits for its new name.
-    const forced = obstacle && each.columns.some((name) => columns.late.has(name)) ? 'deletion' : obstacle;
-    return { ...pair, state: findState({ forced, wait, isReplaced, appliesAll }) };
-  });
-  const twins = Map.groupBy(single, ({ each }) => each.twins);
-  const planned = single.map((one) => {
-    // They can only be removed together.
-    const others = one.each.twins === undefined ? [] : (twins.get(one.each.twins) ?? []);
-    const states = others.map(({ state }) => state);
-    if (removals[one.state] === 'change') return one;
-    if (states.some((state) => removals[state] === 'change')) return { ...one, state: 'goes' as const };
-    return states.includes('waits') ? { ...one, state: 'waits' as const } : one;
-  });
+  const planned = planHeld(pairs, { ...columns, remade }, appliesDrops(job));
 
   const before = new Set(old.map(describe));
-  const going = planned.flatMap(({ state, ...one }) => {
-    const obstacle = removals[state];
-    return obstacle ? { ...one, obstacle } : [];
-  });
-  const gone = new Set(going.map(({ each }) => describe(each)));
-  const late = going.filter(({ obstacle }) => obstacle === 'deletion');
-  const waiting = new Set(late.flatMap(({ each, successor = each }) => [describe(each), describe(successor)]));
-  // A check may get the name of a key that is still there, or the other way round.
-  const heldNames = new Set(
-    planned.flatMap(({ each, state }) =>
-      ['waits', 'is left to a person'].includes(state) ? each.name.toLowerCase() : [],
-    ),
+  const isNew = (held: Held): boolean => !before.has(describe(held));
+  const returning = planned.flatMap(({ each, state }) =>
+    state === 'comes back' ? { held: each, wait: undefined } : [],
   );
-  const added = wanted
-    .filter((held) => !before.has(describe(held)) || gone.has(describe(held)))
-    .map((held): ConstrainedOne => {
-      const old = planned.find(({ successor }) => successor === held);
-      const wait = before.has(describe(held)) ? undefined : (old?.wait ?? findWait(held, old?.each, columns));
-      const isHeldUp = waiting.has(describe(held)) || (held.name !== '' && heldNames.has(held.name.toLowerCase()));
-      const isOldThere = old?.state === 'comes back' || old?.state === 'is left to a person';
-      return { held, wait: wait ?? (isHeldUp ? 'deletion' : undefined), replaced: isOldThere ? old.each : undefined };
-    });
-  const returning = planned.flatMap(({ each, state }): readonly ConstrainedOne[] =>
-    state === 'comes back' ? [{ held: each, wait: undefined }] : [],
-  );
+  const added = wanted.flatMap((held) => addHeld(held, planned, { ...columns, isNew: isNew(held) }));
   // What comes back is there before its successor replaces it.
   const constrained = [...returning, ...added];
-
-  const addedKeys = new Set(constrained.flatMap(({ held, wait }) => (wait ? [] : findReferable(held))));
-  const awayKeys = withObstacles(
-    new Map(),
-    going.flatMap(({ each, obstacle }) => findReferable(each).map((key) => [key, obstacle] as const)),
-  );
-  const waits = new Map(
-    added.flatMap(({ held, wait }) =>
-      wait && !before.has(describe(held)) ? [[toColumnsKey(held.columns), wait] as const] : [],
-    ),
-  );
+  const late = added.filter(({ held }) => isNew(held));
   return {
-    released: going.map(({ standingOne, dropLater, obstacle }) => ({
-      ...standingOne,
-      dropLater,
-      obstacle,
-    })),
+    released: planned.flatMap(({ state, standingOne, dropLater }) => {
+      const obstacle = removals[state];
+      return obstacle ? { ...standingOne, dropLater, obstacle } : [];
+    }),
     constrained,
-    referableKeys: new Map(
-      [...awayKeys.keys(), ...waits.keys()].map((key) => {
-        const obstacle = awayKeys.get(key);
-        return [key, { obstacle, isKept: obstacle !== 'change' || addedKeys.has(key), wait: waits.get(key) }];
-      }),
-    ),
+    referableKeys: findReferableKeys(planned, constrained, late),
     freed,
     remade,
   };
+};
+
+const planHeld = (pairs: readonly HeldPair[], columns: ColumnChanges, appliesAll: boolean): readonly PlannedOne[] => {
+  const planned = pairs.map((pair) => ({ ...pair, state: findState(pair, columns, appliesAll) }));
+  return planned.map((one) => {
+    const { twins } = one.each;
+    if (twins === undefined || removals[one.state] === 'change') return one;
+    // They can only be removed together.
+    const states = planned.flatMap(({ each, state }) => (each.twins === twins ? state : []));
+    if (states.some((state) => removals[state] === 'change')) return { ...one, state: 'goes' };
+    return states.includes('waits') ? { ...one, state: 'waits' } : one;
+  });
+};
+
+/** Adds what the new model has, unless the table keeps it. */
+const addHeld = (
+  held: Held,
+  planned: readonly PlannedOne[],
+  { isNew, ...columns }: ColumnChanges & { readonly isNew: boolean },
+): readonly ConstrainedOne[] => {
+  const isSame = (other: Held): boolean => describe(other) === describe(held);
+  if (!isNew && !planned.some(({ each, state }) => removals[state] && isSame(each))) return [];
+
+  const old = planned.find(({ successor }) => successor === held);
+  const wait = isNew ? (old?.wait ?? findWait(held, old?.each, columns)) : undefined;
+  const isHeldUp = planned.some(({ each, successor = each, state }) => {
+    if (state === 'waits' && (isSame(each) || isSame(successor))) return true;
+    // A check may get the name of a key that is still there, or the other way round.
+    return (state === 'waits' || state === 'is left to a person') && hasNameOf(held, each);
+  });
+  const isOldThere = old?.state === 'comes back' || old?.state === 'is left to a person';
+  return [{ held, wait: wait ?? (isHeldUp ? 'deletion' : undefined), replaced: isOldThere ? old.each : undefined }];
+};
+
+const findReferableKeys = (
+  planned: readonly PlannedOne[],
+  constrained: readonly ConstrainedOne[],
+  late: readonly ConstrainedOne[],
+): HeldChanges['referableKeys'] => {
+  const added = new Set(constrained.flatMap(({ held, wait }) => (wait ? [] : findReferable(held))));
+  const away = withObstacles(
+    new Map(),
+    planned.flatMap(({ each, state }) => {
+      const obstacle = removals[state];
+      return obstacle ? findReferable(each).map((key) => [key, obstacle] as const) : [];
+    }),
+  );
+  const waits = new Map(late.flatMap(({ held, wait }) => (wait ? [[toColumnsKey(held.columns), wait] as const] : [])));
+  return new Map(
+    [...away.keys(), ...waits.keys()].map((key) => {
+      const obstacle = away.get(key);
+      return [key, { obstacle, isKept: obstacle !== 'change' || added.has(key), wait: waits.get(key) }];
+    }),
+  );
 };
 
 /** Why the old one is removed, if it is. */
@@ -180,16 +182,14 @@ const removals: Readonly<Partial<Record<HeldState, Obstacle>>> = {
   waits: 'deletion',
 };
 
-interface Reasons {
-  /** The change of a column for which it has to be removed. */
-  readonly forced: Obstacle | undefined;
-  readonly wait: Wait | undefined;
-  /** Whether the new model replaces or drops it. */
-  readonly isReplaced: boolean;
-  readonly appliesAll: boolean;
-}
-
-const findState = ({ forced, wait, isReplaced, appliesAll }: Reasons): HeldState => {
+const findState = (
+  { each, standingOne, wait, isReplaced }: HeldPair,
+  columns: ColumnChanges,
+  appliesAll: boolean,
+): HeldState => {
+  const obstacle = findObstacle(each, standingOne, columns);
+  // The change of a column waits for its new name.
+  const forced = obstacle && each.columns.some((name) => columns.late.has(name)) ? 'deletion' : obstacle;
   if (forced === 'change') return wait === 'deletion' && !appliesAll ? 'comes back' : 'goes';
   if (isReplaced && wait === undefined) return 'goes';
   // The table keeps the old one until the new one can be added.
@@ -197,17 +197,21 @@ const findState = ({ forced, wait, isReplaced, appliesAll }: Reasons): HeldState
   return wait === 'handwork' ? 'is left to a person' : 'stays';
 };
 
-interface HeldVersions {
+interface HeldPair extends Pick<ReleasedOne, 'dropLater'> {
   readonly each: Held;
   /** The existing one, with the old names of its columns. */
   readonly standingOne: Held;
   readonly successor: Held | undefined;
+  /** Whether the new model replaces or drops it. */
+  readonly isReplaced: boolean;
+  readonly wait: Wait | undefined;
 }
 
-const findFreed = (
-  pairs: readonly { readonly each: Held; readonly wait: Wait | undefined }[],
-  { columns }: Table,
-): ReadonlySet<string> => {
+interface PlannedOne extends HeldPair {
+  readonly state: HeldState;
+}
+
+const findFreed = (pairs: readonly HeldPair[], { columns }: Table): ReadonlySet<string> => {
   const required = new Set(columns.flatMap(({ name, isRequired }) => (isRequired ? name.toLowerCase() : [])));
   const filled = pairs.flatMap(({ each, wait }) => (each.isPrimaryKey && wait ? each.columns : []));
   return new Set(filled.filter((name) => !required.has(name)));
@@ -230,7 +234,7 @@ const findObstacle = (
 /** Whether the new model replaces or drops it. If it only loses a column, it waits for that. */
 const leavesBy = (
   { isNameTaken = () => false }: ChangedTable,
-  { each, standingOne, successor }: HeldVersions,
+  { each, standingOne, successor }: Omit<HeldPair, 'isReplaced' | 'wait'>,
   { lost }: ColumnChanges,
 ): boolean => {
   const left = standingOne.columns.flatMap((name, place) => (lost.has(name) ? [] : each.columns[place]));
@@ -255,8 +259,10 @@ const findWait = (held: Held, old: Held | undefined, { late, narrowed, unfilled 
 const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
 
 const isSuccessor = (held: Held, old: Held): boolean =>
-  held.isActivated &&
-  ((held.isPrimaryKey && old.isPrimaryKey) || (old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase()));
+  held.isActivated && ((held.isPrimaryKey && old.isPrimaryKey) || hasNameOf(held, old));
+
+const hasNameOf = (held: Held, old: Held): boolean =>
+  old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase();
 
 /** The columns of a key or a unique index, to which foreign keys can refer. */
 const findReferable = ({ isActivated, add: { demand } }: Held): readonly string[] =>
