@@ -5,6 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -53,6 +54,42 @@ export const sortChanges = <Item extends { readonly id: Id }>(changes: Changes<I
     }),
   };
 };
+
+interface ObjectChanges {
+  readonly containers?: (item: Container) => Container;
+  readonly entities?: (item: Entity) => Entity;
+  readonly views?: (item: View) => View;
+  readonly relationships?: (item: RelationshipRecord) => RelationshipRecord;
+}
+
+/** Changes objects of one version, in its model and among the objects that differ. */
+export const mapObjects = (
+  delta: Delta,
+  version: keyof Versions<Model>,
+  { containers = keep, entities = keep, views = keep, relationships = keep }: ObjectChanges,
+): Delta => {
+  const model = delta[version];
+  const map = <Item>(changes: Changes<Item>, change: (item: Item) => Item): Changes<Item> => ({
+    ...changes,
+    [version]: mapList(changes[version], change),
+  });
+  return {
+    ...delta,
+    [version]: {
+      ...model,
+      buckets: mapList(model.buckets ?? [], containers),
+      collections: mapList(model.collections ?? [], entities),
+      views: mapList(model.views ?? [], views),
+      relationships: mapList(model.relationships ?? [], relationships),
+    },
+    containers: map(delta.containers, containers),
+    entities: map(delta.entities, entities),
+    views: map(delta.views, views),
+    relationships: map(delta.relationships, relationships),
+  };
+};
+
+const keep = <Item>(item: Item): Item => item;
 
 export const deltaGroups = [
   'containers',

@@ -1,9 +1,7 @@
 import { indexById } from '../../../../model/indexById.ts';
-import { mapList } from '../../../../model/lists.ts';
-import type { Model } from '../../../../model/model.ts';
 import { getProperty, ownValue, recordOrEmpty, textOf } from '../../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
-import type { Delta } from '../../../delta/delta.ts';
+import { type Delta, mapObjects } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 
 /**
@@ -23,19 +21,11 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
       ? { ...withoutActions(standing, lostActions), unfinished: keyFault }
       : { ...relationship, keyFault };
   };
-  const old = mapList(delta.old.relationships ?? [], (relationship) => judge(relationship));
-  const present = mapList(delta.new.relationships ?? [], (relationship) =>
-    judge(relationship, indexById(old).get(relationship.id)),
-  );
-  const withKeys = (model: Model, relationships: readonly RelationshipRecord[]): Model => ({ ...model, relationships });
-  const find = (changed: readonly RelationshipRecord[], judged: readonly RelationshipRecord[]) =>
-    changed.flatMap(({ id }) => indexById(judged).get(id) ?? []);
-  return {
-    ...delta,
-    old: withKeys(delta.old, old),
-    new: withKeys(delta.new, present),
-    relationships: { old: find(delta.relationships.old, old), new: find(delta.relationships.new, present) },
-  };
+  const judged = mapObjects(delta, 'old', { relationships: (relationship) => judge(relationship) });
+  const before = indexById(judged.old.relationships);
+  return mapObjects(judged, 'new', {
+    relationships: (relationship) => judge(relationship, before.get(relationship.id)),
+  });
 };
 
 /** Notes which actions the foreign key can't have any more. */

@@ -1,9 +1,8 @@
 import type { Container } from '../../../../model/container.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { mapList } from '../../../../model/lists.ts';
 import { omit } from '../../../../model/objects.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
-import type { Delta } from '../../../delta/delta.ts';
+import { type Delta, mapObjects } from '../../../delta/delta.ts';
 
 /**
  * Restores the old spelling of schemas that differ only in case. For databases that can't rename a schema: otherwise
@@ -16,9 +15,5 @@ export const restoreSchemaSpelling = (delta: Delta): Delta => {
     const name = getNameInDatabase(bucket);
     return old !== name && old.toLowerCase() === name.toLowerCase() ? { ...omit(bucket, ['code']), name: old } : bucket;
   };
-  return {
-    ...delta,
-    new: { ...delta.new, buckets: mapList(delta.new.buckets ?? [], restoreSpelling) },
-    containers: { ...delta.containers, new: mapList(delta.containers.new, restoreSpelling) },
-  };
+  return mapObjects(delta, 'new', { containers: restoreSpelling });
 };
