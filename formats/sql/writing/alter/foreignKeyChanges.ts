@@ -10,7 +10,7 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject, getKeyName } from '../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive, listActiveNames } from '../lists.ts';
-import type { Change, DdlJob, ForeignKey } from '../provider.ts';
+import type { Change, DdlJob, ForeignKey, StandingForeignKey } from '../provider.ts';
 import { freeNameOfKey } from './constraintNames.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
 import { findKey, type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
@@ -35,10 +35,9 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     const key = ['is new', 'may be there', 'stays'].includes(state) ? undefined : findKey(old, id);
     return key ? { id, key, state } : [];
   });
-  const drop = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): readonly Change[] => {
+  const drop = ({ name, foreignKey, foreignTable: table, primaryTable }: ForeignKey): readonly Change[] => {
     const constraint = { kind: 'FOREIGN KEY', name, columns: listActiveNames(foreignKey), isActivated: true } as const;
-    const dropsForeignKey = { constraint, table: foreignTable, parentId: primaryTable.id };
-    return present.provider.dropConstraint(constraint, foreignTable).map((change) => ({ ...change, dropsForeignKey }));
+    return dropKey(present, { constraint, table, parentId: primaryTable.id });
   };
   const returning = new Map(
     existing.flatMap(({ id }) => {
@@ -108,10 +107,17 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
   };
 };
 
-/**
- * A half-finished relationship may have been a foreign key before, which an earlier script has kept. The database alone
- * knows.
- */
+/** If only its name is known, the database alone knows whether it has the key. */
+const dropKey = ({ provider }: DdlJob, dropsForeignKey: StandingForeignKey): readonly Change[] => {
+  const { constraint, table } = dropsForeignKey;
+  const isKnown = constraint.columns.length > 0;
+  const changes = isKnown
+    ? provider.dropConstraint(constraint, table)
+    : provider.dropPossibleKey(constraint.name, table);
+  return changes.map((change) => ({ ...change, dropsForeignKey }));
+};
+
+/** A half-finished relationship may have been a foreign key before, which an earlier script has kept. */
 const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Surroundings): readonly Step[] =>
   relationships.old.flatMap((relationship) => {
     const { id, mayStand, childCollection = '', parentCollection = '' } = relationship;
@@ -121,14 +127,8 @@ const dropHalfFinished = (job: DdlJob, { relationships }: Delta, { dropped }: Su
 
     const table = describeObject(job, child);
     const isWithTable = [childCollection, parentCollection].some((end) => indexById(dropped).has(end));
-    const name = getKeyName(relationship);
-    const dropsForeignKey = {
-      constraint: { kind: 'FOREIGN KEY', name, columns: [], isActivated: true },
-      table,
-      parentId: parentCollection,
-    } as const;
-    const changes = job.provider.dropPossibleKey(name, table).map((change) => ({ ...change, dropsForeignKey }));
-    return at(table.schema, withDrops(changes, isWithTable));
+    const constraint = { kind: 'FOREIGN KEY', name: getKeyName(relationship), columns: [], isActivated: true } as const;
+    return at(table.schema, withDrops(dropKey(job, { constraint, table, parentId: parentCollection }), isWithTable));
   });
 
 const explainStandingKey = (relationship: RelationshipRecord, reason: string): readonly Change[] => [
