@@ -352,6 +352,20 @@ test.each(
   await database.clear();
 });
 
+/** A filled database after the update that deletes nothing, and the script of the same update with the deletions. */
+const runWithoutDeletions = async (old: Model, present: Model, format: Dialect) => {
+  const database = await startDatabase(format);
+  await database.run(await writeDdl(old, { format }));
+  await database.fill();
+  const [keeping = '', deletions = ''] = await Promise.all(
+    [false, true].map((applyDropStatements) =>
+      writeAlter(old, present, { format, matching: 'id', applyDropStatements }),
+    ),
+  );
+  await database.run(keeping);
+  return { database, deletions };
+};
+
 test.each(['mssql', 'redshift', 'snowflake'] as const)(
   '%s: names are exchanged once, and what is left is deleted, when the script without deletions has run before',
   async (format) => {
@@ -372,17 +386,11 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
         },
       ],
     };
-    const database = await startDatabase(format);
-    await database.run(await writeDdl(old, { format }));
-    await database.fill();
-    const write = (applyDropStatements: boolean) =>
-      writeAlter(old, present, { format, matching: 'id', applyDropStatements });
-    await database.run(await write(false));
+    const { database, deletions } = await runWithoutDeletions(old, present, format);
     const values = await database.readValues();
-    const script = await write(true);
-    await database.run(script, { goesOn: true });
+    await database.run(deletions, { goesOn: true });
     const kept = format === 'redshift' ? values : values.filter(({ name }) => name !== 's.items.discount');
-    expect(await database.readValues(), script).toEqual(kept);
+    expect(await database.readValues(), deletions).toEqual(kept);
     await database.clear();
   },
 );
@@ -442,15 +450,10 @@ test.each(['mssql', 'snowflake'] as const)(
         { ...clients!, properties: [...clients!.properties!, born!] },
       ],
     };
-    const database = await startDatabase(format);
-    await database.run(await writeDdl(old, { format }));
-    await database.fill();
-    const write = (applyDropStatements: boolean) =>
-      writeAlter(old, present, { format, matching: 'id', applyDropStatements });
-    await database.run(await write(false));
+    const { database, deletions } = await runWithoutDeletions(old, present, format);
     await database.run('UPDATE s.clients SET born = 1990');
     const values = await database.readValues();
-    await database.run(await write(true));
+    await database.run(deletions);
     expect(await database.readValues()).toEqual(values.filter(({ name }) => name !== 's.people.born'));
     await database.clear();
   },
