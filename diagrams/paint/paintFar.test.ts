@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { createShopSource } from '../../testing/exampleShop.ts';
+import { calculateAnnotationSize } from '../scene/boxGeometry.ts';
+import { fontRuler } from '../scene/fonts.ts';
 import { getDiagramContent } from '../scene/diagramContent.ts';
 import { getHighlights, noSelection } from '../scene/highlights.ts';
 import { createScene } from '../scene/scene.ts';
@@ -91,4 +93,23 @@ test('from afar, notes and the names of rectangles are as large as the names of 
     return Math.round(Number(scale) * Number(/font-size="(\d+)"/.exec(text)?.[1] ?? 12));
   });
   expect(sizes).toEqual([9, 9, 9, 9]);
+});
+
+test('a long note that is seen at a third of its size has its whole text', () => {
+  const shop = createShopSource();
+  const text = 'Orders are kept for ten years after the last payment, since the law wants it. '.repeat(3).trim();
+  const decorativeSymbols = [{ id: 'note', type: 'annotation' as const, name: text }];
+  const place = { id: 'note', x: 0, y: 0, ...calculateAnnotationSize(text, fontRuler) };
+  const content = getDiagramContent({
+    ...shop,
+    model: { ...shop.model, decorativeSymbols },
+    layout: { ...shop.layout, erd: [], decorativeSymbols: [place] },
+  });
+  const scene = createScene(content);
+  const look = { highlights: getHighlights(scene, noSelection), lineNames: undefined };
+  const paint = (sheet: Sheet) =>
+    paintItems({ ...sheet, ...look, view: { x: 0, y: 0, zoom: 0.33 } }, scene.annotations);
+  const svg = writeSvg({ area: place, paint }, { theme: themes.light });
+  const words = [...svg.matchAll(/>([^<]+)<\/text>/g)].flatMap(([, line = '']) => line.trim().split(/\s+/));
+  expect(words.join(' ')).toBe(text);
 });

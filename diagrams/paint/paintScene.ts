@@ -247,8 +247,9 @@ const paintFarNote = (picture: Picture, { x, y, width, height, text }: SceneAnno
   };
   const isWhole = ({ share, lines }: ReturnType<typeof layOut>): boolean =>
     11 + (lines.length - 1) * noteLineHeight <= height / share - 2;
-  // Rather a whole text a little smaller than its first words.
-  const { share, room, lines } = [1, 0.85, 0.7].map((part) => layOut(part * usual)).find(isWhole) ?? layOut(usual);
+  // Rather a whole text that is smaller than its first words: at worst as small as it is when all details are painted.
+  const shares = [usual, 0.85 * usual, 0.7 * usual, ...(view.zoom >= steps.marks ? [1] : [])];
+  const { share, room, lines } = shares.map(layOut).find(isWhole) ?? layOut(usual);
   if (isTooNarrow(room, text, ruler)) return;
 
   pen.save();
