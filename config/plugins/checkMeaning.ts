@@ -4,11 +4,22 @@ import valid from 'semver/functions/valid.js';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import { getFirstRow, isRecord } from '../../model/objects.ts';
-import { couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../builtInTargets.ts';
+import {
+  builtInTargets,
+  couchbaseTarget,
+  dynamoDbTarget,
+  jsonTarget,
+  mongoDbTarget,
+  polyglotTarget,
+} from '../builtInTargets.ts';
 import { defaultFeatures } from '../features/defaultFeatures.ts';
-import { type Fault, findUnknown, tell } from './findFaults.ts';
+import { sharedField } from '../levels/fields/sharedField.ts';
+import { sharedTexts } from '../texts/shared.ts';
+import { listTypes } from './fieldLevel.ts';
+import { type Fault, findMistyped, findUnknown, tell } from './findFaults.ts';
 import { adapterLevels } from './modelAdapters.ts';
 import { isInLevelFolder, levelFiles, type PluginConfigTree } from './pluginTree.ts';
+import { checkLevel } from './propertyChecks.ts';
 
 interface FaultInFile extends Fault {
   /** Without its extension. */
@@ -30,6 +41,9 @@ interface Surroundings {
 export const checkMeaning = (tree: Partial<PluginConfigTree>, around: Surroundings): readonly FaultInFile[] => [
   ...checkPackageWords(tree),
   ...checkLevelFiles(tree, around),
+  ...checkLevels(tree, around),
+  ...checkDefaultTypes(tree),
+  ...checkTexts(tree, around),
   ...(around.isAddition ? [] : [...checkConditions(tree), ...checkNewKeys(tree)]),
   ...Object.entries(tree.adapters ?? {}).flatMap(([version, adapter]) =>
     inFile(`adapters/${version}`, [...checkVersion(version, tree.package?.version), ...checkSteps(adapter)]),
@@ -111,6 +125,50 @@ const checkTypes = (tabs: unknown, types: readonly string[]): readonly Fault[] =
       : [];
   });
 
+const checkLevels = (
+  { properties_pane: pane }: Partial<PluginConfigTree>,
+  { isAddition }: Surroundings,
+): readonly FaultInFile[] =>
+  Object.entries(levelFiles).flatMap(([folder, file]) => {
+    const name = file.slice(0, -'.json'.length);
+    const tabs = getFirstRow(getFirstRow(pane)[folder])[name];
+    const describedElsewhere = (keyword: string) => isAddition || sharedKeywords.has(keyword);
+    return inFile(`properties_pane/${folder}/${name}`, checkLevel(tabs, { name: folder, describedElsewhere }));
+  });
+
+const checkDefaultTypes = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
+  const defaults = listTypes(tree).filter((type) => type.default);
+  return [...Map.groupBy(defaults, ({ name, parentType = name }) => parentType)].flatMap(
+    ([parent, [first, ...others]]) =>
+      others.flatMap(({ name }) =>
+        inFile(`types/${name}`, [
+          tell(`"${first?.name}" is the default of "${parent}", too. Only one type can be it.`, ['default']),
+        ]),
+      ),
+  );
+};
+
+/** A plugin may have texts of its own for its captions. */
+const checkTexts = (
+  { localization = {}, ...others }: Partial<PluginConfigTree>,
+  { types }: Surroundings,
+): readonly FaultInFile[] => {
+  const isCaption = ({ at }: Fault) => JSON.stringify(others).includes(JSON.stringify(at.at(-1)));
+  return Object.entries(localization).flatMap(([name, texts]) =>
+    inFile(`localization/${name}`, [
+      ...findMistyped(texts, textKeys, []).filter((fault) => !isCaption(fault)),
+      ...findMistyped(texts?.['TYPE'], types, ['TYPE']),
+    ]),
+  );
+};
+
+const textKeys: readonly string[] = [
+  ...new Set([sharedTexts, ...builtInTargets.map(({ enDbJson = {} }) => enDbJson)].flatMap(Object.keys)),
+  // Only plugins have these.
+  'COLLECTION_SCHEMA_ROOT_TYPE',
+  'GRAPH_RELATIONSHIP_ROOT_TYPE',
+];
+
 /** Conditions may ask for the application's own properties, and for those of any level. */
 const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
   const known = listKnownKeywords(tree);
@@ -149,6 +207,9 @@ const listKeywords = (value: unknown, found = new Set<string>()): ReadonlySet<st
   }
   return found;
 };
+
+/** Those of all targets, for which the application has what can be chosen. */
+const sharedKeywords: ReadonlySet<string> = new Set([...listKeywords(polyglotTarget), ...listKeywords(sharedField)]);
 
 const ownKeywords: ReadonlySet<string> = new Set([
   ...[couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget].flatMap((target) => [

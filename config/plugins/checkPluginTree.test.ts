@@ -120,6 +120,40 @@ test.each([
     { scenarios: [{ scenario: 'noTest' }, { scenario: 'notest' }] },
     'The configuration: "scenario" is unknown: "notest".',
   ],
+  [
+    entities,
+    [
+      { structure: [{ propertyKeyword: 'codec', dependency: { key: 'type', value: 'a' } }] },
+      { structure: [{ propertyKeyword: 'codec', dependency: { key: 'type', value: 'a' } }] },
+    ],
+    'Another property has the keyword "codec", too, so both change the same value.',
+  ],
+  [
+    fields,
+    [{ structure: { string: [{ propertyKeyword: 'size' }] } }, { structure: [{ propertyKeyword: 'size' }] }],
+    'Another property has the keyword "size", too, so both change the same value.',
+  ],
+  [
+    entities,
+    { structure: [{ propertyKeyword: 'parts', structure: [{ propertyKeyword: 'codec', propertyType: 'select' }] }] },
+    '"codec" has no "options" to choose from.',
+  ],
+  [
+    entities,
+    { structure: [{ propertyKeyword: 'codec', propertyType: 'select', options: ['fast'], defaultValue: 'fats' }] },
+    'The "defaultValue" of "codec" isn\'t one of its "options".',
+  ],
+  ['forward_engineering/config.json', { extention: 'sql' }, '"extention" is unknown. Do you mean "extension"?'],
+  [
+    'forward_engineering/config.json',
+    { options: [{ keyword: 'a' }, { keyword: 'b', naem: 'B' }] },
+    '"naem" is unknown. Do you mean "name"?',
+  ],
+  [
+    'localization/en.json',
+    { NEW___COLECTION_NAME: 'table' },
+    '"NEW___COLECTION_NAME" is unknown. Do you mean "NEW___COLLECTION_NAME"?',
+  ],
 ])('a plugin works in spite of a slip in %s, which is told: %j', (path, content, sentence) => {
   const files = [{ path, text: JSON.stringify(content) }];
 
@@ -139,6 +173,41 @@ test('a type may be a kind of one that the target has', () => {
     checkPluginTree({ types: { word: { name: 'word', parentType, defaultValues: {} } } }, { targetTypes: ['label'] });
 
   expect([check('string'), check('word'), check('label')].flat()).toEqual([]);
+});
+
+test('only one type is the default of its kind', () => {
+  const type = { parentType: 'string', default: true, defaultValues: {} };
+  const types = { label: { ...type, name: 'label' }, word: { ...type, name: 'word' } };
+
+  expect(checkPluginTree({ types })).toEqual([
+    '"label" is the default of "string", too. Only one type can be it.\nFile: types/word.json',
+  ]);
+  expect(checkPluginTree({ types: { ...types, word: { ...types.word, parentType: 'numeric' } } })).toEqual([]);
+});
+
+test.each([
+  [
+    'inputs for one value that are never shown together',
+    entities,
+    [1, 2].map((value) => ({ propertyKeyword: 'codec', dependency: { key: 'type', value } })),
+  ],
+  [
+    'rows with the same keys',
+    entities,
+    ['a', 'b'].map((key) => ({ propertyKeyword: key, structure: [{ propertyKeyword: 'size' }] })),
+  ],
+  ['choices that the application knows', fields, [{ propertyKeyword: 'relationshipType', propertyType: 'select' }]],
+])('%s are no slip', (_, path, structure) => {
+  expect(checkPluginTree(readPluginTree([{ path, text: JSON.stringify({ structure }) }]))).toEqual([]);
+});
+
+test('a plugin may have texts of its own, though they resemble others', () => {
+  const texts = { NEW___COLLECTION_NAME: 'table', NEW___COLLECTION_NAMES: 'tables', NEW___FIELD_NAMES: 'Columns' };
+  const files = [
+    { path: 'localization/en.json', text: JSON.stringify(texts) },
+    { path: entities, text: '{ "structure": [{ "propertyKeyword": "a", "propertyName": "NEW___FIELD_NAMES" }] }' },
+  ];
+  expect(checkPluginTree(readPluginTree(files))).toEqual([]);
 });
 
 test('the example for authors has no slip', () => {

@@ -2,6 +2,7 @@ import { getFirstRow, isRecord, isTextList, omit, pick } from '../../model/objec
 import { deserializeValidation } from '../registry/serializeTarget.ts';
 import { checkConnectionForm, checkReading } from './connectionChecks.ts';
 import { type Fault, findFaults, isPattern, kinds, listParts, type Shape, tell } from './findFaults.ts';
+import { checkScriptKeys } from './scriptKeys.ts';
 
 /** Functions that find the faults in the content of a plugin's file, by its path. */
 export const fileChecks: Readonly<Record<string, (content: unknown) => readonly Fault[]>> = {
@@ -42,6 +43,7 @@ export const fileChecks: Readonly<Record<string, (content: unknown) => readonly 
       }),
     );
   },
+  'forward_engineering/config': (config) => checkScriptKeys(config),
   'jsonSchemaProperties/fieldsTypes': (types) =>
     isTextList(types) ? [] : [aboutFile('The types of fields in schemas must be a list of texts.')],
   'reverse_engineering/config': (configs) => checkReading(configs),

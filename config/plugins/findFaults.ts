@@ -1,3 +1,4 @@
+import { distance } from 'fastest-levenshtein';
 import type { JSONPath } from 'jsonc-parser';
 import { isRecord } from '../../model/objects.ts';
 
@@ -39,6 +40,30 @@ export const findUnknown = (
     return { message: `${name}: "${key}" is unknown: "${word}".`, at: [...at, key], isHarmless: true };
   });
 
+/**
+ * Finds keys that resemble a known one which is missing beside them. All other unknown keys may belong to the plugin's own
+ * code, or to another version of the application.
+ */
+export const findMistyped = (value: unknown, known: readonly string[], at: JSONPath): readonly Fault[] => {
+  const keys = isRecord(value) ? Object.keys(value) : [];
+  const present = new Set(keys);
+  const missing = known.filter((key) => !present.has(key));
+  const names = new Set(known);
+  return keys
+    .filter((key) => !names.has(key))
+    .flatMap((key) => {
+      const [meant] = missing
+        .filter((other) => Math.abs(other.length - key.length) <= slips)
+        .map((other) => ({ other, count: distance(key.toLowerCase(), other.toLowerCase()) }))
+        .filter(({ count }) => count <= slips)
+        .toSorted((left, right) => left.count - right.count);
+      return meant ? [tell(`"${key}" is unknown. Do you mean "${meant.other}"?`, [...at, key])] : [];
+    });
+};
+
+/** Two letters in the wrong order are two slips. */
+const slips = 2;
+
 /** Whether a pattern can be used. A wrong one would accept everything, or nothing. */
 export const isPattern = (pattern: unknown): boolean => {
   try {
@@ -54,7 +79,7 @@ export const listParts = (value: unknown, at: JSONPath = [], depth = 1): readonl
     ? value.flatMap((each, index) => listParts(each, [...at, index], depth - 1))
     : [{ value, at }];
 
-interface Part {
+export interface Part {
   readonly value: unknown;
   readonly at: JSONPath;
 }

@@ -25,7 +25,7 @@ test('opening and saving a model loads no feature, and only a few small librarie
   });
   const find = (pattern: RegExp) => [...new Set(loaded.match(pattern))].toSorted();
   expect({ libraries: find(/(?<=node_modules\/)[^/]+/g), ui: find(/(?<=\/ui\/)[^/]+/g) }).toEqual({
-    libraries: ['@eslint-community', 'jsonc-parser', 'semver', 'uuid'],
+    libraries: ['@eslint-community', 'fastest-levenshtein', 'jsonc-parser', 'semver', 'uuid'],
     ui: ['app', 'editing', 'frame', 'lifecycle', 'plugins', 'store'],
   });
 });
