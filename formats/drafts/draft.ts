@@ -74,3 +74,10 @@ export const withValues = <Draft extends { readonly values?: Values }>(draft: Dr
   ...draft,
   values: { ...draft.values, ...values },
 });
+
+/** The last alternative of a choice that may stay empty. */
+export const noneOfOthers: FieldDraft = {
+  kind: 'document',
+  values: { displayName: 'none of these' },
+  children: [{ kind: 'choice', choice: 'not' }],
+};

@@ -1,5 +1,6 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { getProperty } from '../../model/objects.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 
@@ -78,11 +79,16 @@ const keyAlternatives = (
   const known = Map.groupBy(before, keyOf);
   for (const [key, found] of Map.groupBy(now, keyOf)) {
     const own = known.get(key) ?? [];
-    if (own.length === 0 || own.length + found.length === 2) continue;
+    const isOnly =
+      own.length + found.length === 2 && !own.some((field) => found.some((other) => isOther(field, other)));
+    if (own.length === 0 || isOnly) continue;
 
     const contents = new Map([...own, ...found].map((field) => [field, listContent(field)]));
     const pairs = own.flatMap((field) =>
-      found.map((other) => ({ field, other, likeness: compare(contents.get(field), contents.get(other)) })),
+      found.map((other) => {
+        const likeness = isOther(field, other) ? 0 : compare(contents.get(field), contents.get(other));
+        return { field, other, likeness };
+      }),
     );
     for (const { field, other, likeness } of pairs.toSorted((one, next) => next.likeness - one.likeness)) {
       if (likeness > 0 && !keys.has(field.id) && !keys.has(other.id))
@@ -91,6 +97,18 @@ const keyAlternatives = (
     for (const [{ id }, { size }] of contents) if (size > 0 && !keys.has(id)) keys.set(id, id);
   }
   return keys;
+};
+
+/** Whether both have a field that tells them apart: `kind` is always "card" in one, and always "cash" in the other. */
+const isOther = ({ properties: own = [] }: Field, { properties: others = [] }: Field): boolean =>
+  own.some((field) => {
+    const [value, other] = [field, others.find(({ name }) => name === field.name)].map(getOnlyValue);
+    return value !== undefined && other !== undefined && value !== other;
+  });
+
+export const getOnlyValue = (field: Field | undefined): unknown => {
+  const values = field && getProperty(field, 'enum');
+  return Array.isArray(values) && values.length === 1 ? values[0] : undefined;
 };
 
 /** Whether the field is an item of a list or an alternative of a choice, which have no names. */

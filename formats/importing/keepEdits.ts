@@ -13,7 +13,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { describeDefinitions, type Referring } from './describeDefinitions.ts';
-import { findPartners, isAlternative } from './findPartners.ts';
+import { findPartners, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './joinItems.ts';
@@ -120,7 +120,10 @@ const keepBelow = <Item extends TreeItem>(
   };
   // Items of lists and alternatives have no names. Where the model lacks one that was there, a person has changed it.
   const isChanged = (field: TreeItem): boolean =>
-    isAlternative(field as Field) && !partners.has(field.id) && isRepeated(scope, field);
+    isAlternative(field as Field) &&
+    !partners.has(field.id) &&
+    isRepeated(scope, field) &&
+    (field.properties ?? []).every((child) => hasSaidOnlyValue(scope, child));
   const properties = read.properties && mapList(without(read.properties, isChanged), keep);
   const definitions =
     own.definitions &&
@@ -212,6 +215,13 @@ const isRepeated = (scope: Scope, read: TreeItem): boolean => {
   const isInternal = (item: TreeItem): boolean =>
     item.refType === 'internal' || Boolean(item.properties?.some(isInternal));
   return isSame(read) && (!isInternal(read) || scope.definitions.every(isSame));
+};
+
+/** Two kinds of documents may differ in nothing but the value that tells which is which. */
+const hasSaidOnlyValue = ({ digest, places }: Scope, field: Field): boolean => {
+  const value = getOnlyValue(field);
+  const place = joinPlace(places.get(field.id) ?? '', 'enum');
+  return value === undefined || digest.hasSaid({ place, value: [value] });
 };
 
 const keepNotesOfType = (own: TreeItem, read: TreeItem): Pick<TreeItem, 'quorvelanMeta'> => {

@@ -3,9 +3,9 @@ import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
-import { isBlank, omit, ownValue } from '../../model/objects.ts';
+import { isBlank, omit, ownValue, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { collectIds } from '../../model/replaceIds.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import {
   extendDigest,
   findStatement,
@@ -44,13 +44,13 @@ export const listKnownRelationships = (
   { relationships = [], collections }: ModelParts,
   { idMap }: Joining,
 ): ReadonlySet<Id> => {
-  const entities = findEntities(model, collections);
+  const describe = createKeyDescriber({ model, collections, idMap });
   const isPaired = (id: Id): boolean => Object.hasOwn(idMap, id);
   const isKnown = (relationship: RelationshipRecord): boolean => {
     const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
     const ends = [parentField, childField].flatMap(getFieldPaths).flat();
     const digest = readDigest(getSourceDigest(model, ownValue(idMap, childCollection) ?? ''));
-    const statement = describeForeignKey(relationship, entities);
+    const statement = describe(relationship);
     const parent = indexById(model.collections).get(parentCollection);
     const isOfParent = (id: Id): boolean => id === parent?.id || Boolean(parent && indexFields(parent).has(id));
     const areThere =
@@ -60,13 +60,23 @@ export const listKnownRelationships = (
   return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
 };
 
-/** A foreign key may lead to a table that wasn't read with its own. */
-const findEntities = (
-  model: Model,
-  collections: ModelParts['collections'],
-): Pick<ReadonlyMap<Id, TreeItem>, 'get'> => ({
-  get: (id) => indexById(collections).get(id) ?? indexById(model.collections).get(id),
-});
+/**
+ * A foreign key may lead to a table that wasn't read with its own, or in another file of the same import. That file's
+ * ids are new each time, and those of the model aren't.
+ */
+const createKeyDescriber = ({
+  model,
+  collections,
+  idMap,
+}: Pick<ModelParts, 'collections'> & Pick<Joining, 'idMap'> & { readonly model: Model }) => {
+  const read = indexById(collections);
+  const entities = { get: (id: Id) => read.get(id) ?? indexById(model.collections).get(id) };
+  return (relationship: RelationshipRecord): Statement => {
+    const parent = pick(relationship, ['parentCollection', 'parentField']);
+    const isHere = read.has(relationship.parentCollection ?? '');
+    return describeForeignKey({ ...relationship, ...(!isHere && replaceIdsByMap(idMap, parent)) }, entities);
+  };
+};
 
 /** The tables and views that came from one of these scripts or servers, which don't have them any more. */
 export const listLostObjects = (
@@ -118,9 +128,8 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   };
   const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
   const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
-  const entities = findEntities(model, parts.collections);
-  const describeForeignKeys = (id: Id): readonly Statement[] =>
-    (foreignKeys.get(id) ?? []).map((key) => describeForeignKey(key, entities));
+  const describe = createKeyDescriber({ model, collections: parts.collections, idMap });
+  const describeForeignKeys = (id: Id): readonly Statement[] => (foreignKeys.get(id) ?? []).map(describe);
   const ids = new Set(listEntitiesAndViews(parts).map(({ id }) => idOf(id)));
   const source = sourceName ? createSourceFinder(model, ids)(sourceName).slice(0, 1) : [];
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];

@@ -17,6 +17,8 @@ export interface Drafting {
   readonly warn: (at: Value, warning: ReadWarning) => void;
   /** Options that concern more than their field, by the id of the field. */
   readonly marks: Map<Id, Marks>;
+  /** What all documents with these fields have in common. Mongoose limits their indexes to it. */
+  readonly filter?: Values;
   /**
    * The number of fields that may still be created. A few lines of constants that refer to each other could describe
    * billions.
@@ -58,7 +60,7 @@ export const withOwnKey = (children: readonly FieldDraft[]): readonly FieldDraft
 export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: string): void =>
   warn(value, { message: getTargetText(target, 'READING_MONGOOSE___UNREADABLE', { code: quote(value) }), skipped });
 
-const quote = ({ module, node }: Value): string =>
+export const quote = ({ module, node }: Value): string =>
   module.text.slice(node.start, Math.min(node.end, node.start + 80)).replace(/\s+/g, ' ');
 
 const quoteMember = (record: Value, name: string): string => {
@@ -77,7 +79,7 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const draft = draftType(drafting, type, name);
   const options = mapValues(Object.fromEntries(value.members), (option) => toData(option, 2));
   const [ref, preset] = ['ref', 'default'].map((key) => memberOf(value, key)).map((given) => given && getResult(given));
-  drafting.marks.set(id, { at: value, ref: getModelName(ref), index: getIndex(options) });
+  drafting.marks.set(id, { at: value, ref: getModelName(ref), index: withFilter(drafting, getIndex(options)) });
   warnOfLostOptions(drafting, value, name);
 
   const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
@@ -160,6 +162,18 @@ const getModelName = (ref: Value | undefined): string | undefined => {
 
   return typeof name === 'string' ? name : undefined;
 };
+
+/** The indexes of one kind of documents don't concern the others of their collection. */
+export const withFilter = <Index extends Values>({ filter }: Drafting, index: Index | undefined): Index | undefined =>
+  index && filter && !('sparse' in index)
+    ? {
+        ...index,
+        partialFilterExpression: {
+          ...(isRecord(index['partialFilterExpression']) && index['partialFilterExpression']),
+          ...filter,
+        },
+      }
+    : index;
 
 const getIndex = ({ index, unique, sparse, expires }: Values): Values | undefined => {
   const given = Object.entries({ unique, sparse }).filter(([, value]) => withoutMessage(value) === true);

@@ -3,46 +3,50 @@ import { textOf } from '../../model/objects.ts';
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { toCollectionName } from './collectionNames.ts';
 import { isSchema } from './draftPaths.ts';
-import { getCalls, toData, type Value } from './evaluate.ts';
+import { type Call, getCalls, memberOf, toData, type Value } from './evaluate.ts';
 import type { Module } from './modules.ts';
 
 export interface MongooseModel {
   readonly name: string;
-  readonly collection?: string;
+  readonly collection?: string | undefined;
   /** The collection of a model that doesn't name one, nor does its schema. */
   readonly usualCollection?: string | undefined;
-  /** The model which it is a discriminator of. */
-  readonly baseName?: string | undefined;
-  /** The schemas with its fields: its own, behind that of its base. */
-  readonly schemas: readonly Value[];
+  readonly schema: Value;
+  /** What the model is a discriminator of, if only a run would tell its schema. */
+  readonly unknownBase?: Value | undefined;
 }
 
-export const findModels = (module: Module): readonly MongooseModel[] => {
-  const calls = getCalls(module);
-  const models = calls.flatMap(({ callee, of, parameters: [name, schema, collection] }) => {
-    if (!['model', 'discriminator'].includes(callee) || !schema || !(isSchema(schema) || schema.is === 'record'))
-      return [];
+/** A kind of documents among those of another schema, with more fields. */
+export interface Discriminator {
+  readonly name: string;
+  /** What its documents have in the field that tells the kinds apart. */
+  readonly value: string;
+  readonly schema: Value;
+}
 
-    const [baseName, base] = callee === 'discriminator' && of?.is === 'call' ? of.parameters : [];
-    const modelName = textOf(toData(name));
-    return {
-      name: modelName ?? getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
-      collection: callee === 'model' ? textOf(toData(collection)) : undefined,
-      usualCollection: callee === 'model' && modelName ? toCollectionName(modelName) : undefined,
-      baseName: textOf(toData(baseName)),
-      schemas: [...(base ? [base] : []), schema],
-    };
-  });
+export interface FoundModels {
+  readonly models: readonly MongooseModel[];
+  /** By the schema that they extend. */
+  readonly discriminators: ReadonlyMap<Value, readonly Discriminator[]>;
+}
+
+export const findModels = (module: Module): FoundModels => {
+  const calls = getCalls(module);
+  const fallbackName = getNameWithoutExtension(module.file.name);
+  const { discriminators, others } = findDiscriminators(calls);
+  const created = calls.filter(({ callee }) => callee === 'model');
+  const models = [...new Set([...created, ...others])].flatMap((call) => readModel(call, fallbackName));
 
   // A schema that isn't part of another one is meant for a collection, even if its model is created in another file.
   const schemas = calls.filter(isSchema);
-  const used = new Set<Value>(models.flatMap((model) => model.schemas));
+  const used = new Set<Value>(models.map(({ schema }) => schema));
   const visit = (value: Value): void => {
     if (used.has(value)) return;
     used.add(value);
     if (value.is === 'list') value.items.forEach(visit);
     if (value.is === 'record') value.members.forEach(visit);
   };
+  for (const { schema } of [...discriminators.values()].flat()) visit(schema);
   for (const schema of schemas) schema.parameters.forEach(visit);
   for (const { callee, of, parameters } of calls) {
     if (callee === 'add') parameters.filter((value) => isSchema(of) && !used.has(value)).forEach(visit);
@@ -51,13 +55,72 @@ export const findModels = (module: Module): readonly MongooseModel[] => {
   const usedTexts = new Set([...used].map(({ node }) => node));
   const alone = schemas.filter(({ node }) => !usedTexts.has(node));
 
+  const withoutModel = alone.length + models.length > 0 ? alone : schemas.slice(-1);
+  return {
+    models: [...models, ...withoutModel.map((schema) => ({ name: getSchemaName(schema) ?? fallbackName, schema }))],
+    discriminators,
+  };
+};
+
+const isDefinition = (value: Value | undefined): value is Value => isSchema(value) || value?.is === 'record';
+
+const readModel = ({ callee, of, parameters }: Call, fallbackName: string): readonly MongooseModel[] => {
+  const [name, schema, collection] = parameters;
+  if (!isDefinition(schema)) return [];
+
+  const modelName = textOf(toData(name));
   return [
-    ...models,
-    ...(alone.length + models.length > 0 ? alone : schemas.slice(-1)).map((schema) => ({
-      name: getSchemaName(schema) ?? getNameWithoutExtension(module.file.name),
-      schemas: [schema],
-    })),
+    {
+      name: modelName ?? getSchemaName(schema) ?? fallbackName,
+      ...(callee === 'model'
+        ? { collection: textOf(toData(collection)), usualCollection: modelName && toCollectionName(modelName) }
+        : { unknownBase: of }),
+      schema,
+    },
   ];
+};
+
+/**
+ * Models, schemas and paths can have discriminators.
+ *
+ * @returns in `others` the models of other files that have discriminators in this one, and discriminators of nobody knows
+ *   what
+ */
+const findDiscriminators = (calls: readonly Call[]) => {
+  const discriminators = new Map<Value, Discriminator[]>();
+  const others: Call[] = [];
+  for (const call of calls) {
+    const [given, schema, options] = call.parameters;
+    if (call.callee !== 'discriminator' || !isDefinition(schema)) continue;
+
+    const name = textOf(toData(given)) ?? getSchemaName(schema);
+    const base = findExtended(calls, call.of);
+    if (name && base) {
+      const value = textOf(toData(memberOf(options, 'value') ?? options)) ?? name;
+      discriminators.set(base, [...(discriminators.get(base) ?? []), { name, value, schema }]);
+      if (call.of?.is === 'call' && call.of.callee === 'model') others.push(call.of);
+    } else others.push(call);
+  }
+  return { discriminators, others };
+};
+
+/** The schema of what has a discriminator. */
+const findExtended = (calls: readonly Call[], of: Value | undefined): Value | undefined => {
+  if (of?.is !== 'call') return undefined;
+  if (of.callee === 'Schema') return of;
+
+  const [name, schema] = of.parameters;
+  if (of.callee === 'path' && isSchema(of.of)) {
+    const path = memberOf(of.of.parameters[0], textOf(toData(name)) ?? '');
+    const type = memberOf(path, 'type') ?? path;
+    const item = type?.is === 'list' ? type.items[0] : type;
+    return [item, memberOf(item, 'type')].find(isSchema);
+  }
+  if (of.callee !== 'model') return undefined;
+  // `mongoose.model("Event")` is the model that was created before.
+  const isNamesake = ({ callee, parameters }: Call): boolean =>
+    callee === 'model' && isDefinition(parameters[1]) && toData(parameters[0]) === toData(name);
+  return isDefinition(schema) ? schema : calls.find(isNamesake)?.parameters[1];
 };
 
 /** "address" for `const addressSchema = new Schema(…)`. */

@@ -29,6 +29,7 @@ export const mongooseWriter: ScriptWriter = {
       innerOptions: { _id: false },
       fillsLists: true,
       hasMaps: true,
+      hasDiscriminators: true,
     };
     const hasVersion = entity.properties?.some((field) => getNameInDatabase(field) === '__v');
     // Mongoose counts the versions of a document in a field that a closed collection refuses.

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { getFileParts } from '../importing/fileParts.ts';
+import { type FileParts, importParts } from '../importing/importParts.ts';
 import type { Reader } from '../reading/reader.ts';
 import { readMongoose } from './readMongoose.ts';
 
@@ -101,17 +104,48 @@ test('a model that names no collection has the one that Mongoose gives it', asyn
   ]);
 });
 
-test('a type that the model lacks stores what Mongoose does, and a discriminator without a collection is named', async () => {
+test('a type that the model lacks stores what Mongoose does', async () => {
   const { parts, warnings } = await read(
-    `const Event = model('Event', new Schema({ key: Schema.Types.UUID, more: Schema.Types.Mixed }));
-     Event.discriminator('Click', new Schema({}));`,
+    `model('Event', new Schema({ key: Schema.Types.UUID, more: Schema.Types.Mixed }));`,
   );
   expect(parts.collections![0]!.properties).toMatchObject([
     { name: '_id' },
     { type: 'binary' },
     { type: 'document', quorvelanMeta: { untoldType: 'document' } },
   ]);
-  expect(warnings!.map(({ message }) => message.split(' ')[0])).toEqual(['"key"', '"Click"']);
+  expect(warnings!.map(({ message }) => message.split(' ')[0])).toEqual(['"key"']);
+});
+
+test('the discriminators of a model gather in its collection, whichever files they are in', async () => {
+  const files = {
+    'event.js': `module.exports = model('Event', new Schema({ at: Date }))`,
+    'click.js': `require('./event.js').discriminator('Click', new Schema({ url: { type: String, unique: true } }))`,
+    'visit.js': `require('./event.js').discriminator('Visit', new Schema({ url: String, by: { type: ObjectId, ref: 'Click' } }))`,
+    'stay.js': `require('./event.js').discriminator('Stay', new Schema({ url: String }))`,
+    'lost.js': `require('./unknown.js').discriminator('Lost', new Schema({ a: String }))`,
+  };
+  let model = getEmptyModel(target);
+  const importAll = async () => {
+    const parts: FileParts[] = [];
+    for (const [path, text] of Object.entries(files)) {
+      const reader: Reader = (request) => readMongoose({ ...request, earlier: parts.map((file) => file.parts) });
+      const result = await readText(reader, { text, target, path, others: files });
+      parts.push(getFileParts(target, model, { path, format: 'mongoose', result }));
+    }
+    return (await importParts({ target, model, files: parts, choose: async () => 'merge' })).model;
+  };
+  for (const _round of [1, 2]) model = await importAll();
+
+  expect(await importAll()).toEqual(model);
+  expect(outlineParts({ collections: model.collections!, relationships: model.relationships! })).toEqual([
+    'Event { _id!* objectId, at date, oneOf { document { __t! string, url string }, document { __t! string, url string, by objectId }, document { __t! string, url string }, document { not } } }',
+    'Lost { _id!* objectId, a string }',
+    'Event.by -> Event._id (0..n)',
+  ]);
+  expect(model.collections).toMatchObject([
+    { code: 'events', indexes: [{ name: 'url_1', unique: true, partialFilterExpression: '{"__t":"Click"}' }] },
+    {},
+  ]);
 });
 
 test('nothing is run, and what only a run would tell is named', async () => {

@@ -1,4 +1,5 @@
 import { getTargetText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
@@ -15,17 +16,27 @@ import { createPlacedWarnings } from '../reading/placedWarnings.ts';
 import type { OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { withIndexes } from '../mongoDb/indexes.ts';
-import { type Drafting, draftPaths, isSchema, type Marks, warnOfUnread, withOwnKey } from './draftPaths.ts';
+import {
+  type Drafting,
+  draftPaths,
+  isSchema,
+  quote,
+  type Marks,
+  warnOfUnread,
+  withFilter,
+  withOwnKey,
+} from './draftPaths.ts';
 import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } from './evaluate.ts';
-import { findModels, getSchemaName, type MongooseModel } from './findModels.ts';
+import { withKinds } from './discriminators.ts';
+import { findModels, type FoundModels, getSchemaName, type MongooseModel } from './findModels.ts';
 import { loadModule, type Module } from './modules.ts';
 
 /** Reads an entity for each model in a file, and a definition for each schema inside of another. */
 export const readMongoose: Reader = async (request) => {
   const { target } = request;
   const module = await loadModule(request);
-  const { drafting, draftDefinitions, warnings } = startDrafting(request, module);
-  const models = findModels(module);
+  const { models, discriminators } = findModels(module);
+  const { drafting, draftDefinitions, warnings } = startDrafting(request, { module, discriminators });
   if (models.length === 0) {
     const title = getTargetText(target, 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA');
     throw createReadFailure(getTargetText(target, 'READING_MONGOOSE___NO_SCHEMA'), { title });
@@ -34,19 +45,25 @@ export const readMongoose: Reader = async (request) => {
   const drafts = models.map((model) => ({ model, entity: draftEntity(drafting, model) }));
   const definitions = withIds(draftDefinitions());
   const entities = drafts.map((draft) => addIndexes(drafting, { ...draft, definitions }));
-  const { relationships, openReferences } = joinModels(request, drafting, { entities, definitions });
+  const { relationships, openReferences } = joinModels(request, drafting, { models, entities, definitions });
   const { parts, ...result } = buildParts(request, { entities, definitions, relationships }, warnings);
 
   return { ...result, parts: { ...parts, ...(openReferences.length > 0 && { openReferences }) }, content: 'schema' };
 };
 
-const startDrafting = ({ target }: ReadRequest, first: Module) => {
+type Reading = Drafting & Pick<FoundModels, 'discriminators'>;
+
+const startDrafting = (
+  { target }: ReadRequest,
+  { module, discriminators }: { readonly module: Module } & Pick<FoundModels, 'discriminators'>,
+) => {
   const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
   const defined = new Map<Value, { readonly id: Id; readonly name: string }>();
-  const { warnings, warnAt } = createPlacedWarnings(first);
-  const drafting: Drafting = {
+  const { warnings, warnAt } = createPlacedWarnings(module);
+  const drafting: Reading = {
     target,
     marks: new Map(),
+    discriminators,
     budget: { fields: 100_000 },
     refer: (schema, name) => {
       const definition = defined.get(schema) ?? { id: getNewGuid(), name: makeUnique(getSchemaName(schema) ?? name) };
@@ -86,7 +103,26 @@ const getOption = (schema: Value | undefined, name: string): unknown => {
   return toData(setting ? setting.parameters[1] : memberOf(isSchema(schema) ? schema.parameters[1] : undefined, name));
 };
 
-const draftSchema = (drafting: Drafting, schema: Value): readonly FieldDraft[] => {
+/** The fields of a schema and of its discriminators, whose documents lie among its own. */
+const draftSchema = (reading: Reading, schema: Value): readonly FieldDraft[] => {
+  const fields = draftOwnFields(reading, schema);
+  const extensions = listExtensions(reading, schema);
+  if (extensions.length === 0) return fields;
+
+  const kinds = extensions.map(({ drafting, ...kind }) => ({ ...kind, fields: draftOwnFields(drafting, kind.schema) }));
+  return withKinds(fields, { key: getDiscriminatorKey(schema), kinds });
+};
+
+const getDiscriminatorKey = (schema: Value): string => textOf(getOption(schema, 'discriminatorKey')) ?? '__t';
+
+const listExtensions = (reading: Reading, schema: Value) =>
+  (reading.discriminators.get(schema) ?? []).map((discriminator) => ({
+    ...discriminator,
+    drafting: { ...reading, filter: { [getDiscriminatorKey(schema)]: discriminator.value } },
+  }));
+
+/** The fields of a schema without those of its discriminators. */
+const draftOwnFields = (drafting: Drafting, schema: Value): readonly FieldDraft[] => {
   const added = callsOn(schema, 'add').flatMap(({ parameters }) => parameters.slice(0, 1));
   const given = [schema, ...added].flatMap((value) => (isSchema(value) ? value.parameters.slice(0, 1) : [value]));
   for (const call of callsOn(schema, 'plugin')) {
@@ -102,31 +138,27 @@ const draftSchema = (drafting: Drafting, schema: Value): readonly FieldDraft[] =
   return mergeByName([...given.flatMap((value) => draftPaths({ ...drafting, typeKey }, value)), ...stamps]);
 };
 
-const draftEntity = (
-  drafting: Drafting,
-  { name, collection, usualCollection, baseName, schemas }: MongooseModel,
-): EntityDraft => {
-  const [base, derived] = schemas;
-  const byName = new Map(
-    schemas.flatMap((schema) => draftSchema(drafting, schema)).map((field) => [field.name, field]),
+const draftEntity = (reading: Reading, model: MongooseModel): EntityDraft => {
+  const { name, collection, usualCollection, schema, unknownBase } = model;
+  if (unknownBase) {
+    const message = getTargetText(reading.target, 'READING_MONGOOSE___DISCRIMINATOR', {
+      name,
+      base: quote(unknownBase),
+    });
+    reading.warn(schema, { message });
+  }
+  const fields = draftSchema(reading, schema);
+  const key = withValues<FieldDraft>(
+    fields.find((field) => field.name === '_id') ?? { kind: 'objectId', name: '_id' },
+    {
+      primaryKey: true,
+      required: true,
+    },
   );
-  const key = withValues<FieldDraft>(byName.get('_id') ?? { kind: 'objectId', name: '_id' }, {
-    primaryKey: true,
-    required: true,
-  });
-  byName.delete('_id');
-  const discriminator = textOf(getOption(base, 'discriminatorKey')) ?? '__t';
-  if (derived && baseName) {
-    const message = getTargetText(drafting.target, 'READING_MONGOOSE___DISCRIMINATOR', { name, base: baseName });
-    drafting.warn(derived, { message });
-  }
-  if (derived && !byName.has(discriminator)) {
-    byName.set(discriminator, { kind: 'string', name: discriminator, values: { enum: [name] } });
-  }
-
-  const code = collection ?? textOf(getOption(base, 'collection')) ?? usualCollection;
+  const others = fields.filter((field) => field.name !== '_id');
+  const code = collection ?? textOf(getOption(schema, 'collection')) ?? usualCollection;
   const values = code && code !== name && { values: { code } };
-  return { id: getNewGuid(), name, fields: withIds([key, ...byName.values()]), ...values };
+  return { id: getNewGuid(), name, fields: withIds([key, ...others]), ...values };
 };
 
 interface Indexing {
@@ -135,21 +167,21 @@ interface Indexing {
   readonly definitions: readonly FieldDraft[];
 }
 
-const addIndexes = ({ target, marks, warn }: Drafting, { model: { schemas }, entity, definitions }: Indexing) => {
+const addIndexes = (reading: Reading, { model: { schema }, entity, definitions }: Indexing) => {
+  const { target, marks, warn } = reading;
   const ofFields = locateFields(entity, definitions).flatMap(({ field, names }) => {
     const { index } = findMarks(marks, field, 'index') ?? {};
     return index ? [{ ...omit(index, ['kind']), key: { [names.join('.')]: index['kind'] } }] : [];
   });
-  const ofSchemas = schemas
-    .flatMap((schema) => callsOn(schema, 'index'))
-    .flatMap(({ parameters }) => {
+  const ofSchemas = [{ schema, drafting: reading }, ...listExtensions(reading, schema)].flatMap((owner) =>
+    callsOn(owner.schema, 'index').flatMap(({ parameters }) => {
       const [fields, options] = parameters.map((parameter) => toData(parameter));
-      return isRecord(fields) ? [{ ...(isRecord(options) && options), key: fields }] : [];
-    });
+      return isRecord(fields) ? [{ ...withFilter(owner.drafting, isRecord(options) ? options : {}), key: fields }] : [];
+    }),
+  );
 
-  const [first] = schemas;
   const indexes = [...ofFields, ...ofSchemas];
-  return withIndexes(entity, { target, indexes, definitions, warn: (warning) => first && warn(first, warning) });
+  return withIndexes(entity, { target, indexes, definitions, warn: (warning) => warn(schema, warning) });
 };
 
 /** Options on an array and on its item mean the same. */
@@ -159,20 +191,32 @@ const findMarks = (marks: Drafting['marks'], field: FieldDraft, key: keyof Marks
 const itemOf = ({ kind, children }: FieldDraft): FieldDraft | undefined =>
   kind === 'array' ? children?.[0] : undefined;
 
+/** The names of the models whose documents lie in a collection that was read before. */
+const listModelNames = ({ collectionName, properties = [] }: Entity): readonly string[] => {
+  const kinds = properties.filter(({ choice }) => choice).flatMap((choice) => choice.properties ?? []);
+  return [collectionName, ...kinds.flatMap(({ displayName }) => textOf(displayName) ?? [])];
+};
+
 /**
  * Creates relationships from the `ref` of fields, which names a model of this file, of an earlier or of a later one.
  */
 const joinModels = (
   { target, earlier }: ReadRequest,
-  { marks, warn }: Drafting,
-  { entities, definitions }: ModelDraft,
+  { marks, discriminators, warn }: Reading,
+  { models, entities, definitions }: ModelDraft & Pick<FoundModels, 'models'>,
 ) => {
-  const ownKeys = new Map(entities.map(({ name, id, fields }) => [name, [id, fields[0]?.id ?? '']]));
+  const ownKeys = new Map(
+    models.flatMap(({ name, schema }, place) => {
+      const { id = '', fields = [] } = entities[place] ?? {};
+      const kinds = discriminators.get(schema) ?? [];
+      return [name, ...kinds.map((kind) => kind.name)].map((model) => [model, [id, fields[0]?.id ?? '']] as const);
+    }),
+  );
   const earlierKeys = earlier
     .flatMap(({ collections = [] }) => collections)
-    .map(({ collectionName, id, properties }) => {
-      const key = properties?.find(({ name }) => name === '_id');
-      return [collectionName, key && [id, key.id]] as const;
+    .flatMap((entity) => {
+      const key = entity.properties?.find(({ name }) => name === '_id');
+      return listModelNames(entity).map((model) => [model, key && [entity.id, key.id]] as const);
     });
   const keys = new Map<string, IdPath | undefined>([...earlierKeys, ...ownKeys]);
 

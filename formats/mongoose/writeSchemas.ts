@@ -2,15 +2,16 @@ import { compileExpression } from '../../common/compileExpression.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { isBlank, textOf } from '../../model/objects.ts';
+import { getProperty, isBlank, pick, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues, toFullNumber } from '../jsonSchema/validValues.ts';
-import { call, code, isOff, offWhen, print } from '../writing/javaScript.ts';
+import { call, code, isOff, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
+import { splitKinds } from './discriminators.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -22,6 +23,8 @@ export interface SchemaDialect {
   readonly writeRequired?: (field: TreeItem, values: Values) => unknown;
   /** Whether the library has a type for documents of which only a pattern for the names is known. */
   readonly hasMaps?: boolean;
+  /** Whether a schema may have others for some of its documents, which a field tells apart. */
+  readonly hasDiscriminators?: boolean;
   /** Whether the library would store an empty list where a document has none. */
   readonly fillsLists?: boolean;
   /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
@@ -48,10 +51,38 @@ export const writeSchemas = (
 ): WrittenSchemas => {
   const writing: Writing = { ...job, root: entity, dialect, constants: new Map(), taken: new Set(), statements: [] };
   const name = claimName(writing, entity.collectionName);
-  const schema = writeSchema(writing, entity, options);
+  const statements = writeWithKinds(writing, entity, { name, options });
 
-  return { name, statements: [...writing.statements, `const ${name} = ${print(schema)};`] };
+  return { name, statements: [...writing.statements, ...statements] };
 };
+
+/** A constant with the schema, and the schemas of its discriminators, which the library wants to have the same options. */
+const writeWithKinds = (
+  writing: Writing,
+  item: TreeItem,
+  { name, options }: { readonly name: string; readonly options: Values | undefined },
+): readonly string[] => {
+  const { plain, key, kinds } = writing.dialect.hasDiscriminators ? splitKinds(item) : { plain: item, kinds: [] };
+  const isOpen = kinds.length > 0 && [plain, ...kinds.map((kind) => kind.item)].some((each) => isOpenIn(writing, each));
+  const shared = isOpen ? { strict: false } : undefined;
+  const all = { ...options, ...(key !== undefined && key !== '__t' && { discriminatorKey: key }), ...shared };
+  return [
+    `const ${name} = ${print(writeSchema(writing, plain, all))};`,
+    ...kinds.map((kind) =>
+      statement(
+        `${name}.discriminator`,
+        kind.name,
+        writeSchema(writing, kind.item, shared),
+        ...(kind.value === kind.name ? [] : [{ value: kind.value }]),
+      ),
+    ),
+  ];
+};
+
+const isOpenIn = (writing: Writing, item: TreeItem): boolean =>
+  listMembers(writing, item).some(
+    (field) => field.isPatternField || writing.dialect.unfitName?.test(getNameInDatabase(field)),
+  );
 
 interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly root: Entity;
@@ -99,13 +130,52 @@ const listMembers = (writing: Writing, item: TreeItem, entered = new Set<Id>()):
   const offered = choices.flatMap(({ choice, properties = [] }) =>
     (choice === 'not' ? [] : properties)
       .flatMap((alternative) => listMembers(writing, alternative, entered))
-      .map((field) => (choice === 'allOf' ? field : { ...field, required: false })),
+      .map((field) => ({ field, isSure: choice === 'allOf' })),
   );
+  const all = [...named.map((field) => ({ field, isSure: true })), ...offered];
 
-  return [...Map.groupBy([...named, ...offered], getNameInDatabase).values()].flatMap(([first, ...others]) =>
-    first ? (others.every(({ type }) => type === first.type) ? first : { ...first, type: 'any', properties: [] }) : [],
+  return [...Map.groupBy(all, ({ field }) => getNameInDatabase(field)).values()].flatMap((same) =>
+    joinAlike(writing, same),
   );
 };
+
+interface Member {
+  readonly field: Field;
+  /** Whether every document has to be so, and not only those of one alternative. */
+  readonly isSure: boolean;
+}
+
+/** One field for those of the same name in several alternatives. It takes what any of them takes. */
+const joinAlike = ({ target }: Writing, same: readonly Member[]): readonly Field[] => {
+  const sure = same.find(({ isSure }) => isSure)?.field;
+  const first = sure ?? same[0]?.field;
+  if (!first) return [];
+  const joined = sure ?? { ...first, required: false };
+  if (same.length === 1) return [joined];
+
+  if (same.some(({ field }) => field.type !== first.type)) return [{ ...joined, type: 'any', properties: [] }];
+  if (!isReference(first) && getStandardType(target, first).type === 'object') {
+    const properties = same.map(({ field, isSure }, place): Field => {
+      const choice = isSure ? 'allOf' : 'anyOf';
+      return { id: `${first.id} ${place}`, type: 'choice', choice, properties: [field] };
+    });
+    return [{ ...joined, properties }];
+  }
+  if (sure && !sure.properties?.length) return [sure];
+
+  const isCommon = (keyword: string): boolean =>
+    new Set(same.map(({ field }) => printWithoutIds(getProperty(field, keyword)))).size === 1;
+  const values = same.map(({ field }) => getProperty(field, 'enum'));
+  return [
+    {
+      ...pick(joined, ['id', 'name', 'type', 'required', ...Object.keys(joined).filter(isCommon)]),
+      ...(values.every(Array.isArray) && { enum: [...new Set(values.flat())] }),
+    } as Field,
+  ];
+};
+
+const printWithoutIds = (value: unknown): string | undefined =>
+  JSON.stringify(value, (key, member: unknown) => (key === 'id' ? undefined : member));
 
 const mixed = { type: code('Schema.Types.Mixed') };
 

@@ -1,7 +1,7 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { ChoiceKind } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
+import { type FieldDraft, noneOfOthers, type Values, withValues } from '../drafts/draft.ts';
 import { getDescription, type SchemaSet } from './schemaSet.ts';
 import { draftNamedValue, draftSimpleType, toValue, type Typing, warnOfUnknownName } from './simpleTypes.ts';
 import { childOf, childrenOf, getForeignAttribute, splitName, type XmlNode } from './xmlTree.ts';
@@ -170,12 +170,6 @@ const toChoice = (choice: ChoiceKind, fields: readonly FieldDraft[]): FieldDraft
   choice,
   children: fields.map((field) => ({ kind: 'document', children: [field] })),
 });
-
-const noneOfOthers: FieldDraft = {
-  kind: 'document',
-  values: { displayName: 'none of these' },
-  children: [{ kind: 'choice', choice: 'not' }],
-};
 
 /** The members of a sequence or a choice inside are separate alternatives. */
 const draftAlternatives = (drafting: Drafting, node: XmlNode): readonly FieldDraft[] =>

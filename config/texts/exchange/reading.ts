@@ -36,7 +36,7 @@ export const readingTexts = {
   READING_DOCUMENTS___TOO_DEEP: 'What is nested more than ${limit} levels deep was left out.',
   READING_DOCUMENTS___TOO_MANY_KEYS: 'There are too many different keys in "${path}". Those after the first ${limit} were left out.',
 
-  READING_MONGOOSE___DISCRIMINATOR: '"${name}" has a collection of its own in the model. Mongoose keeps its documents in that of "${base}".',
+  READING_MONGOOSE___DISCRIMINATOR: '"${name}" has a collection of its own in the model. Mongoose keeps its documents in that of ${base}, which is only known when the program runs.',
   READING_MONGOOSE___NO_SCHEMA: 'There is no "new Schema({ … })" in the file.',
   READING_MONGOOSE___OPTIONS: 'Options of "${name}" were left out, since only a program can use them: ${options}.',
   READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file. They are joined only if its file is imported too.',

@@ -1,0 +1,109 @@
+import { Ajv } from 'ajv';
+import mongoose, { type Model as MongooseModel } from 'mongoose';
+import { expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { modelOf } from '../../testing/documentModels.ts';
+import { readText } from '../../testing/readText.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
+import { readMongoose } from './readMongoose.ts';
+
+type Document = Readonly<Record<string, unknown>>;
+
+const { BSON } = mongoose.mongo;
+
+// oxlint-disable-next-line no-new-func, no-implied-eval
+const run = (script: string, values: object) => new Function(...Object.keys(values), script)(...Object.values(values));
+
+/** What the first model of a module would store. */
+const createSaver = (script: string) => {
+  const library = new mongoose.Mongoose({ autoIndex: false, autoCreate: false });
+  const module = {} as { exports: MongooseModel<Document> };
+  run(script, { require: () => library, module });
+  return async (document: Document): Promise<Document> => {
+    const saved = new module.exports(document);
+    await saved.validate();
+    return BSON.deserialize(BSON.serialize(saved.toObject({ flattenMaps: true })), { promoteValues: false });
+  };
+};
+
+const getBsonType = (value: unknown): string => {
+  const { _bsontype: name } = (value ?? {}) as { readonly _bsontype?: string };
+  if (name) return { Int32: 'int', Decimal128: 'decimal', Binary: 'binData', ObjectId: 'objectId' }[name] ?? name;
+  if (value instanceof Date) return 'date';
+  return Array.isArray(value) ? 'array' : typeof value === 'boolean' ? 'bool' : typeof value;
+};
+
+/** The validator of a collection, as the server would apply it. */
+const createJudge = (script: string) => {
+  const ajv = new Ajv({ strict: false });
+  const isOfType = (type: string, value: unknown): boolean =>
+    type === 'number' ? /^(?:int|Long|Double|decimal)$/.test(getBsonType(value)) : getBsonType(value) === type;
+  ajv.addKeyword({
+    keyword: 'bsonType',
+    validate: (types: string | readonly string[], value: unknown) =>
+      [types].flat().some((type) => isOfType(type, value)),
+  });
+  const created: object[] = [];
+  const createCollection = (_name: string, options: { readonly validator: { readonly $jsonSchema: object } }) =>
+    created.push(options.validator.$jsonSchema);
+  run(script, { db: { createCollection, getCollection: () => ({ createIndex: () => {} }) } });
+  return ajv.compile(created[0]!);
+};
+
+const readModule = async (text: string) => {
+  const { parts, warnings } = await readText(readMongoose, { text, target, model: { id: 'model' } });
+  const { collections = [], definitions = [], relationships } = parts;
+  const model = modelOf(collections, { relationships, definitions: { id: 'definitions', properties: definitions } });
+  const write = (kindKey: string) => scriptOf({ target, model, kindKey }, { level: 'entity', id: collections[0]!.id });
+  return { model, warnings, module: await write('Mongoose Schema'), script: await write('MongoDB Script') };
+};
+
+const modules: readonly (readonly [string, string, readonly Document[], readonly Document[]])[] = [
+  [
+    'discriminators',
+    `const Event = mongoose.model('Event', new Schema({ at: Date, n: Number }, { discriminatorKey: 'kind' }));
+     Event.discriminator('Click', new Schema({ url: { type: String, required: true, unique: true }, n: String }));
+     Event.discriminator('Purchase', new Schema({ price: Number, of: { a: Number } }), 'buy');
+     module.exports = Event;`,
+    [{ at: 1 }, { kind: 'Click', url: 'a', n: 'b' }, { kind: 'buy', price: 1.5, of: { a: 1 } }],
+    [{ kind: 'Click' }],
+  ],
+  [
+    'discriminators by a field of the schema, which other documents have, too',
+    `const pet = new Schema({ kind: String });
+     pet.discriminator('cat', new Schema({ lives: Number }));
+     module.exports = mongoose.model('Pet', pet);`,
+    [{ kind: 'fish' }, { kind: 'cat', lives: 9 }],
+    [],
+  ],
+  [
+    'discriminators among the items of a list',
+    `const item = new Schema({ sku: String }); const cart = new Schema({ items: [item] });
+     cart.path('items').discriminator('Book', new Schema({ pages: Number }));
+     cart.path('items').discriminator('Song', new Schema({ pages: String }));
+     module.exports = mongoose.model('Cart', cart);`,
+    [{ items: [{ sku: 'a' }, { __t: 'Book', pages: 5 }, { __t: 'Song', pages: 'b' }] }],
+    [],
+  ],
+];
+
+test.each(modules)(
+  'what a module with %s saves is valid, and saved alike when it was read',
+  async (_, text, good, bad) => {
+    const original = `const mongoose = require('mongoose'); const { Schema } = mongoose;\n${text}`;
+    const { module, script, warnings } = await readModule(original);
+    const [save, saveAgain, isValid] = [createSaver(original), createSaver(module), createJudge(script)];
+
+    expect(warnings).toEqual([]);
+    for (const document of good) {
+      const withId = { _id: new mongoose.Types.ObjectId(), ...document };
+      const saved = await save(withId);
+      expect(isValid(saved), JSON.stringify([saved, isValid.errors])).toBe(true);
+      expect(await saveAgain(saved)).toEqual(saved);
+    }
+    for (const document of bad) {
+      expect(isValid({ _id: new mongoose.Types.ObjectId(), ...document })).toBe(false);
+      await expect(saveAgain(document)).rejects.toThrow();
+    }
+  },
+);
