@@ -53,6 +53,8 @@ export interface SystemData {
   readonly untoldMode?: string;
   /** On a field whose schema allows null, in a model that has no type for that. */
   readonly mayBeNull?: boolean;
+  /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */
+  readonly addressOfFile?: string;
   /** On a model: what sources have said of its objects, by id, as digests. Merges with newer imports need it. */
   readonly sourceDigests?: Readonly<Record<Id, string>>;
   /** On a model: what workbooks have said, by workbook. */

@@ -12,6 +12,7 @@ import { getDefinitionsBlock } from '../../modelling/structure.ts';
 import { groupChildren, isOneSchemaForAllItems } from './children.ts';
 import { getPointerSteps, type JsonSchema, mapSubschemas, toPointerStep } from './jsonSchema.ts';
 import { draftWords } from './keywords.ts';
+import { getLinkBesideId } from './linkBesideId.ts';
 import type { Writing } from './writing.ts';
 
 /**
@@ -33,7 +34,7 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
   if (copiedScopes.includes(refType)) return [getOwnPointer(definition, writing), ...steps].join('/');
 
   const inScope = [getDefinitionPrefixByReferenceType(refType), draftWords[draft].definitions];
-  const link = withOwnAddress(getExternalLink(getSeen?.(definition) ?? definition), definition, writing);
+  const link = getLinkBesideId(getExternalLink(getSeen?.(definition) ?? definition), definition, writing);
   // A person who only looks at the schema has the model open beside it.
   if (getSeen && (!link || definition.fileType !== 'jsonSchema')) writing.warn(getText('SCRIPTS___LOST_REFERENCES'));
   const start = link ?? [...inScope, toPointerStep(getNameInDatabase(definition))].join('/');
@@ -57,27 +58,6 @@ export const getOwnPointer = (definition: TreeItem, writing: Writing): string =>
   }
 
   return `#/${draftWords[schemaDraftVersion].definitions}/${toPointerStep(name)}`;
-};
-
-/**
- * Beside a `$id`, a link is no path from the schema's file, but from that address. So the other schema's own address stands
- * there, if it has one.
- */
-const withOwnAddress = (
-  link: string | undefined,
-  definition: Definition,
-  { root, model, seenFromFile, warn }: Writing,
-): string | undefined => {
-  const isOfAddress = URL.canParse(textOf(root.schemaId) ?? '') && link !== undefined && !URL.canParse(link);
-  if (!isOfAddress) return link;
-
-  const whole = model.externalDefinitions?.properties?.find(
-    (each) => each.link === definition.link && /^#?\/?$/.test(each.fieldRelativePath ?? ''),
-  );
-  const address = textOf(whole?.schemaId)?.replace(/#.*$/, '') ?? '';
-  if (URL.canParse(address)) return address + link.replace(/^[^#]*/, '');
-  if (seenFromFile) warn(getText('SCRIPTS___REFERENCES_BESIDE_ID', { id: textOf(root.schemaId) ?? '' }));
-  return link;
 };
 
 /** The address of a definition in another file. A schema written from that file has it under its technical name. */

@@ -20,7 +20,7 @@ import {
 } from './children.ts';
 import { getOwnPointer, getPointer } from './definitionPointers.ts';
 import { findDefinition } from './findDefinition.ts';
-import { type JsonSchema, listSchemas } from './jsonSchema.ts';
+import { type JsonSchema, listSchemas, mapSubschemas } from './jsonSchema.ts';
 import { draftWords, isOfLaterDraft } from './keywords.ts';
 import { describeOthers, isNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
@@ -355,7 +355,7 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
 
   if (content && definition) {
     return {
-      ...omit(content, ['title', ...definitionOnlyKeys, ...(schemaType === 'extended' ? [] : addressKeywords)]),
+      ...omit(schemaType === 'extended' ? content : withoutAddresses(content), ['title', ...definitionOnlyKeys]),
       ...own,
       ...describeSource(reference, definition, writing),
     };
@@ -366,8 +366,10 @@ const writeReference = (reference: TreeItem, writing: Writing): JsonSchema => {
   return $ref === undefined ? own : { $ref, ...own };
 };
 
-/** These must be unique within a valid schema. */
-const addressKeywords = ['id', '$id', '$anchor'];
+/** A copy of a definition. Addresses must be unique, in a schema and among all that a validator has loaded. */
+export const withoutAddresses = memoize((schema: JsonSchema): JsonSchema =>
+  omit(mapSubschemas(schema, withoutAddresses), ['id', '$id', '$anchor']),
+);
 
 /**
  * Copies a definition in place of a reference. Copies that hold copies double the text with each level, so a schema has

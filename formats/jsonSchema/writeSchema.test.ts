@@ -243,25 +243,27 @@ describe('definitions', () => {
     expect(schema['properties']).toEqual({ a: { $ref } });
   });
 
+  const address = 'https://shop.example/a.json';
   test.each([
-    ['https://shop.example/a.json', ['https://shop.example/a.json#/definitions/x'], 0],
-    [undefined, ['../a.json#/definitions/x'], 1],
-  ])('in another file of the address %s, beside an address of its own', (schemaId, expected, warnings) => {
-    const file = { type: 'string', fileType: 'jsonSchema', link: '../a.json' };
-    const properties = [
-      { ...file, id: 'x', name: 'x', fieldRelativePath: '#/definitions/x' },
-      { ...file, id: 'whole', name: 'a', fieldRelativePath: '#/', schemaId },
-    ];
+    ['https://shop.example/order.json', address, `${address}#/definitions/x`, 0],
+    ['https://shop.example/order.json', 'a.json', '../a.json#/definitions/x', 1],
+    ['schemas/order.json', address, `${address}#/definitions/x`, 0],
+    ['schemas/order.json', 'schemas/parts/a.json', 'parts/a.json#/definitions/x', 0],
+    ['schemas/order.json', undefined, '../a.json#/definitions/x', 1],
+    ['order.json', undefined, '../a.json#/definitions/x', 0],
+  ])('beside the address %s, in another file of the address %s', (schemaId, addressOfFile, expected, warnings) => {
+    const file = { fileType: 'jsonSchema', link: '../a.json', quorvelanMeta: { addressOfFile } };
+    const properties = [{ id: 'x', name: 'x', type: 'string', fieldRelativePath: '#/definitions/x', ...file }];
     const said: string[] = [];
     const field = { ...refer('a', 'x'), refType: 'external', refIdPath: ['m', 'files', 'x'] } as const;
     const schema = convertEntityToJsonSchema({
       ...request,
       model: { ...model, externalDefinitions: { id: 'files', properties } },
-      collection: { id: 'e', schemaId: 'https://shop.example/order.json', properties: [field] },
+      collection: { id: 'e', schemaId, properties: [field] },
       seenFromFile: (definition) => definition,
       warn: (text) => void said.push(text),
     });
-    expect(Object.values(schema['properties'] as object).map(({ $ref }) => $ref)).toEqual(expected);
+    expect(schema['properties']).toEqual({ a: { $ref: expected } });
     expect(said).toHaveLength(warnings);
   });
 

@@ -15,7 +15,7 @@ import {
   mapSubschemas,
 } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, draftWords } from './keywords.ts';
-import { writeDefinition, writeNode } from './writeNode.ts';
+import { withoutAddresses, writeDefinition, writeNode } from './writeNode.ts';
 import type { SchemaOptions, Writing } from './writing.ts';
 
 export type { DefinitionsRender, SchemaOptions, SchemaType } from './writing.ts';
@@ -114,10 +114,15 @@ const writeRoot = (writing: Writing): JsonSchema => {
 };
 
 const finish = (content: JsonSchema, writing: Writing): JsonSchema => {
-  const { needed, schemaType, schemaDraftVersion: draft, forScripts } = writing;
+  const { root, needed, schemaType, schemaDraftVersion: draft, forScripts } = writing;
+  const own = new Set([root.definitions, root].flatMap((block) => block?.properties?.map(({ id }) => id) ?? []));
   const entries: (readonly [string, JsonSchema | undefined])[] = [];
   // The loop also visits the definitions that are added here.
-  for (const [definition, name] of needed) entries.push([name, writeDefinition(definition, writing)]);
+  for (const [definition, name] of needed) {
+    const written = writeDefinition(definition, writing);
+    const keepsAddresses = schemaType === 'extended' || own.has(definition.id);
+    entries.push([name, written && !keepsAddresses ? withoutAddresses(written) : written]);
+  }
 
   const schema = {
     ...content,

@@ -4,6 +4,7 @@ import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, pick, withChanges } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
@@ -86,7 +87,7 @@ export const updateExternalAndCrossTargetDefinitions = (
 ): UpdatedDefinitions => {
   const { model, files, folders } = reading;
   const changed = new Map<Id, Definition>();
-  // Definitions that haven't changed, but come from earlier versions and don't have the id of their original yet.
+  // Definitions that haven't changed, but come from earlier versions and don't have the marks of their original yet.
   const marked = new Map<Id, Definition>();
   const missed = new Set(files.failures.keys());
   const lost = new Set<string>();
@@ -100,8 +101,7 @@ export const updateExternalAndCrossTargetDefinitions = (
     isCut ||= read?.isCut ?? false;
     hasGaps ||= read?.hasGaps ?? false;
     if (read && !isEqual(getContent(read.definition), getContent(old))) changed.set(old.id, read.definition);
-    else if (read?.definition.externalItemId && !old.externalItemId)
-      marked.set(old.id, { ...old, externalItemId: read.definition.externalItemId });
+    else if (read) marked.set(old.id, withMarks(old, read.definition));
     if (read) continue;
 
     const filePath = getPathToFile(moved, folders);
@@ -155,6 +155,13 @@ export const markLeftOut = (model: Model, ids: ReadonlySet<Id>, leftOut: Readonl
 /** The files that schemas refer to and that aren't there. */
 export const listNestedMissed = ({ models }: ExternalFiles): readonly string[] =>
   [...models.values()].flatMap(({ missedFilePaths = [] }) => missedFilePaths);
+
+/** The same definition where it has all of these already. */
+const withMarks = (old: Definition, { externalItemId, quorvelanMeta }: Definition): Definition => {
+  const { addressOfFile } = quorvelanMeta ?? {};
+  const found = externalItemId && !old.externalItemId ? { ...old, externalItemId } : old;
+  return found.quorvelanMeta?.addressOfFile === addressOfFile ? found : withNote(found, 'addressOfFile', addressOfFile);
+};
 
 interface ReadDefinition {
   readonly definition: Definition;

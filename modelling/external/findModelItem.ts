@@ -36,11 +36,17 @@ export const locateInFile = (
 };
 
 /**
- * The id by which the original is found again. Only models have lasting ids: items of other files get new ones whenever
- * these are read.
+ * What leads back to the original: in a model its id, which lasts, and for a schema the address that this gives itself.
+ * Items of other files get new ids whenever these are read.
  */
-export const getOriginMark = ({ typeOfJson }: ExternalModel, { id }: TreeItem): Pick<Definition, 'externalItemId'> =>
-  typeOfJson === 'quorvelanSchema' ? { externalItemId: id } : {};
+export const getOriginMark = (
+  { typeOfJson, jsonData, root }: ExternalModel,
+  { id }: TreeItem,
+): Pick<Definition, 'externalItemId' | 'quorvelanMeta'> => {
+  if (typeOfJson === 'quorvelanSchema') return { externalItemId: id };
+  const addressOfFile = root && jsonData.collections?.[0]?.schemaId;
+  return addressOfFile ? { quorvelanMeta: { addressOfFile } } : {};
+};
 
 const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
   const { collections = [], views = [], graphConnections = [], definitions } = model;
