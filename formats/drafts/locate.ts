@@ -16,10 +16,11 @@ export interface Located extends Named {
 
 /** The fields at every depth with ids, so that paths can lead through them. */
 export const withIds = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
-  fields.map(({ id = getNewGuid(), children, ...field }) => ({
+  fields.map(({ id = getNewGuid(), children, choices, ...field }) => ({
     ...field,
     id,
     ...(children && { children: withIds(children) }),
+    ...(choices && { choices: withIds(choices) }),
   }));
 
 /**
@@ -42,12 +43,13 @@ export const listNamedFields = (
   const found: Found[] = [];
   let unfoldings = 0;
   const locate = (field: FieldDraft, above: Pick<Found, 'path' | 'names'>, passed: readonly Id[]): void => {
-    const { id = '', name, children = [], kind, definition } = field;
+    const { id = '', name, children = [], choices = [], kind, definition } = field;
     const path = above.path && [...above.path, id];
     const own = { path, names: name === undefined ? above.names : [...above.names, name] };
     if (name !== undefined) found.push({ ...own, id, field });
     const around = kind === 'multiple' ? { ...own, path: undefined } : own;
     for (const child of children) locate(child, around, passed);
+    for (const choice of choices) locate(choice, own, passed);
 
     const content = definition && contents.get(definition.id);
     if (!content || passed.includes(definition.id) || ++unfoldings > mostUnfoldings) return;

@@ -1,6 +1,6 @@
 import { getTargetText } from '../../config/texts/getText.ts';
-import { getNewGuid, type Id } from '../../model/ids.ts';
-import { isRecord, pick, recordOrEmpty } from '../../model/objects.ts';
+import type { Id } from '../../model/ids.ts';
+import { isRecord, recordOrEmpty } from '../../model/objects.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
@@ -10,6 +10,7 @@ import { type EntityDraft, type FieldDraft, type Values } from '../drafts/draft.
 import { findByNames, locateFields, withIds } from '../drafts/locate.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { readCollation } from './collation.ts';
+import { readStorage } from './readStorage.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
 import { draftValidator } from './readValidator.ts';
@@ -17,7 +18,6 @@ import { type FoundView, readViews } from './readViews.ts';
 import { withNamedFields, withSampledFields } from './sampledFields.ts';
 import { noteServer } from './noteServer.ts';
 import { isQueryValidator } from './validatorOnServer.ts';
-import { bucketOptions } from './writeCollection.ts';
 
 /** A database as it was read from the server. All values are relaxed Extended JSON. */
 interface FoundDatabase {
@@ -136,27 +136,10 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   const values = {
     ...draft.values,
     ...(described?.values ?? readCollation(options['collation'])),
-    ...(options['capped'] === true && pick(options, ['capped', 'size', 'max'])),
-    ...readTimeSeries(options, fields),
+    ...readStorage(options, fields),
     ...readSharding(sharding, fields),
   };
   return withIndexes({ ...draft, fields, values }, { target, indexes, warn });
-};
-
-const readTimeSeries = ({ timeseries, expireAfterSeconds }: Values, fields: readonly FieldDraft[]): Values => {
-  if (!isRecord(timeseries)) return {};
-
-  const listKey = (keyword: string) =>
-    fields.filter(({ name }) => name === timeseries[keyword]).map(({ id }) => ({ keyId: id }));
-  const row = {
-    id: getNewGuid(),
-    timeField: listKey('timeField'),
-    metaField: listKey('metaField'),
-    // The pane has no words for buckets of one's own, but without them a script would create others.
-    ...pick(timeseries, timeseries['granularity'] === undefined ? bucketOptions : ['granularity']),
-    ...(typeof expireAfterSeconds === 'number' && { expireAfterSeconds }),
-  };
-  return { timeseries: true, timeseriesOptions: [row] };
 };
 
 const readSharding = (sharding: Values | undefined, fields: readonly FieldDraft[]): Values => {

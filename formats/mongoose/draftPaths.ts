@@ -78,8 +78,12 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
   const id = getNewGuid();
   const draft = draftType(drafting, type, name);
   const options = mapValues(Object.fromEntries(value.members), (option) => toData(option, 2));
-  const [ref, preset] = ['ref', 'default'].map((key) => memberOf(value, key)).map((given) => given && getResult(given));
-  drafting.marks.set(id, { at: value, ref: getModelName(ref), index: withFilter(drafting, getIndex(options)) });
+  const [ref, preset] = ['ref', 'default'].map((key) => memberOf(value, key));
+  drafting.marks.set(id, {
+    at: value,
+    ref: getModelName(ref && getResult(ref)),
+    index: withFilter(drafting, getIndex(options)),
+  });
   warnOfLostOptions(drafting, value, name);
 
   const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
@@ -90,7 +94,7 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
     ...(/^function \(\) \{ return this\.get\(\w+\) == null; \}$/.test(quoteMember(value, 'required')) && {
       required: true,
     }),
-    ...(preset && /^(Date\.now\b|new Date(\(\))?$)/.test(quote(preset)) && { now: true }),
+    ...(preset && isNow(preset) && { now: true }),
   };
   // In an array of plain values, options about values apply to the items.
   const items =
@@ -98,33 +102,76 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
       ? draft.children?.map((item) => withValues(item, pick(values, ['enum'])))
       : undefined;
   const below = children ?? items;
-  return withValues({ ...draft, id, ...(below && { children: below }) }, items ? omit(values, ['enum']) : values);
+  const path = { ...draft, id, ...(below && { children: below }) };
+  const described = withValues(path, items ? omit(values, ['enum']) : values);
+  return options['default'] === null || (!items && listAllowed(options)?.includes(null))
+    ? orNull(described)
+    : described;
+};
+
+/** A field that Mongoose fills with null. */
+const orNull = (draft: FieldDraft): FieldDraft => {
+  const { id, kind, values = {} } = draft;
+  if (draft.isTypeUntold) return draft;
+  // As one of several types, it couldn't take part in relationships with what is in it.
+  if (draft.children?.length) return { ...draft, isTypeUntold: true };
+
+  const none: FieldDraft = { kind: 'null' };
+  const whole: FieldDraft = { id, kind: 'multiple', values: { ...values, default: values['default'] ?? null } };
+  return kind === 'reference'
+    ? {
+        ...whole,
+        children: [{ kind: 'document' }, none],
+        choices: [{ kind: 'choice', choice: 'anyOf', children: [omit(draft, ['id', 'values']), none] }],
+      }
+    : { ...whole, children: [omit(draft, ['id']), none] };
 };
 
 /** A model has no place for what changes or hides a value in the program. */
-const warnOfLostOptions = ({ target, warn }: Drafting, value: Value, name: string): void => {
-  const lost = programOptions.filter((option) => {
+const warnOfLostOptions = (drafting: Drafting, value: Value, name: string): void => {
+  const lost = [...programOptions, 'required'].filter((option) => {
     const given = memberOf(value, option);
-    return given && toData(given, 0) !== false && !writtenHere.test(quote(given));
+    const isGiven = option === 'required' ? given?.is === 'function' : given && toData(given, 0) !== false;
+    return isGiven && !writtenHere.test(quoteMember(value, option));
   });
-  const names = lost.map((option) => `${option} of ${name}`);
-  if (lost.length > 0)
-    warn(value, {
-      message: getTargetText(target, 'READING_MONGOOSE___OPTIONS', { name, options: lost.join(', ') }),
-      skipped: 'option',
-      count: lost.length,
-      names,
-    });
+  warnOfLost(drafting, value, { name, lost: isPresetLost(memberOf(value, 'default')) ? [...lost, 'default'] : lost });
 };
 
-/** The functions of modules that this application writes. What they check is read. */
-const writtenHere = /^\((?:number\) => number == null|value\) => \{ const seconds)/;
+export const warnOfLost = (
+  { target, warn }: Drafting,
+  value: Value,
+  { name, lost }: { readonly name: string; readonly lost: readonly string[] },
+): void => {
+  if (lost.length === 0) return;
+  warn(value, {
+    message: getTargetText(target, 'READING_MONGOOSE___OPTIONS', { name, options: lost.join(', ') }),
+    skipped: 'option',
+    count: lost.length,
+    names: lost.map((option) => `${option} of ${name}`),
+  });
+};
 
-const programOptions = 'lowercase uppercase trim get set validate immutable select alias transform'.split(' ');
+/** A model has defaults for plain values, and none that is computed except the time. */
+const isPresetLost = (preset: Value | undefined): boolean => {
+  if (!preset || isNow(preset)) return false;
+  const value = toData(getResult(preset));
+  if (typeof value === 'object' && value !== null) return Object.keys(value).length > 0;
+  return value === undefined && quote(preset) !== 'undefined';
+};
+
+const isNow = (preset: Value): boolean => /^(Date\.now\b|new Date(\(\))?$)/.test(quote(getResult(preset)));
+
+/** The functions of modules that this application writes. What they check is read. */
+const writtenHere = /^(?:\(number\) => number == null|\(value\) => \{ const seconds|function \(\) \{ return this\.get)/;
+
+const programOptions = 'lowercase uppercase trim get set validate immutable select alias transform refPath'.split(' ');
 
 const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   if (isSchema(value)) return drafting.refer(value, name);
-  if (value.is === 'record') return { kind: 'document', children: draftPaths(drafting, value) };
+  if (value.is === 'record') {
+    const isMixed = value.members.size + value.unread.length === 0;
+    return { kind: 'document', isTypeUntold: isMixed, children: draftPaths(drafting, value) };
+  }
   if (value.is === 'list') {
     const isMixed = (item: Value): boolean =>
       getTypeName(memberOf(item, drafting.typeKey ?? 'type') ?? item) === 'mixed';
@@ -139,7 +186,7 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
     drafting.warn(value, { message, skipped: 'type' });
     return { kind: 'binary' };
   }
-  if (kind) return { kind, isTypeUntold: getTypeName(value) === 'mixed' };
+  if (kind) return { kind, isTypeUntold: /^(?:mixed|object)$/.test(getTypeName(value)) };
 
   const message = getTargetText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
   drafting.warn(value, { message, skipped: 'type' });
@@ -208,9 +255,7 @@ const secondsIn: Readonly<Record<string, number>> = {
 const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
   const numberOf = (...names: readonly string[]): number | undefined =>
     names.map((name) => Number(withoutMessage(options[name]) ?? Number.NaN)).find(Number.isFinite);
-  const listed = isRecord(options['enum'])
-    ? (options['enum']['values'] ?? Object.values(options['enum']))
-    : options['enum'];
+  const listed = listAllowed(options);
   const preset = typeof options['default'] === 'object' ? undefined : options['default'];
 
   return {
@@ -221,13 +266,18 @@ const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
       : kind === 'boolean' && preset !== undefined
         ? String(preset) === 'true'
         : preset,
-    enum: Array.isArray(listed) ? listed.filter((item) => item != null) : undefined,
+    enum: listed?.filter((item) => item != null),
     pattern: withoutMessage(options['match']),
     minimum: numberOf('min'),
     maximum: numberOf('max'),
     minLength: numberOf('minlength', 'minLength'),
     maxLength: numberOf('maxlength', 'maxLength'),
   };
+};
+
+const listAllowed = ({ enum: listed }: Values): readonly unknown[] | undefined => {
+  const values = isRecord(listed) ? (listed['values'] ?? Object.values(listed)) : listed;
+  return Array.isArray(values) ? values : undefined;
 };
 
 /** A limit may come with a message: `min: [1, "Too few"]`. */

@@ -146,8 +146,8 @@ it('is read again with the same fields', async () => {
 });
 
 it('means the same once it was read and written again, but for options that are named', async () => {
-  const text = `const tag = new Schema({ text: { type: String, lowercase: true } });
-    model('Post', new Schema({ tags: [tag], votes: { type: Map, of: Number } }, { timestamps: true }));`;
+  const text = `const tag = new Schema({ text: { type: String, lowercase: true } }, { timestamps: true });
+    model('Post', new Schema({ tags: [tag], votes: { type: Map, of: Number } }, { timestamps: true, capped: 4096 }));`;
   const { parts, warnings } = await readText(readMongoose, { text, target, model: { id: 'model' } });
   const { collections = [], definitions = [] } = parts;
   const again = modelOf([...collections], { definitions: { id: 'definitions', properties: definitions } });
@@ -156,7 +156,9 @@ it('means the same once it was read and written again, but for options that are 
   const post = new Post({ tags: [{ text: 'a' }], votes: { ann: 1 } });
 
   expect(post.toObject({ flattenMaps: true })).toMatchObject({ tags: [{ _id: {}, text: 'a' }], votes: { ann: 1 } });
-  expect([Post.collection.name, Post.schema.get('timestamps')]).toEqual(['posts', true]);
+  expect(Post.schema.path('tags').schema!.get('timestamps')).toBe(true);
+  expect([Post.modelName, Post.collection.name]).toEqual(['Post', 'posts']);
+  expect(Post.schema.options).toMatchObject({ timestamps: true, capped: { size: 4096 } });
   expect(warnings).toMatchObject([{ names: ['lowercase of text'] }]);
 });
 

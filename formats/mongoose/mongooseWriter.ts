@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { ownValue, textOf } from '../../model/objects.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { writeCreateOptions } from '../mongoDb/writeCollection.ts';
@@ -26,9 +26,10 @@ export const mongooseWriter: ScriptWriter = {
       describeScalar: (field: TreeItem, jsonType: string | undefined) => describeScalar(job.model, field, jsonType),
       writeRequired,
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
-      innerOptions: { _id: false },
+      getInnerOptions: (item: TreeItem) => ({ _id: false, ...describeStamps(item) }),
       fillsLists: true,
       hasMaps: true,
+      takesNull: true,
       hasDiscriminators: true,
     };
     const hasVersion = entity.properties?.some((field) => getNameInDatabase(field) === '__v');
@@ -56,13 +57,13 @@ export const mongooseWriter: ScriptWriter = {
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
       ...indexing,
       ...[...lostFields].map((name) => commentLines(explainLostField(name))),
-      `module.exports = mongoose.model(${print(collection)}, ${name});\n`,
+      `module.exports = mongoose.model(${print(getName(entity))}, ${name});\n`,
     ]);
   },
 };
 
 /** A default is only the time of the first save. Mongoose renews that of a field with this name. */
-const describeStamps = ({ properties = [] }: Entity): Values => {
+const describeStamps = ({ properties = [] }: TreeItem): Values => {
   const [created, updated] = ['createdAt', 'updatedAt'].map((name) =>
     properties.some((field) => getNameInDatabase(field) === name && field.now === true && field.isActivated !== false),
   );
@@ -116,7 +117,7 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
   return {
     type: code(type),
     set: field.type === 'timestamp' ? code('fromTimestamp') : undefined,
-    ref: parent && getNameInDatabase(parent),
+    ref: parent && getName(parent),
     // Mongoose only generates an `_id` that is in the schema if this is set.
     auto: (field.type === 'objectId' && getNameInDatabase(field) === '_id' && !parent) || undefined,
     default: field.now === true ? code('Date.now') : toPlainValues(toValueOfType(field.default, jsonType)),

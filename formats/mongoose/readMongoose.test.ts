@@ -148,6 +148,23 @@ test('the discriminators of a model gather in its collection, whichever files th
   ]);
 });
 
+test('what a model has no place for is named', async () => {
+  const { warnings } = await read(
+    `new Schema({
+       key: { type: String, default: () => nanoid(), required: function () { return this.old; } },
+       list: { type: [Number], default: [1] },
+       ...{ now: { type: Date, default: () => new Date() }, none: { type: [String], default: [] } },
+     }, { strict: false, timestamps: { updatedAt: 'changed' } });`,
+  );
+  expect(warnings!.flatMap(({ names }) => names)).toEqual([
+    'timestamps of Schema',
+    'strict of Schema',
+    'required of key',
+    'default of key',
+    'default of list',
+  ]);
+});
+
 test('nothing is run, and what only a run would tell is named', async () => {
   const { parts, warnings } = await read(
     'globalThis.wasRun = true;\nconst a = a;\nmodule.exports = new Schema({ ...more(), b: pick(), a });',

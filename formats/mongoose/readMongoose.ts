@@ -9,19 +9,23 @@ import {
   type FieldDraft,
   type ModelDraft,
   type RelationshipDraft,
+  type Values,
   withValues,
 } from '../drafts/draft.ts';
 import { locateFields, mergeByName, withIds } from '../drafts/locate.ts';
 import { createPlacedWarnings } from '../reading/placedWarnings.ts';
 import type { OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
+import { readCollation } from '../mongoDb/collation.ts';
 import { withIndexes } from '../mongoDb/indexes.ts';
+import { readStorage } from '../mongoDb/readStorage.ts';
 import {
   type Drafting,
   draftPaths,
   isSchema,
   quote,
   type Marks,
+  warnOfLost,
   warnOfUnread,
   withFilter,
   withOwnKey,
@@ -130,6 +134,10 @@ const draftOwnFields = (drafting: Drafting, schema: Value): readonly FieldDraft[
   }
 
   const timestamps = getOption(schema, 'timestamps');
+  // A field that Mongoose renews with each update is known by its usual name.
+  const isRenamed = isRecord(timestamps) && (textOf(timestamps['updatedAt']) ?? 'updatedAt') !== 'updatedAt';
+  const lost = [...(isRenamed ? ['timestamps'] : []), ...(getOption(schema, 'strict') === false ? ['strict'] : [])];
+  warnOfLost(drafting, schema, { name: getSchemaName(schema) ?? 'Schema', lost });
   const stamps = ['createdAt', 'updatedAt'].flatMap((usual): readonly FieldDraft[] => {
     const name = isRecord(timestamps) ? (timestamps[usual] ?? true) : timestamps;
     return name ? [{ kind: 'dateTime', name: textOf(name) ?? usual, values: { now: true } }] : [];
@@ -157,9 +165,21 @@ const draftEntity = (reading: Reading, model: MongooseModel): EntityDraft => {
   );
   const others = fields.filter((field) => field.name !== '_id');
   const code = collection ?? textOf(getOption(schema, 'collection')) ?? usualCollection;
-  const values = code && code !== name && { values: { code } };
-  return { id: getNewGuid(), name, fields: withIds([key, ...others]), ...values };
+  const drafts = withIds([key, ...others]);
+  const values = { ...(code && code !== name && { code }), ...readStorageOptions(reading, schema, drafts) };
+  return { id: getNewGuid(), name, fields: drafts, values };
 };
+
+/** The first run of the program creates the collection with these. */
+const readStorageOptions = ({ target }: Reading, schema: Value, fields: readonly FieldDraft[]): Values => {
+  if (target.target.link !== 'MONGODB') return {};
+  const [capped, timeseries, expireAfterSeconds, collation] = storageOptions.map((name) => getOption(schema, name));
+  const limits = isRecord(capped) ? capped : { size: capped };
+  const options = { ...(capped ? { ...limits, capped: true } : undefined), timeseries, expireAfterSeconds };
+  return { ...readStorage(options, fields), ...readCollation(collation) };
+};
+
+const storageOptions = ['capped', 'timeseries', 'expireAfterSeconds', 'collation'];
 
 interface Indexing {
   readonly model: MongooseModel;

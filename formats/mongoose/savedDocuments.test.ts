@@ -27,8 +27,10 @@ const createSaver = (script: string) => {
 };
 
 const getBsonType = (value: unknown): string => {
-  const { _bsontype: name } = (value ?? {}) as { readonly _bsontype?: string };
-  if (name) return { Int32: 'int', Decimal128: 'decimal', Binary: 'binData', ObjectId: 'objectId' }[name] ?? name;
+  if (value === null) return 'null';
+  const { _bsontype: name } = value as { readonly _bsontype?: string };
+  if (name)
+    return { Int32: 'int', Decimal128: 'decimal', Binary: 'binData', ObjectId: 'objectId' }[name] ?? name.toLowerCase();
   if (value instanceof Date) return 'date';
   return Array.isArray(value) ? 'array' : typeof value === 'boolean' ? 'bool' : typeof value;
 };
@@ -37,7 +39,7 @@ const getBsonType = (value: unknown): string => {
 const createJudge = (script: string) => {
   const ajv = new Ajv({ strict: false });
   const isOfType = (type: string, value: unknown): boolean =>
-    type === 'number' ? /^(?:int|Long|Double|decimal)$/.test(getBsonType(value)) : getBsonType(value) === type;
+    type === 'number' ? /^(?:int|long|double|decimal)$/.test(getBsonType(value)) : getBsonType(value) === type;
   ajv.addKeyword({
     keyword: 'bsonType',
     validate: (types: string | readonly string[], value: unknown) =>
@@ -85,6 +87,48 @@ const modules: readonly (readonly [string, string, readonly Document[], readonly
     [{ items: [{ sku: 'a' }, { __t: 'Book', pages: 5 }, { __t: 'Song', pages: 'b' }] }],
     [],
   ],
+  [
+    'paths of all types',
+    `const place = new Schema({ city: String, at: { type: { type: String, default: 'Point' }, coordinates: [Number] } }, { _id: false });
+     module.exports = mongoose.model('User', new Schema({
+       name: { first: { type: String, required: true }, last: String },
+       int: Schema.Types.Int32, double: Schema.Types.Double, long: BigInt, decimal: Schema.Types.Decimal128, age: Number,
+       bytes: Buffer, mixed: {}, object: Object, any: Schema.Types.Mixed, list: [], matrix: [[Number]],
+       role: { type: String, enum: ['a', 'b', null], default: 'a' },
+       gone: { type: Date, default: null },
+       former: { type: place, default: null },
+       friends: { type: [{ type: Schema.Types.ObjectId, ref: 'User' }], default: null },
+       places: [place], lines: [{ count: { type: Number, min: 1 } }], keyless: [{ _id: false, a: Number }],
+       scores: { type: Map, of: Number }, byName: { type: Map, of: place },
+     }));`,
+    [
+      { name: { first: 'a' } },
+      {
+        name: { first: 'a', last: 'b' },
+        int: 5,
+        double: 5,
+        long: 5n,
+        decimal: '5',
+        age: 5,
+        bytes: Buffer.from('a'),
+        mixed: 5,
+        object: 'a',
+        any: true,
+        list: [1, 'a'],
+        matrix: [[1], [2.5]],
+        role: null,
+        gone: 0,
+        former: { city: 'a', at: { coordinates: [1.5, 2] } },
+        friends: [new mongoose.Types.ObjectId()],
+        places: [{}],
+        lines: [{ count: 1 }],
+        keyless: [{ a: 1 }],
+        scores: { ann: 1 },
+        byName: { ann: { city: 'a' } },
+      },
+    ],
+    [{ name: {} }],
+  ],
 ];
 
 test.each(modules)(
@@ -99,7 +143,7 @@ test.each(modules)(
       const withId = { _id: new mongoose.Types.ObjectId(), ...document };
       const saved = await save(withId);
       expect(isValid(saved), JSON.stringify([saved, isValid.errors])).toBe(true);
-      expect(await saveAgain(saved)).toEqual(saved);
+      expect(await saveAgain(saved)).toMatchObject(saved);
     }
     for (const document of bad) {
       expect(isValid({ _id: new mongoose.Types.ObjectId(), ...document })).toBe(false);

@@ -4,6 +4,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getProperty, isBlank, pick, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
@@ -23,6 +24,8 @@ export interface SchemaDialect {
   readonly writeRequired?: (field: TreeItem, values: Values) => unknown;
   /** Whether the library has a type for documents of which only a pattern for the names is known. */
   readonly hasMaps?: boolean;
+  /** Whether a field of any type may be null. */
+  readonly takesNull?: boolean;
   /** Whether a schema may have others for some of its documents, which a field tells apart. */
   readonly hasDiscriminators?: boolean;
   /** Whether the library would store an empty list where a document has none. */
@@ -30,7 +33,7 @@ export interface SchemaDialect {
   /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
   readonly unfitName?: RegExp;
   /** The options of a schema inside of another. */
-  readonly innerOptions?: Values;
+  readonly getInnerOptions?: (item: TreeItem) => Values;
   /** Whether such a schema can't have other options beside it. */
   readonly isInnerBare?: boolean;
 }
@@ -189,6 +192,8 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
   const ownDefault = isReference(field) && !isBlank(field.default) && { default: field.default };
   const required = isRequired ? (writing.dialect.writeRequired?.(field, values) ?? true) : undefined;
   const isEmptied = writing.dialect.fillsLists && !isRequired && !field.arrayItem && isList(writing, field);
+  const isNulled = writing.dialect.takesNull && field.default === null && mayBeNull(field);
+  if (isNulled) return { type: schema, ...values, default: null };
   return { type: schema, ...values, ...(isEmptied && { default: code('undefined') }), ...ownDefault, required };
 };
 
@@ -197,15 +202,26 @@ const isList = (writing: Writing, field: TreeItem): boolean => {
   return definition !== undefined && getStandardType(writing.target, definition).type === 'array';
 };
 
+/** The only kind of values that a field takes besides null. */
+const withoutNull = (field: TreeItem): TreeItem => {
+  const isValue = ({ type }: TreeItem): boolean => type !== 'null';
+  const choice = field.properties?.find((each) => /^(?:any|one)Of$/.test(each.choice ?? ''));
+  const [value, ...others] = (choice?.properties ?? field.multipleTypes ?? []).filter(isValue);
+  if (!mayBeNull(field) || !value || others.length > 0) return field;
+  return choice ? { ...value, ...pick(field, ['name', 'code']) } : convertMultipleToRegularField(field as Field, value);
+};
+
 const mayBeNull = (field: TreeItem): boolean =>
   [field, ...(field.multipleTypes ?? [])].some(({ type }) => type === 'null');
 
 /** A document has a `schema`, and everything else a `type`. */
 const describe = (writing: Writing, field: TreeItem): Values => {
   if (isReference(field)) return describeReference(writing, field);
+  const { target, dialect } = writing;
+  const value = dialect.takesNull ? withoutNull(field) : field;
+  if (value !== field) return describe(writing, value);
   if (field.type === 'multiple') return mixed;
 
-  const { target, dialect } = writing;
   const { type } = getStandardType(target, field);
   if (type === 'array') {
     const { items, choices } = groupChildren(target, field);
@@ -220,7 +236,7 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   if (dialect.hasMaps && only?.isPatternField && others.length === 0)
     return { type: code('Map'), of: writePath(writing, { ...only, required: false }) };
   const isOpen = field.dbRef || members.every(({ isPatternField }) => isPatternField);
-  return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.innerOptions) };
+  return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.getInnerOptions?.(field)) };
 };
 
 /** Documents and arrays are written once, since definitions that share others would multiply. */

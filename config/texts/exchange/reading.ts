@@ -38,7 +38,7 @@ export const readingTexts = {
 
   READING_MONGOOSE___DISCRIMINATOR: '"${name}" has a collection of its own in the model. Mongoose keeps its documents in that of ${base}, which is only known when the program runs.',
   READING_MONGOOSE___NO_SCHEMA: 'There is no "new Schema({ … })" in the file.',
-  READING_MONGOOSE___OPTIONS: 'Options of "${name}" were left out, since only a program can use them: ${options}.',
+  READING_MONGOOSE___OPTIONS: 'Options of "${name}" were left out, since a model has no place for them: ${options}.',
   READING_MONGOOSE___UNKNOWN_MODEL: '"${name}" refers to the model "${model}", which is not in this file. They are joined only if its file is imported too.',
   READING_MONGOOSE___UNKNOWN_TYPE: 'The type of "${name}" is only known when the program runs: ${code}',
   READING_MONGOOSE___UNREADABLE: 'Left out, because it is only known when the program runs: ${code}',
