@@ -51,6 +51,8 @@ export interface SystemData {
   readonly untoldType?: string;
   /** On a number whose source doesn't say how it is stored: the mode that the model has given it. */
   readonly untoldMode?: string;
+  /** On a field that its schema lists among the required ones, and describes nowhere. */
+  readonly isOnlyRequired?: boolean;
   /** On a field whose schema allows null, in a model that has no type for that. */
   readonly mayBeNull?: boolean;
   /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */

@@ -1,4 +1,4 @@
-import { isBlank, omit } from '../../model/objects.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords, jsonTypes } from '../jsonSchema/keywords.ts';
 
@@ -23,9 +23,12 @@ export const withPlainLimits = (given: JsonSchema, { hasNullable, ...abilities }
 /** Where a model has limits, a schema may say that there is nothing, or anything. */
 const withoutSwitches = (node: JsonSchema): JsonSchema => {
   const { contains, propertyNames } = node;
+  // Names are texts.
+  const types = isRecord(propertyNames) ? [propertyNames['type'] ?? 'string'].flat() : ['string'];
+  const hasNone = propertyNames === false || !types.includes('string');
   return {
-    ...omit(node, typeof propertyNames === 'boolean' ? ['propertyNames'] : []),
-    ...(propertyNames === false && { maxProperties: 0 }),
+    ...omit(node, hasNone || propertyNames === true ? ['propertyNames'] : []),
+    ...(hasNone && { maxProperties: 0 }),
     ...(typeof contains === 'boolean' && { contains: contains ? {} : { not: {} } }),
   };
 };

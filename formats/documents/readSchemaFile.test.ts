@@ -166,6 +166,7 @@ test.each([
 });
 
 const list = { type: 'array', items: object };
+const untyped = { properties: { x: text } };
 
 test.each<[string, JsonSchema, readonly unknown[], string?]>([
   ['a list', list, [[], [{ x: '' }], { order: [] }, [{ x: 1 }]]],
@@ -183,12 +184,45 @@ test.each<[string, JsonSchema, readonly unknown[], string?]>([
     [{ a: [''] }],
     '"items"',
   ],
-  ['a constant of another type', { properties: { a: { type: 'boolean', const: 'no' } } }, [{}], 'The constant "no"'],
+  [
+    'a constant of another type',
+    { properties: { a: { type: 'boolean', const: 'true' } } },
+    [{}],
+    'The constant "true"',
+  ],
+  ['a number for a text', { properties: { a: { ...text, const: 5 } } }, [{}], 'The constant 5'],
+  [
+    'names that are no texts',
+    { properties: { a: { propertyNames: { type: 'integer' } } } },
+    [{ a: {} }, { a: { b: 1 } }],
+  ],
+  ['fields without a type', { properties: { a: untyped } }, [{ a: 1 }, { a: { x: 1 } }]],
+  ['a condition without a type', { properties: { a: { ...untyped, if: object, else: text } } }, [{ a: 1 }, { a: '' }]],
+  ['alternatives without a type', { properties: { a: { not: untyped } } }, [{ a: 1 }, { a: { x: 1 } }]],
+  [
+    'what a part requires and describes',
+    { type: 'object', allOf: [{ properties: { t: {} }, required: ['t'] }], unevaluatedProperties: false },
+    [{ t: 1 }, {}, { t: 1, x: 1 }],
+  ],
+  ['what is required and forbidden', { type: 'object', required: ['t'], additionalProperties: false }, [{ t: 1 }, {}]],
+  [
+    'what is forbidden but in an alternative',
+    { type: 'object', additionalProperties: false, anyOf: [object] },
+    [{}],
+    'no undeclared fields',
+  ],
 ])('%s refuses the same once it is written again, or the report names it', async (_, given, documents, warning) => {
   const model = { ...getEmptyModel(jsonTarget), dbVersion: '2020-12' };
   const schema = { $schema: draftWords['2020-12'].uri, ...given };
   const { parts, warnings = [] } = await read(schema, { model, options: { isSchema: true } });
-  const request = { target: jsonTarget, model, collection: parts.collections![0]!, schemaType: 'standard' } as const;
+  const request = {
+    target: jsonTarget,
+    model,
+    collection: parts.collections![0]!,
+    schemaType: 'standard',
+    omitsUntoldTypes: true,
+    removeIds: true,
+  } as const;
   const judge = (by: JsonSchema) => documents.map((data) => findViolations({ schema: by, data }).length === 0);
 
   if (warning !== 'no object') expect(judge(convertEntityToJsonSchema(request))).toEqual(judge(schema));
@@ -277,15 +311,23 @@ test.each([
 test.each([mongoDbTarget, couchbaseTarget, polyglotTarget])(
   'what a target has no keyword for is named once, unless it says nothing',
   async (target) => {
-    const later = { readOnly: true, deprecated: true, writeOnly: false, contentEncoding: 'base64', const: 'a' };
+    const later = {
+      examples: ['a', 'b'],
+      readOnly: true,
+      deprecated: true,
+      writeOnly: false,
+      contentEncoding: 'base64',
+      const: 'a',
+    };
     const { warnings = [] } = await read(
       { properties: { a: { ...text, ...later }, b: { ...text, ...later } } },
       { target },
     );
-    expect(warnings.map(({ message }) => /"(.*)" was left out/.exec(message)?.[1])).toEqual([
+    expect(warnings.map(({ message }) => /"(.*?)"/.exec(message)?.[1])).toEqual([
       'readOnly',
       'deprecated',
       'contentEncoding',
+      'examples',
     ]);
   },
 );

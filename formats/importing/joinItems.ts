@@ -185,7 +185,7 @@ export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
 /** Notes on what the source didn't say about a type. */
-export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull'];
+export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull', 'isOnlyRequired'];
 
 /** Keywords that don't depend on the type of a field. */
 export const keysOfAnyType = [

@@ -1,3 +1,4 @@
+import { boundedMatch } from '../../common/boundedMatch.ts';
 import { escapeExpression } from '../../common/escape.ts';
 import { isBlank, isRecord, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
@@ -29,6 +30,16 @@ export const listOwnNamed = (schema: JsonSchema, keyword: NameKeyword, findSchem
   const ofBranches = listBranchNames(schema, keyword, findSchema);
   const required = new Set([schema['required']].flat());
   return named.filter(([name, each]) => Object.keys(each).length > 0 || !ofBranches.has(name) || required.has(name));
+};
+
+/** Whether a schema refuses fields that its alternatives describe, because it doesn't declare their names itself. */
+export const forbidsBranchNames = (schema: JsonSchema, findSchema?: FindSchema): boolean => {
+  if (schema['additionalProperties'] !== false) return false;
+
+  const [names, patterns] = nameKeywords.map((keyword) => new Set(Object.keys(recordOrEmpty(schema[keyword]))));
+  return [...listBranchNames(schema, 'properties', findSchema)].some(
+    (name) => !names?.has(name) && ![...(patterns ?? [])].some((pattern) => boundedMatch(pattern, name)),
+  );
 };
 
 /**

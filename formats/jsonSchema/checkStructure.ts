@@ -174,14 +174,16 @@ const getKindOfDefault = ({ type, mode }: JsonSchema) =>
   mode === 'decimal128' ? undefined : ownValue(valueKinds, textOf(type) ?? '');
 
 /**
- * JSON Schema allows any default and any constant, but a field of a model only one of its own type. Many have quotes too
- * many or too few, which is mended. Nothing if the value can't be meant so.
+ * JSON Schema allows any default and any constant, but a field of a model only one of its own type. Many defaults have
+ * quotes too many or too few, which is mended. Nothing if the value can't be meant so.
  */
 export const getOwnValue = (schema: JsonSchema, keyword: 'default' | 'const'): unknown => {
   const value = schema[keyword];
   const kind = getKindOfDefault(schema);
   if (value === undefined || kind === undefined || getKindOfValue(value) === kind) return value;
-  if (value === null) return keyword === 'default' ? value : undefined;
+  // A constant decides which documents are valid, so it never becomes another one.
+  if (keyword === 'const') return undefined;
+  if (value === null) return value;
   if (kind === 'string') return ['number', 'boolean'].includes(typeof value) ? String(value) : undefined;
 
   const meant = typeof value === 'string' ? tryParseJson(value) : undefined;

@@ -46,6 +46,9 @@ export const readKeywords = (
       reading.warn(`"${keyword}" was left out: models of this target or draft have no such keyword.`);
   }
 
+  if (listOrEmpty(schema['examples']).length > 1 && modelDraft === 'draft-04')
+    reading.warn('Of several "examples", only the first was kept: models of this target or draft have one.');
+
   // A model's objects are open by default. That default mustn't allow what this keyword forbids, but an explicit one
   // may.
   if (schema['additionalProperties'] && !reading.isComplete) delete values['unevaluatedProperties'];

@@ -7,6 +7,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
@@ -19,7 +20,7 @@ import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
-import { listOwnNamed, listPatterns } from './branchNames.ts';
+import { forbidsBranchNames, listOwnNamed, listPatterns } from './branchNames.ts';
 import { withItemsAsChoice } from './itemsOfAll.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
@@ -32,7 +33,7 @@ import {
   getKindOfValue,
   getTypeNames,
   needsLong,
-  hasEvidentTypes,
+  namesType,
   untoldTypes,
 } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
@@ -111,7 +112,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   // If the target has no type for null, a field that may be null becomes one that isn't required.
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
   const isOnlyNull = types.length === 1 && types[0] === 'null' && getStandardType(reading.target, own).type !== 'null';
-  const isUntold = reading.isForMerge && !role['subschema'] && !hasEvidentTypes(content) && !typeless.has(typeOf(own));
+  const isUntold = reading.isForMerge && !namesType(content) && !typeless.has(typeOf(own));
   const notes = { ...(isUntold && { untoldType: typeOf(own) }), ...(isMarked && { mayBeNull: true }) };
   const field = {
     ...own,
@@ -316,11 +317,18 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
     const isNeeded = required.has(name) || isRequired.has(name);
     return isNeeded || place.reading.isForMerge ? { required: isNeeded } : {};
   });
+  if (forbidsBranchNames(schema, findSubschema))
+    place.reading.warn(
+      'Some objects allow no undeclared fields, and so none that only their alternatives describe. The model allows these.',
+    );
   const patterns = readNamed(listPatterns(withKnownPatterns(schema, place), findSubschema), place, () => ({
     isPatternField: true,
   }));
 
-  return [...withDependencies(fields, schema), ...patterns];
+  const noted = fields.map((field, index) =>
+    place.reading.isForMerge && index >= declared.length ? withNote(field, 'isOnlyRequired', true) : field,
+  );
+  return [...withDependencies(noted, schema), ...patterns];
 };
 
 /** Removes patterns of names where columns must have names: normalization would make a table of each map. */
@@ -451,7 +459,7 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
   const owners = [schema, ...(place.owners ?? [])];
   const properties = conditional.properties?.map((branch): Field => {
     const given = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
-    const content = withTypeAsChoice(given, place.types);
+    const content = withTypeAsChoice(given, namesType(schema) ? place.types : []);
     const id = claimId(content['GUID'], reading);
     const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id], owners });
     return { ...readKeywords(content, { ...reading, isComplex: false }), ...branch, id, properties: children };

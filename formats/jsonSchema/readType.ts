@@ -109,8 +109,8 @@ const getKnownTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSchem
   return evident.length > 0 ? evident : getImpliedTypes(schema, reading, seen);
 };
 
-/** Whether a schema itself says which type its values have. */
-export const hasEvidentTypes = (schema: JsonSchema): boolean => getEvidentTypes(schema).length > 0;
+/** Whether a schema names a type. One with fields or items only describes the objects or lists among all values. */
+export const namesType = (schema: JsonSchema): boolean => getNamedTypes(schema).length > 0;
 
 const getEvidentTypes = (schema: JsonSchema): readonly string[] => {
   const named = getNamedTypes(schema);

@@ -195,15 +195,16 @@ const addProperties = (
   const required = new Set<string>();
   const isClosed = [node['additionalProperties'], node['unevaluatedProperties']].includes(false);
   const isBranch = Boolean(item.subschema ?? (item as Field).conditional);
-  const isBrief = !isClosed && ((writing.omitsUntoldTypes && writing.forScripts) || isBranch);
+  const isValidator = writing.omitsUntoldTypes && writing.forScripts;
   for (const field of fields) {
     const name = getNameInDatabase(field);
     const definition = isReference(field) ? findDefinition(field, writing) : undefined;
     const isPattern = field.isPatternField ?? definition?.isPatternField;
     const isRequired = !isPattern && (field.required ?? definition?.required) === true;
     if (isRequired) required.add(name);
-    // In a validator or a branch, the list of required names is enough for such a field, unless undeclared names are
-    // forbidden. Elsewhere, programs that make types of a schema would miss it.
+    // For such a field, the list of required names is enough in a validator that doesn't forbid undeclared ones. Other
+    // schemas declare it for programs that make types of them, unless that would allow what the source forbids.
+    const isBrief = isValidator ? !isClosed : (isBranch || isClosed) && field.quorvelanMeta?.isOnlyRequired === true;
     const anyValue = isRequired && isBrief && asAnyValue(writing.target, field);
     if (anyValue && saysNothing(writeNode(anyValue, writing))) continue;
     (isPattern ? patterns : properties).push([name, writeNode(field, writing)]);

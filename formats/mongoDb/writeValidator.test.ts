@@ -36,8 +36,8 @@ test('a validator demands no type that nobody has told', async () => {
 });
 
 test.each([
-  ['string', ['bad']],
-  ['null', [null]],
+  [undefined, ['bad']],
+  [undefined, [null]],
   [
     ['string', 'null'],
     ['', null],
