@@ -3,9 +3,10 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
-import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
+import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { getDefaultType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
@@ -29,8 +30,6 @@ export interface Building {
   readonly keepsNesting: boolean;
   readonly warn: (warning: ReadWarning) => void;
   readonly reduceChoice: (name: string) => void;
-  /** Collects the fields whose source says no size. */
-  readonly unsized: Set<Id>;
   /** The names that lead to the fields, for warnings. */
   readonly path: readonly string[];
   readonly isInJson?: boolean;
@@ -93,10 +92,8 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   // New documents of a model are closed. Documents that were read may have more fields than were found, unless the
   // source says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
-  const filled = fillField({ target, schemaDraft, field: created, values: known });
-  // A text of a document has no type of its own, and becomes any new text.
-  const hasType = draft.type !== undefined || kind !== 'string';
-  if (hasType && sizes.every((keyword) => values[keyword] === undefined)) building.unsized.add(filled.id);
+  const whole = fillField({ target, schemaDraft, field: created, values: known });
+  const filled = sizes.every((keyword) => values[keyword] === undefined) ? markUnsized(target, whole) : whole;
   const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
   const noted = draft.isTypeUntold ? withNote(filled, 'untoldType', typeOf(filled)) : filled;
   const field = isTypeKnown ? noted : { ...noted, _fallbackType: true };

@@ -12,7 +12,6 @@ import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
-import { fitUnsized, listJoined, type Tables } from '../../modelling/columnTypes/unsizedColumns.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { buildFields, type Building } from './buildFields.ts';
 import type { EntityDraft, ModelDraft, UniqueKeyDraft } from './draft.ts';
@@ -35,7 +34,6 @@ export const buildParts = (
     keepsNesting: isNormalizing(options),
     warn: (warning) => warnings.push(warning),
     reduceChoice: (name) => reducedChoices.add(name),
-    unsized: new Set(),
     path: [],
   };
 
@@ -73,17 +71,8 @@ export const buildParts = (
     return [];
   });
 
-  const fit = (tables: Tables, unsized: ReadonlySet<Id>): readonly Entity[] =>
-    draft.isJoinedLater ? tables.collections : fitUnsized(target, tables, unsized);
-  const fitted = fit({ collections, relationships }, building.unsized);
-  const parts = finishParts(request, { collections: fitted, definitions, relationships });
-  const tables = { collections: parts.collections ?? [], relationships: parts.relationships ?? [] };
-  // Normalization has made columns of nested fields. Its foreign keys have the types of their keys.
-  const done = new Set(fitted.flatMap(({ properties = [] }) => properties.map(({ id }) => id)));
-  const joined = listJoined(tables.relationships);
-  const nested = new Set([...building.unsized].filter((id) => !done.has(id) && !joined.has(id)));
   return {
-    parts: isNormalizing(options) ? { ...parts, collections: fit(tables, nested) } : parts,
+    parts: finishParts(request, { collections, definitions, relationships }),
     warnings,
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };

@@ -11,8 +11,6 @@ export interface ModelDraft {
   readonly entities: readonly EntityDraft[];
   readonly definitions?: readonly FieldDraft[];
   readonly relationships?: readonly RelationshipDraft[];
-  /** Whether the reader creates the relationships itself, and fits the sizes of their keys after that. */
-  readonly isJoinedLater?: boolean;
 }
 
 export type Values = Readonly<Record<string, unknown>>;

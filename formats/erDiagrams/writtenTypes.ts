@@ -6,8 +6,6 @@ import { largeTexts } from '../sql/toModel/columnTypes.ts';
 export interface WrittenType {
   readonly name: string;
   readonly isList: boolean;
-  /** Whether it has a size: "decimal(10,2)". */
-  readonly isSized: boolean;
   /** Limits, under all keywords that types have for them. */
   readonly values: Values;
 }
@@ -24,7 +22,6 @@ export const readWrittenType = (written: string): WrittenType => {
   return {
     name,
     isList: written.endsWith('[]'),
-    isSized: sizes !== null,
     values: {
       maxLength: length,
       precision: length,

@@ -9,6 +9,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
+import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
@@ -116,7 +117,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
     const sound = withSoundShapes(file.parts, (warning) => void joining.warnings.push(warning));
-    const adapted = await adaptToModel({ target, model }, sound, breathe);
+    const adapted = await adaptToModel({ target, model }, fitUnsized(target, sound), breathe);
     const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
@@ -147,7 +148,7 @@ const completeModel = async (
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
 ): Promise<Model> => {
   await breathe();
-  const model = mapFields(repairContainers(joined), withoutFallbackMark);
+  const model = mapFields(fitToKeys({ target, before }, repairContainers(joined)), withoutFallbackMark);
   await breathe();
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>

@@ -123,8 +123,8 @@ export const replaceSizesTogether = <Item extends TreeItem>(
   const saysSize = (item: TreeItem, keyword: string): boolean =>
     !isBlank(getProperty(item, keyword)) && getProperty(item, keyword) !== false;
   const givesSizes =
-    !read._hasNoSize &&
-    (tellsAll ||
+    tellsAll ||
+    (!read._hasNoSize &&
       keywords.some((keyword) => saysSize(read, keyword) && getProperty(read, keyword) !== ofNewField[keyword]));
   if (!givesSizes) return { incoming: omit(read, keywords) as Item, lost: [] };
   return {

@@ -156,7 +156,14 @@ const keepField = <Item extends TreeItem>(
   const [ownType, type] = [own, read].map((field) => describeType(target, field));
   const isTypeNew = !digest.hasSaid({ place: typePlace, value: type });
   const at = { place, names, isKnown };
-  if (isEqual(ownType, type)) return keepBelow(scope, { own, read }, at);
+  const withOwnType = (item: Item): Item =>
+    ({
+      ...omit<TreeItem>(item, getTypeKeywords(target, read)),
+      ...pick(own, getTypeKeywords(target, own)),
+      ...keepNotesOfType(own, read),
+    }) as Item;
+  // A source without sizes says the same of a column that has got another one since.
+  if (isEqual(ownType, type)) return keepBelow(scope, { own, read: read._hasNoSize ? withOwnType(read) : read }, at);
 
   const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);
   // No source has the key that a container gives its entities, and people may rename it.
@@ -173,12 +180,6 @@ const keepField = <Item extends TreeItem>(
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
     return keepBelow(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
   }
-  const withOwnType = (item: Item): Item =>
-    ({
-      ...omit<TreeItem>(item, getTypeKeywords(target, read)),
-      ...pick(own, getTypeKeywords(target, own)),
-      ...keepNotesOfType(own, read),
-    }) as Item;
   if (isShapeKept) {
     const kept = keepBelow(scope, { own, read }, at);
     return { ...kept, read: withOwnType(kept.read) };

@@ -15,6 +15,7 @@ import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipl
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -99,7 +100,9 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const name = textOf(role['code'] ?? role['name']) ?? '';
   const inherited = role['subschema'] ? place.types : 'type' in content ? [] : findTypesAbove(name, place);
   const types = getTypeNames(reading, content, inherited);
-  const own = readOwn(content, types, place);
+  const read = readOwn(content, types, place);
+  const isUnsized = reading.isForMerge && sizeKeywords.every((keyword) => content[keyword] === undefined);
+  const own = isUnsized ? markUnsized(reading.target, read) : read;
   // The fields of a subschema belong where its choice stands.
   const isInJsonText =
     role['subschema'] && types.includes('object') && !place.isScalar
@@ -125,6 +128,8 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   if (reading.keepsNesting && !role['subschema']) warnOfLostTypes(field, types, { ...place, isInJsonText });
   return field;
 };
+
+const sizeKeywords = ['length', 'maxLength', 'hasMaxLength', 'precision', 'scale'];
 
 /** Children that are only required names of a definition give no reason for a table of their own. */
 const hasChildren = (schema: JsonSchema, { keepsNesting }: Reading): boolean =>

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
@@ -155,9 +156,10 @@ test('a type without a size gets the same one as from a script, and a column tha
   const sizes = ({ collections: [table] = [] }: Pick<Model, 'collections'>) =>
     table?.properties?.map((field) => pick(field, ['childType', 'length', 'hasMaxLength', 'precision', 'scale']));
   const model = await modelOfDdl(script, 'postgres');
-  expect(sizes(result.parts)).toEqual(sizes(model));
+  const file = { path: 'a.mmd', format: 'mermaid', result } as const;
+  expect(sizes(await mergeFile(exampleTarget, getEmptyModel(exampleTarget), file))).toEqual(sizes(model));
 
   const sized = mapFields(model, (field) => (field.name === 'price' ? { ...field, precision: 12, scale: 3 } : field));
-  const merged = await mergeFile(exampleTarget, sized, { path: 'a.mmd', format: 'mermaid', result });
+  const merged = await mergeFile(exampleTarget, sized, file);
   expect(sizes(merged)).toEqual(sizes(sized));
 });

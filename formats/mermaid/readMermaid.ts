@@ -17,7 +17,6 @@ import { findNamedType } from '../erDiagrams/findNamedType.ts';
 import { readWrittenType } from '../erDiagrams/writtenTypes.ts';
 import { createReadFailure, getPlaceAt } from '../reading/readFailure.ts';
 import type { Reader, ReadRequest, ReadWarning } from '../reading/reader.ts';
-import { fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { findLines, type MarkedFields } from './findLines.ts';
 import { readLabel, readNotes, readTitle } from './labels.ts';
 
@@ -39,14 +38,13 @@ export const readMermaid: Reader = async (request) => {
     notes: readNotes(text, ast),
     marked: { PK: new Set(), FK: new Set(), UK: new Set() },
     unknownTypes: new Set(),
-    unsized: new Set(),
   };
   const ids = new Map(diagram.entities.map(({ name }) => [name, getNewGuid()]));
   const entities = diagram.entities.map((entity) =>
     draftEntity(reading, entity, { id: ids.get(entity.name) ?? '', bucketId: containerOf.get(entity.name) }),
   );
   // As in scripts, columns keep their order, and lists stay in their entity.
-  const { parts, warnings = [] } = buildParts({ ...request, options: {} }, { entities, isJoinedLater: true });
+  const { parts, warnings = [] } = buildParts({ ...request, options: {} }, { entities });
 
   report(getTargetText(target, 'MERMAID__RE_LOG_PROCESSING_RELATIONSHIPS'));
   const { collections = [] } = parts;
@@ -58,7 +56,6 @@ export const readMermaid: Reader = async (request) => {
       ...parts,
       relationships,
       graphConnections,
-      collections: fitUnsized(target, { collections, relationships }, reading.unsized),
       buckets: buckets.map(({ bucket }) => bucket),
       ...(title && { modelProperties: { modelName: title, code: title } }),
     },
@@ -87,8 +84,6 @@ interface Reading extends ReadRequest {
   readonly notes: ReadonlyMap<string, string>;
   readonly marked: Readonly<Record<keyof MarkedFields, Set<Id>>>;
   readonly unknownTypes: Set<string>;
-  /** The fields whose types have no size. */
-  readonly unsized: Set<Id>;
 }
 
 const draftEntity = (
@@ -99,7 +94,6 @@ const draftEntity = (
   const fields = attributes.map((written) => {
     const fieldId = getNewGuid();
     const attribute = withStarAsKey(written);
-    if (!readWrittenType(attribute.type).isSized) reading.unsized.add(fieldId);
     for (const key of attribute.keys) reading.marked[key.toUpperCase() as keyof MarkedFields].add(fieldId);
     return { ...draftField(reading, attribute), id: fieldId };
   });

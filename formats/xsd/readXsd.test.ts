@@ -126,14 +126,6 @@ test.each<[Given['options'], string[]]>([
   expect(await outline(tree, { options })).toEqual(expected);
 });
 
-test('decimals without a size keep their fractions in tables of nested elements, too', async () => {
-  const line = element('line', '<sequence><element name="price" type="decimal"/></sequence>');
-  const options = { normalization: true };
-  const { parts } = await read(element('order', `<sequence>${line}</sequence>`), { target: exampleTarget, options });
-  const columns = parts.collections!.flatMap(({ properties = [] }) => properties);
-  expect(columns.find(({ name }) => name === 'price')).toMatchObject({ precision: 38, scale: 10 });
-});
-
 test.each([false, true])('groups that multiply come to an end (normalization: %s)', async (normalization) => {
   const groups = Array.from({ length: 40 }, (_, at) => {
     const next = `<group ref="my:g${(at + 1) % 40}"/>`;

@@ -5,53 +5,105 @@ import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import { getProperty, isBlank, omit, withChanges } from '../../model/objects.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { decorateType } from './columnTypes.ts';
 import { findRulesOf } from './dialectRules.ts';
 import { mssqlTypes } from './typeTables.ts';
 
-export interface Tables {
-  readonly collections: readonly Entity[];
-  readonly relationships: readonly RelationshipRecord[];
+interface Tables {
+  readonly collections?: readonly Entity[] | undefined;
+  readonly definitions?: readonly Field[] | undefined;
+  readonly relationships?: readonly RelationshipRecord[] | undefined;
 }
 
 /**
- * Gives the columns of a diagram or a document whose types have no sizes there those that they get from a script. A new
- * column would have the target's own: `DECIMAL(18)` cuts off all fractions. They are marked, so that a column of the
- * model keeps the size that it has.
+ * Marks a field whose source says no size of its type. It gets one by `fitUnsized`, once its table and all that refers to
+ * it have been read.
  */
-export const fitUnsized = (
-  target: TargetConfigs,
-  { collections, relationships }: Tables,
-  unsized: ReadonlySet<Id>,
-): readonly Entity[] => {
-  if (!getWrittenDialect(target) || unsized.size === 0) return collections;
+export const markUnsized = (target: TargetConfigs, field: Field): Field =>
+  getWrittenDialect(target) && sized.test(field.childType ?? '') ? { ...field, _hasNoSize: true } : field;
+
+/**
+ * Gives marked columns and definitions the sizes that they get from a script, whichever source they come from. A new
+ * column would have the target's own: `DECIMAL(18)` cuts off all fractions, and `VARCHAR(255)` long texts. They stay
+ * marked, so that a column of the model keeps the size that it has.
+ */
+export const fitUnsized = <Parts extends Tables>(target: TargetConfigs, parts: Parts): Parts => {
+  const { collections = [], definitions = [], relationships = [] } = parts;
+  if (!getWrittenDialect(target)) return parts;
+
   const joined = listJoined(relationships);
+  const isKey = (field: Field): boolean => joined.has(field.id) || isInKey(field);
+  const ofKeys = new Set(collections.flatMap(({ properties = [] }) => properties.filter(isKey).map(({ ref }) => ref)));
+  const fitType = (field: Field): Field =>
+    isUnsized(field) && !ofKeys.has(field.id) ? addScale(withoutSizes(target, field)) : field;
   const limitsKeys = findRulesOf(target)?.limitsKeys === true;
-  return mapList(collections, (entity) => {
+  const fitted = mapList(collections, (entity) => {
+    const { definitions: block } = entity;
+    const types = mapList(block?.properties ?? [], fitType);
+    const typed =
+      block && types !== block.properties ? { ...entity, definitions: { ...block, properties: types } } : entity;
+    if (!entity.properties?.some(isUnsized)) return typed;
+
     const plain = addScaleToDecimals(
-      mapColumns(entity, (field) => (unsized.has(field.id) ? withoutSizes(target, field) : field)),
+      mapColumns(typed, (field) => (isUnsized(field) ? withoutSizes(target, field) : field)),
       joined,
     );
     const unlimited = limitsKeys ? findUnlimited(plain) : new Set();
-    return mapColumns(plain, (field) =>
-      unlimited.has(field.id) && (joined.has(field.id) || isInKey(field)) ? withLengthOfKey(field) : field,
-    );
+    return mapColumns(plain, (field) => (unlimited.has(field.id) && isKey(field) ? withLengthOfKey(field) : field));
   });
+  return { ...parts, collections: fitted, ...(parts.definitions && { definitions: mapList(definitions, fitType) }) };
 };
 
+/**
+ * Gives new columns without a size that of the column at the other end of their relationship, if the model had that
+ * before. SQL Server only joins columns of the same size.
+ */
+export const fitToKeys = (
+  { target, before }: { readonly target: TargetConfigs; readonly before: Model },
+  model: Model,
+): Model => {
+  if (!findRulesOf(target)?.joinsSameSizes) return model;
+  const known = indexById(before.collections?.flatMap(({ properties = [] }) => properties));
+  const columns = indexById(model.collections?.flatMap(({ properties = [] }) => properties));
+  const models = new Map<Id, Field>();
+  for (const { parentField, childField } of model.relationships ?? []) {
+    const [parents = [], children = []] = [parentField, childField].map((end) =>
+      getFieldPaths(end).map((path) => columns.get(path.at(-1) ?? '')),
+    );
+    for (const [place, parent] of parents.entries()) {
+      const child = children[place];
+      if (!parent || !child || parent.childType !== child.childType) continue;
+      if (!known.has(child.id) && known.has(parent.id)) models.set(child.id, parent);
+      if (!known.has(parent.id) && known.has(child.id)) models.set(parent.id, child);
+    }
+  }
+  const fit = (field: Field): Field => {
+    const other = isUnsized(field) ? models.get(field.id) : undefined;
+    return other ? { ...omit(field, sizes), ...pick(other, sizes) } : field;
+  };
+  return models.size === 0
+    ? model
+    : { ...model, collections: mapList(model.collections ?? [], (entity) => mapColumns(entity, fit)) };
+};
+
+const sizes = ['length', 'hasMaxLength', 'precision', 'scale'];
+
+const isUnsized = ({ _hasNoSize }: Field): boolean => _hasNoSize === true;
+
 const withoutSizes = (target: TargetConfigs, field: Field): Field => {
-  const { childType = '' } = field;
-  if (decimals.test(childType)) return { ...omit(field, ['precision', 'scale']), _hasNoSize: true };
-  if (!/^(?:n?varchar|varbinary)$/.test(childType)) return field;
+  if (decimals.test(field.childType ?? '')) return omit(field, ['precision', 'scale']);
   const descriptors = getConfigStructureByItemAndCategory({ target, item: field, category: 'field' });
   const hasMaxLength = groupByKeyword(descriptors).has('hasMaxLength');
-  return { ...omit(field, ['length']), ...(hasMaxLength && { hasMaxLength }), _hasNoSize: true };
+  return { ...omit(field, ['length']), ...(hasMaxLength && { hasMaxLength }) };
 };
 
 const decimals = /^(?:decimal|numeric|number)$/;
+const sized = /^(?:decimal|numeric|number|n?varchar|varbinary)$/;
 
 /** The fields at both ends of relationships. */
 export const listJoined = (relationships: readonly RelationshipRecord[]): ReadonlySet<Id> =>
@@ -63,13 +115,17 @@ export const listJoined = (relationships: readonly RelationshipRecord[]): Readon
  * Gives decimals without a size a scale, since they may hold fractions. Keys are taken to be whole numbers, and both
  * ends of a foreign key stay alike.
  */
-export const addScaleToDecimals = (entity: Entity, joined: ReadonlySet<Id>): Entity => {
-  const isUnlimited = ({ childType = '', primaryKey, compositePrimaryKey, identity, precision, scale }: Field) =>
-    decimals.test(childType) && !primaryKey && !compositePrimaryKey && [identity, precision, scale].every(isBlank);
-  return mapColumns(entity, (field) =>
-    isUnlimited(field) && !joined.has(field.id) ? { ...field, precision: 38, scale: 10 } : field,
-  );
-};
+export const addScaleToDecimals = (entity: Entity, joined: ReadonlySet<Id>): Entity =>
+  mapColumns(entity, (field) => {
+    const { primaryKey, compositePrimaryKey, identity } = field;
+    const isWhole = Boolean(primaryKey) || Boolean(compositePrimaryKey) || !isBlank(identity) || joined.has(field.id);
+    return isWhole ? field : addScale(field);
+  });
+
+const addScale = (field: Field): Field =>
+  decimals.test(field.childType ?? '') && isBlank(field.precision) && isBlank(field.scale)
+    ? { ...field, precision: 38, scale: 10 }
+    : field;
 
 /** The columns of texts and bytes of any length, which SQL Server allows in no key. */
 export const findUnlimited = ({ properties = [] }: Entity): ReadonlySet<Id> =>
