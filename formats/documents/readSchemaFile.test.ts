@@ -192,6 +192,18 @@ test.each<[string, JsonSchema, readonly unknown[], string?]>([
   ],
   ['a number for a text', { properties: { a: { ...text, const: 5 } } }, [{}], 'The constant 5'],
   [
+    'fields of items one level too high',
+    { properties: { a: { ...list, required: ['x'], additionalProperties: false } } },
+    [{ a: [1] }, { a: [{}] }],
+    'required',
+  ],
+  [
+    'what a later draft forbids',
+    { $schema: draftWords['draft-07'].uri, ...object, unevaluatedProperties: false },
+    [{}],
+    'draft-07 has no such keywords',
+  ],
+  [
     'names that are no texts',
     { properties: { a: { propertyNames: { type: 'integer' } } } },
     [{ a: {} }, { a: { b: 1 } }],

@@ -1,4 +1,5 @@
 import { jsonTarget } from '../../config/builtInTargets.ts';
+import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -20,7 +21,7 @@ import { findStructureFaults, getOwnValue, withoutFaultyValue } from '../jsonSch
 import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { documentKeywords, type JsonSchema, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { isLimit } from '../jsonSchema/keywords.ts';
-import { withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
+import { reportLaterLimits, withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
 import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
@@ -36,6 +37,7 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
     if (!warnings.some(({ message }) => message === warning.message)) warnings.push(warning);
   };
   const content = withoutLaterKeywords(read, warn);
+  reportLaterLimits(content, getJsonSchemaDraft({ target, model }), warn);
   const reducedChoices = new Set<string>();
 
   report(getTargetText(target, 'JSON_RE_LOG___ADAPT_JSON_SCHEMA'));
@@ -120,11 +122,10 @@ const describeRoot = ({ target, name, schema, keepsNesting, warn }: Root): JsonS
   if (hasNoFields) warn(getTargetText(target, 'READING___ROOT_IN_FIELD', { name }));
   else if (types.includes('object') && types.includes('array')) warn(getTargetText(target, 'READING___ROOT_REDUCED'));
   const isOneField = (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || hasNoFields;
-  return {
-    ...(isOneField ? putSchemaIntoOneField(schema, name) : schema),
-    type: isList && !isOneField ? 'array' : 'object',
-    collectionName: name,
-  };
+  const root = isOneField ? putSchemaIntoOneField(schema, name) : schema;
+  // What refers to the root may be of any type if the schema names none.
+  const type = root['type'] === undefined && !isList ? {} : { type: isList && !isOneField ? 'array' : 'object' };
+  return { ...root, ...type, collectionName: name };
 };
 
 /**

@@ -1,3 +1,4 @@
+import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
 import { omit, ownValue } from '../../model/objects.ts';
 import { getDraftOfSchema, type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
@@ -27,6 +28,39 @@ export const withoutLaterKeywords = (schema: JsonSchema, warn: (text: string) =>
     );
   return reduced;
 };
+
+/**
+ * Reports the keywords that refuse nothing in the schema's own draft, but do in the model's. Mostly they are meant so,
+ * since many schemas name an earlier draft than they use.
+ */
+export const reportLaterLimits = (
+  schema: JsonSchema,
+  modelDraft: JsonSchemaDraft,
+  warn: (text: string) => void,
+): void => {
+  const draft = getDraftOfSchema(schema);
+  const gained = laterLimits.filter(
+    (keyword) => draft && isOfLaterDraft(keyword, draft) && !isOfLaterDraft(keyword, modelDraft),
+  );
+  const found = new Set<string>();
+  mapJsonSchema(schema, (node) => {
+    for (const keyword of gained) if (keyword in node) found.add(keyword);
+    return node;
+  });
+  if (found.size > 0)
+    warn(`${draft} has no such keywords, but the model has, so they hold now: ${[...found].join(', ')}.`);
+};
+
+const laterLimits = [
+  'const',
+  'contains',
+  'propertyNames',
+  'if',
+  'dependentRequired',
+  'dependentSchemas',
+  'unevaluatedProperties',
+  'unevaluatedItems',
+];
 
 const schema = ['object', 'boolean'] as const;
 

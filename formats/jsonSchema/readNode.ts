@@ -56,7 +56,7 @@ export interface Place {
 
 /** The children that a schema describes, in the roles that their keywords give them. */
 export const readChildren = (given: JsonSchema, place: Place): readonly Field[] => {
-  const schema = withItemsAsChoice(given);
+  const schema = withItemsAsChoice(withoutVainFields(given, place));
   const children = [...readProperties(schema, place), ...readItems(schema, place)];
   const choices = choiceKeywords.flatMap((keyword) => (keyword in schema ? readChoice(schema, keyword, place) : []));
   for (const { choice, index } of choices.toSorted((one, other) => one.index - other.index)) {
@@ -65,6 +65,20 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
 
   return [...children, ...readConditional(schema, place)];
 };
+
+/** Many schemas require the fields of a list's items one level too high, where they mean nothing. */
+const withoutVainFields = (schema: JsonSchema, { reading, types = [] }: Place): JsonSchema => {
+  if (types.length === 0 || !types.every((type) => typesWithoutFields.has(type))) return schema;
+
+  const vain = ['properties', 'patternProperties', 'required'].filter((keyword) => !isBlank(schema[keyword]));
+  if (vain.length === 0 || schema['required'] === true) return schema;
+  reading.warn(
+    `These keywords mean nothing beside the type "${types.join('", "')}", and were left out: ${vain.join(', ')}.`,
+  );
+  return omit(schema, vain);
+};
+
+const typesWithoutFields: ReadonlySet<string> = new Set([...jsonTypes.filter((type) => type !== 'object'), 'integer']);
 
 /** The fields by name. A title becomes the business name, unless a sibling has that name already. */
 export const readNamed = (
