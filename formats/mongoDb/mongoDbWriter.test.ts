@@ -62,6 +62,22 @@ const orders = (others: Partial<Extended<Entity>> = {}): Entity => entity('order
 const optionsOf = async (collection: Entity, others?: Partial<Extended<Model>>) =>
   (await run(modelOf([collection], others)))[1]?.[2];
 
+it('indexes a field of a definition under the names that it has in this collection', async () => {
+  const size = field('size', 'document', { properties: [field('unit', 'string')] });
+  const product = field('product', 'reference', {
+    refType: 'external',
+    ref: 'file',
+    refIdPath: ['model', 'files', 'file'],
+    referenceDiff: { properties: [{ id: 'size', name: 'measure' }] },
+  });
+  const byUnit = { id: 'byUnit', name: 'byUnit', key: [{ keyId: 'unit', type: 'ascending' }] };
+  const definition = field('file', 'document', { properties: [size] });
+  const model = modelOf([entity('orders', [product], { indexes: [byUnit] })], {
+    externalDefinitions: { id: 'files', properties: [definition] },
+  });
+  expect(await run(model)).toContainEqual(['createIndex', 'orders', { 'product.measure.unit': 1 }, { name: 'byUnit' }]);
+});
+
 it('creates a database with all that is in it', async () => {
   const model = modelOf(
     [

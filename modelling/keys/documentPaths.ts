@@ -1,6 +1,7 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
@@ -20,10 +21,11 @@ export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): D
   const entered = new Set<Id>();
   const search = (item: TreeItem): readonly TreeItem[] | undefined => {
     if (isReference(item)) {
-      const definition = getDefinitionByReference(item, model, 'shown');
+      // The reference's own differences replace those that the model has for the definition.
+      const definition = getDefinitionByReference(item, model, item.referenceDiff ? 'stored' : 'shown');
       if (!definition || entered.has(definition.id)) return undefined;
       entered.add(definition.id);
-      return definition.id === fieldId ? [] : search(definition);
+      return definition.id === fieldId ? [] : search(resolveDiffOfTree(definition, item.referenceDiff));
     }
     const own = item.properties?.find(({ id }) => id === fieldId);
     if (own) return [own];
