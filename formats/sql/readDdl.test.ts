@@ -631,10 +631,17 @@ test.each([
   ['p int UNIQUE', '0..1', '0..1'],
   ['p int NOT NULL, b int NOT NULL, PRIMARY KEY (p, b)', '1', '1..n'],
 ])('a foreign key of a table with %s joins %s to %s', async (columns, parentCardinality, childCardinality) => {
-  const script = `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE c (${columns}, FOREIGN KEY (p) REFERENCES p (id));`;
+  const target = exampleTarget;
+  const tables = `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE c (${columns});`;
+  const key = 'ALTER TABLE c ADD CONSTRAINT k FOREIGN KEY (p) REFERENCES p (id);';
   for (const dialect of ['postgres', 'mysql']) {
-    const { parts } = await read(exampleTarget, dialect, script);
+    const { parts } = await read(target, dialect, tables + key);
     expect(parts.relationships).toMatchObject([{ parentCardinality, childCardinality }]);
+
+    const result = await read(target, dialect, tables);
+    const model = await mergeFile(target, getEmptyModel(target), { path: 'tables.sql', format: 'ddl', result });
+    const later = await readText(readDdl, { text: key, target, model, options: { dialect } });
+    expect(later.parts.relationships).toMatchObject([{ parentCardinality, childCardinality }]);
   }
 });
 
@@ -674,6 +681,12 @@ test("Redshift: keys at columns are the table's", async () => {
   const script = 'CREATE TABLE t (a int DISTKEY, b int SORTKEY, c date SORTKEY); ALTER TABLE t ALTER DISTKEY c;';
   const written = await writeDdl(await modelOfDdl(script, 'redshift'), { format: 'redshift' });
   expect(written).toContain('DISTSTYLE KEY\nDISTKEY (c)\nSORTKEY (b, c)');
+});
+
+test('Redshift: what a target can’t keep of how a table is stored is named', async () => {
+  const script = 'CREATE TABLE t (a int ENCODE az64 DISTKEY, b int ENCODE raw SORTKEY, c int ENCODE auto);';
+  const { warnings } = await read(mongoDbTarget, 'redshift', script);
+  expect(warnings).toMatchObject([{ skipped: 'option', names: ['ENCODE 2 times', 'DISTKEY', 'SORTKEY'] }]);
 });
 
 test('two databases may both have a schema dbo, also after the next import', async () => {

@@ -9,7 +9,7 @@ import { listKeys } from './keys.ts';
 
 /**
  * The cardinalities that follow from the child's columns: a parent has at most one child if they are a key, and a child
- * may have no parent if one of them may be empty.
+ * may have no parent if one of them may be empty. Nothing for a table that the script doesn't create.
  */
 export const readCardinalities = ({ parsed, dialect }: Conversion) => {
   const tables = new NamedObjects<ParsedTable>(dialect.defaultSchemaName);
@@ -19,9 +19,9 @@ export const readCardinalities = ({ parsed, dialect }: Conversion) => {
     (index) => tables.find(nameOf(index)),
   );
 
-  return (key: DdlRelationshipData): Partial<RelationshipRecord> => {
+  return (key: DdlRelationshipData): Partial<RelationshipRecord> | undefined => {
     const child = tables.find({ schemaName: key.childDbName, name: key.childCollectionName });
-    if (!child) return {};
+    if (!child) return undefined;
     const { rows } = child.tableContent;
     const { primary, unique } = listKeys(child);
     const indexed = uniqueIndexes.get(child)?.map(({ data }) => getColumnsOfIndex(data)) ?? [];

@@ -20,6 +20,10 @@ const isTelling = (keyword: string, value: unknown): boolean =>
   ({
     signed: value === false,
     DATA_COMPRESSION: !isBlank(value) && value !== 'NONE',
+    encoding: !isBlank(value) && !/^auto$/i.test(String(value)),
+    // A column's own mark is also in the list of its table.
+    distKey: Array.isArray(value) && value.length > 0,
+    sortKey: Array.isArray(value) && value.length > 0,
     constrEnforcement: value === 'NOT ENFORCED',
     // Dumps write the limits of their database, which are texts if they are too long for numbers.
     minValue: typeof value === 'number' && value !== 1,
@@ -60,6 +64,9 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   ENGINE: ['ENGINE'],
   LOCATION: ['location'],
   DISTRIBUTION: ['distribution'],
+  ENCODE: ['encoding'],
+  DISTKEY: ['distKey'],
+  SORTKEY: ['sortKey'],
   'CLUSTERED COLUMNSTORE INDEX': ['isColumnstore'],
   ROWGUIDCOL: ['rowguidcol'],
   'prefix length of a key': ['prefixLength'],

@@ -6,6 +6,7 @@ import { omit, pick } from '../../../model/objects.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { isReference } from '../../../modelling/navigation.ts';
+import { getCardinalitiesOfFields } from '../../../modelling/relationships/cardinalities.ts';
 import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
@@ -23,14 +24,15 @@ export const convertForeignKeys = (conversion: Conversion): readonly Relationshi
     return [];
   }
   const getCardinalities = readCardinalities(conversion);
-  const found = parsed.relationships.flatMap((key): readonly FoundRelationship[] => {
-    const relationship = resolve(conversion, key);
-    return relationship ? [{ ...relationship, ...getCardinalities(key) }] : [];
-  });
+  const found = parsed.relationships.flatMap((key) => resolve(conversion, key, getCardinalities) ?? []);
   return getRelationshipsFromDB({ target, found, bucketsByName: new Map() }).relationships;
 };
 
-const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelationship | undefined => {
+const resolve = (
+  conversion: Conversion,
+  key: DdlRelationshipData,
+  getCardinalities: ReturnType<typeof readCardinalities>,
+): FoundRelationship | undefined => {
   const { target, model, warnings } = conversion;
   const skip = (reason: string): undefined => {
     warnings.push({ message: `The foreign key ${describe(key)} is left out: ${reason}.`, skipped: 'foreign key' });
@@ -61,6 +63,7 @@ const resolve = (conversion: Conversion, key: DdlRelationshipData): FoundRelatio
   const ends = { ...model, collections: [parent, child] };
   return {
     ...relationship,
+    ...(getCardinalities(key) ?? getCardinalitiesOfFields(ends, relationship)),
     name: key.name.constraintName || getForeignKeyRelationshipName({ target, model: ends, relationship }),
   };
 };
