@@ -60,7 +60,7 @@ export const findMissing = ({ comparison, decisions, merged }: Merged): readonly
     const fieldId = below.at(-1) ?? '';
     if (linkable.has(fieldId)) return true;
     // What another model defines may be shown in several places, each with columns of its own.
-    if (foreign.has(fieldId)) return isThere(merged, path);
+    if (foreign.has(fieldId)) return shownBy.has(entityId) && isThere(merged, path);
     return below.every((id) => (shownBy.get(entityId)?.has(id) ?? false) && !isReferring(id));
   };
   return [

@@ -17,6 +17,7 @@ import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
 import { getDifferenceResolution } from '../visual/decisions.ts';
 import { getOwnRows } from '../visual/rows.ts';
+import { inCommonOrder } from './commonOrder.ts';
 import { withChangesElsewhere } from './movedFields.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
 import { reuseList, mergeRows, type Merging } from './mergeItems.ts';
@@ -179,7 +180,8 @@ const orderItems = (
   groups: readonly (readonly TreeItem[])[],
   [right, left]: readonly (readonly TreeItem[] | undefined)[],
 ): readonly TreeItem[] | undefined => {
-  const whole = alignSiblings(left, right).filter(({ isMoved }) => isMoved !== 'left');
+  const present = alignSiblings(left, right).filter(({ isMoved }) => isMoved !== 'left');
+  const whole = inCommonOrder(present, (each) => each);
   const places = new Map(whole.map(({ item }, place) => [item.id, place]));
   const placed = groups.flatMap((items) => {
     const own = items.map(({ id }) => places.get(id) ?? Infinity).toSorted((one, other) => one - other);

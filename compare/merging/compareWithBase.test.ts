@@ -155,9 +155,9 @@ test('each side’s changes are taken from it, and only what both have changed i
   expect(model.collections?.map(({ id, collectionName, description }) => [id, collectionName, description])).toEqual([
     ['a', 'A', 'theirs'],
     ['d', 'd', 'theirs'],
-    ['own', 'own', undefined],
     ['e', 'e', 'theirs'],
     ['other', 'other', undefined],
+    ['own', 'own', undefined],
   ]);
 });
 
@@ -172,6 +172,34 @@ test('the boxes of a table that one or both have changed are fitted to it', () =
     [derived, withView(base, ['a'])],
   ] as const)
     for (const { layout } of mergeBothWays(base, one, other)) expect(layout.expandCollections).toEqual(['a']);
+});
+
+test('what two people add in one place stands there in the same order, whoever merges', () => {
+  const shopWith = (columns: readonly string[], indexes: readonly string[]): Document => {
+    const properties = columns.map((id) => ({ id, name: id, type: 'string' }));
+    const keys = indexes.map((id) => ({ id, name: id, key: [{ keyId: 'id', type: 'ascending' }] }));
+    return shopOf([entity('a', { properties, indexes: keys }), ...columns.map((id) => entity(`${id}s`))]);
+  };
+  const base = shopWith(['id'], ['first']);
+  const one = shopWith(['id', 'x', 'b'], ['first', 'x']);
+  const other = shopWith(['id', 'c', 'y'], ['first', 'c']);
+  for (const sides of [
+    { left: one, right: other },
+    { left: other, right: one },
+  ]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
+    const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
+    const lists = [
+      collections[0]?.properties,
+      collections[0]?.indexes as readonly { readonly id: string }[],
+      collections,
+    ];
+    expect(lists.map((items) => items?.map(({ id }) => id).join(' '))).toEqual([
+      'id c y x b',
+      'first c x',
+      'a ids cs ys xs bs',
+    ]);
+  }
 });
 
 test('where both have moved fields of one entity, each stands where it was put', () => {

@@ -169,7 +169,8 @@ function* pairModels({ target, own, other }: Versions): Sliced<IdMap> {
   const parts = [own, other].map(({ model }) => omit(model, [...itemLists, ...definitionBlocks])) as [Model, Model];
   pairSources(...parts, pairing);
   pairRowIds(...parts, pairing);
-  for (const block of definitionBlocks) {
+  // Those of the model may refer to those of other files, and have differences there.
+  for (const block of definitionBlocks.toReversed()) {
     const [owns, others] = [own, other].map(({ model }) => usedFirst(model[block]?.properties));
     pairBlock(pairing, own.model[block], other.model[block]);
     yield* pairAdded(search, owns, others, { nameOf: nameDefinition, areSame: haveSameOrigin });
@@ -279,4 +280,6 @@ const lists = [
   ['relationships', getRelationshipKey],
   // An edge has the id of its relationship.
   ['graphConnections', ({ id }: TreeItem, idOf: (id: unknown) => string) => idOf(id)],
+  // The indexes of a container name fields, which are known by now.
+  ['buckets', (item: TreeItem) => getObjectName(item)],
 ] as const;

@@ -83,7 +83,9 @@ const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   if (ownerId && block) return { ...field, refIdPath: [ownerId, block, ref] };
 
   const source = sources.find((each) => isThere(each, refIdPath)) ?? model;
-  const content = renewIds(convertReferenceToAttribute(target, field, source), { id: field.id }).item;
+  // Whoever merges, the copied fields have the same ids.
+  const createId = (id: Id): Id => getCopyId(id, field.id);
+  const content = renewIds(convertReferenceToAttribute(target, field, source), { id: field.id, createId }).item;
   const further = { ...way, passed: [...passed, ref] };
   // A definition may be a reference itself, to one that wasn't taken either.
   if (isReference(content)) {

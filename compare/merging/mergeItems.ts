@@ -13,6 +13,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { keysOfReference, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
+import { inCommonOrder } from './commonOrder.ts';
 import { mergeValues } from './mergeValues.ts';
 import { separateCopy } from './separateIds.ts';
 import { separateNames } from './separateNames.ts';
@@ -39,7 +40,7 @@ export interface Merging {
 export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonly ComparedRow[]): readonly Item[] => {
   const { decisions, isKept, movedRows, taken } = merging;
 
-  const merged = rows.flatMap((row) => {
+  const found = rows.flatMap((row) => {
     const { left, right, movedTo, category, types } = row;
     if (category === 'heading') return [];
     if (types.includes('moved') && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
@@ -55,6 +56,7 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
       item: isContained ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item,
     };
   });
+  const merged = inCommonOrder(found, ({ row }) => row);
   return merging.isOfPipeline ? merged.map(({ item }) => item) : separateNames(merging, merged);
 };
 

@@ -113,7 +113,7 @@ test('undecided, a merge loses nothing; each decision takes or leaves one thing'
     entity('bills', []),
   ]);
 
-  expect(listFields(merge(left, right))).toEqual(['orders date id sum old new', 'bills']);
+  expect(listFields(merge(left, right))).toEqual(['orders date id sum new old', 'bills']);
   expect(
     listFields(
       merge(left, right, {
@@ -523,7 +523,7 @@ test('fields that a container’s key named through another file lose its marks 
   const comparison = atOnce(compareModelObjects({ target: shardedTarget, left, right }));
   const { model } = atOnce(mergeModels(comparison, new Map([['sales', { properties: { shardKey: 'right' } }]])));
 
-  expect(model.collections?.[0]?.properties).toMatchObject([{ name: 'region', shardKey: false }, { name: 'id' }]);
+  expect(model.collections?.[0]?.properties).toMatchObject([{ name: 'id' }, { name: 'region', shardKey: false }]);
 });
 
 test('a column stays the primary key where the other side’s constraint on it wasn’t taken', () => {

@@ -8,6 +8,7 @@ import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { lookupKeys } from '../../modelling/views/mergeViewFields.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
+import { inCommonOrder } from './commonOrder.ts';
 import type { ChosenSide, ComparedRow, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
 import { findTypeDifference, mergeMultipleAttributes } from '../visual/typeChanges.ts';
@@ -77,7 +78,8 @@ const mergeRowsOfList = (difference: PropertyDifference, sideOf: SideOf): readon
   const partOf = new Map(parts.map((part) => [part.id, part]));
   const leftPlaces = sideOf(difference) === 'left';
 
-  const rows = alignSiblings(old, current).flatMap(({ item, left, right, isMoved }) => {
+  const aligned = inCommonOrder(alignSiblings(old, current), (each) => each);
+  const rows = aligned.flatMap(({ item, left, right, isMoved }) => {
     const part = partOf.get(item.id);
     if (isMoved && leftPlaces !== (isMoved === 'left')) return [];
     if (part && (!left || !right))

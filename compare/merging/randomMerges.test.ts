@@ -15,7 +15,7 @@ import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { listRows, omit, pick, textOf } from '../../model/objects.ts';
+import { isRecord, listRows, omit, pick, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -314,9 +314,11 @@ test.each(everyTarget)(
     const pick = createPicker(seed);
     const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
     const { merge, compare } = createTrial(target);
-    // The pane writes a list of subclasses into the model that nothing reads.
+    // The pane writes a list of subclasses into the model that nothing reads, and leaves a block with nothing but an id.
+    const withoutEmpty = (_key: string, value: unknown): unknown =>
+      isRecord(value) && Object.keys(value).join() === 'id' ? undefined : value;
     const listIds = ({ model }: Document): readonly Id[] =>
-      [...collectIds(omit(model, ['subclassRelationships']))].toSorted();
+      [...collectIds(JSON.parse(JSON.stringify(omit(model, ['subclassRelationships'])), withoutEmpty))].toSorted();
     /** Both merge, and decide alike. */
     const mergeBoth = (name: string, [ours, theirs]: readonly [Document, Document], from: Document): Document => {
       const [one, other] = (['left', 'right'] as const).map((side) => {
@@ -330,6 +332,7 @@ test.each(everyTarget)(
         return merged;
       }) as [Document, Document];
       expect(listIds(one), `${name}: ids`).toEqual(listIds(other));
+      // Where both have moved siblings, another comparison may take others for the moved ones.
       const isOrder = ({ types }: ComparedRow): boolean => isEqual(types, ['moved']);
       const differences = compare(one, other).differences.filter((row) => !isOrder(row));
       expect(listDifferences({ differences }), name).toEqual([]);

@@ -50,16 +50,17 @@ type Sourced = Pick<TreeItem, 'sources'>;
 
 /** Where the data of an item come from. */
 export const pairSources = (existing: Sourced, incoming: Sourced, { idMap, ignoresIds }: Pairing): void => {
+  // The source of a field names that of the model, which each side may have under its own id.
+  const printOrigin = (source: FieldSource): string =>
+    JSON.stringify(
+      Object.entries(source)
+        .filter(([key]) => key !== 'id')
+        .map(([key, value]) => [key, ownValue(idMap, textOf(value) ?? '') ?? value])
+        .toSorted(),
+    );
   const sources = pair(getFieldSources(existing), getFieldSources(incoming), printOrigin, ignoresIds);
   for (const [own, source] of sources) idMap[source.id] = own.id;
 };
-
-const printOrigin = (source: FieldSource): string =>
-  JSON.stringify(
-    Object.entries(source)
-      .filter(([key]) => key !== 'id')
-      .toSorted(),
-  );
 
 /** Fields that a reference has in addition to its definition are in its differences. */
 export const pairAddedInReference = (
