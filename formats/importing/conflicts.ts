@@ -70,7 +70,7 @@ interface Level<Item> {
   readonly existing: readonly Item[];
   readonly incoming: readonly Item[];
   readonly convention: NamingConvention;
-  readonly choose: (existing: Item) => Strategy | Promise<Strategy>;
+  readonly choose: (existing: Item, item: Item) => Strategy | Promise<Strategy>;
 }
 
 /**
@@ -107,7 +107,7 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   for (const [index, item] of incoming.entries()) {
     const named = known[index] ?? item;
     const rival = owns.get(named) ?? findNamesake(named);
-    const strategy = rival ? await choose(rival) : 'keepBoth';
+    const strategy = rival ? await choose(rival, item) : 'keepBoth';
     decisions.push(
       strategy === 'keepBoth'
         ? { item: rival ? nameConstraints(makeUnique(item)) : nameNew(item) }

@@ -74,7 +74,7 @@ export const decideObjects = async (
   parts: ModelParts,
   joining: Replacing,
 ): Promise<{ readonly decided: ObjectDecisions; readonly followed: ModelParts }> => {
-  const { target, displayName, choose, replacedIds } = joining;
+  const { target, displayName, choose, replacedIds, sharedIds, extendedIds = [] } = joining;
   const moves: PathChange[] = [];
   const decideLevel = async <Item extends TreeItem>(
     level: ConflictLevel,
@@ -86,8 +86,9 @@ export const decideObjects = async (
       existing,
       incoming,
       convention: joining.convention,
-      choose: (own) => {
+      choose: (own, item) => {
         if (replacedIds.has(String(own.bucketId))) return 'replace';
+        if (sharedIds.has(own.id) || extendedIds.includes(item.id)) return 'merge';
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
@@ -114,6 +115,7 @@ export const decideObjects = async (
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 
   const entities = await decideLevel('entity', model.collections, parts.collections);
+  for (const { item, existing = item } of entities) if (extendedIds.includes(item.id)) sharedIds.add(existing.id);
   const followed = moves.length > 0 ? withMovedPaths(target, parts, moves) : parts;
   const decided = {
     entities,

@@ -46,6 +46,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     containerName: group ?? (hasOthers && ownName ? sharedName : ownName),
     isOfDocuments: content === 'document',
     describedIds: result.describedIds,
+    extendedIds: result.extendedIds,
     isOfDatabase,
     isSchema,
     isWhole: isOfDatabase || isSchema,

@@ -100,6 +100,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     mergeSourceId: mergeSource?.id,
     idMap: {},
     openContainerIds,
+    sharedIds: new Set(),
     changed: new Map(),
     removedIds: new Set(),
     comingNames: new Set(files.flatMap(({ parts }) => listEntitiesAndViews(parts).flatMap(listNames))),

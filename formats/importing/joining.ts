@@ -17,6 +17,8 @@ export interface AboutFile {
   readonly isOfDocuments?: boolean | undefined;
   /** Entities for which there is a schema, although the file holds documents. */
   readonly describedIds?: readonly Id[] | undefined;
+  /** Entities of other files, to which it adds something. */
+  readonly extendedIds?: readonly Id[] | undefined;
   /** Whether it lists all columns of its tables, with complete types: a size that it doesn't give is none. */
   readonly isOfDatabase?: boolean | undefined;
   /** Whether it is a schema, which tells all rules for its documents. */
@@ -50,6 +52,8 @@ export interface Joining extends Pairing, AboutFile {
    * Containers that objects are added to without a question: the destination, and those that an earlier file filled.
    */
   readonly openContainerIds: Set<Id>;
+  /** Entities of which several files of this import describe parts. They are merged without a question. */
+  readonly sharedIds: Set<Id>;
   /** How the model's objects were changed that the import has touched. */
   readonly changed: Map<Id, 'merge' | 'replace'>;
   readonly removedIds: Set<Id>;

@@ -12,6 +12,8 @@ export interface MongooseModel {
   /** The collection of a model that doesn't name one, nor does its schema. */
   readonly usualCollection?: string | undefined;
   readonly schema: Value;
+  /** Whether another file creates the model, and this one only its discriminators. */
+  readonly isOfOtherFile?: boolean;
   /** What the model is a discriminator of, if only a run would tell its schema. */
   readonly unknownBase?: Value | undefined;
 }
@@ -35,7 +37,9 @@ export const findModels = (module: Module): FoundModels => {
   const fallbackName = getNameWithoutExtension(module.file.name);
   const { discriminators, others } = findDiscriminators(calls);
   const created = calls.filter(({ callee }) => callee === 'model');
-  const models = [...new Set([...created, ...others])].flatMap((call) => readModel(call, fallbackName));
+  const models = [...new Set([...created, ...others])].flatMap((call) =>
+    readModel(call, fallbackName).map((model) => ({ ...model, isOfOtherFile: call.module !== module })),
+  );
 
   // A schema that isn't part of another one is meant for a collection, even if its model is created in another file.
   const schemas = calls.filter(isSchema);

@@ -118,6 +118,7 @@ test('a type that the model lacks stores what Mongoose does', async () => {
 
 test('the discriminators of a model gather in its collection, whichever files they are in', async () => {
   const files = {
+    'all.js': `require('./event.js').discriminator('Any', new Schema({}))`,
     'event.js': `module.exports = model('Event', new Schema({ at: Date }))`,
     'click.js': `require('./event.js').discriminator('Click', new Schema({ url: { type: String, unique: true } }))`,
     'visit.js': `require('./event.js').discriminator('Visit', new Schema({ url: String, by: { type: ObjectId, ref: 'Click' } }))`,
@@ -132,13 +133,14 @@ test('the discriminators of a model gather in its collection, whichever files th
       const result = await readText(reader, { text, target, path, others: files });
       parts.push(getFileParts(target, model, { path, format: 'mongoose', result }));
     }
-    return (await importParts({ target, model, files: parts, choose: async () => 'merge' })).model;
+    const choose = async () => (model.collections?.length ? 'merge' : 'keepBoth');
+    return (await importParts({ target, model, files: parts, choose })).model;
   };
   for (const _round of [1, 2]) model = await importAll();
 
   expect(await importAll()).toEqual(model);
   expect(outlineParts({ collections: model.collections!, relationships: model.relationships! })).toEqual([
-    'Event { _id!* objectId, at date, oneOf { document { __t! string, url string }, document { __t! string, url string, by objectId }, document { __t! string, url string }, document { not } } }',
+    'Event { _id!* objectId, at date, oneOf { document { __t! string }, document { __t! string, url string }, document { __t! string, url string, by objectId }, document { __t! string, url string }, document { not } } }',
     'Lost { _id!* objectId, a string }',
     'Event.by -> Event._id (0..n)',
   ]);

@@ -52,7 +52,12 @@ export const readMongoose: Reader = async (request) => {
   const { relationships, openReferences } = joinModels(request, drafting, { models, entities, definitions });
   const { parts, ...result } = buildParts(request, { entities, definitions, relationships }, warnings);
 
-  return { ...result, parts: { ...parts, ...(openReferences.length > 0 && { openReferences }) }, content: 'schema' };
+  return {
+    ...result,
+    parts: { ...parts, ...(openReferences.length > 0 && { openReferences }) },
+    content: 'schema',
+    extendedIds: drafts.flatMap(({ model, entity }) => (model.isOfOtherFile ? entity.id : [])),
+  };
 };
 
 type Reading = Drafting & Pick<FoundModels, 'discriminators'>;

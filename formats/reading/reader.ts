@@ -96,6 +96,8 @@ export interface ReadResult {
   readonly content?: 'document' | 'schema';
   /** Entities among documents that a schema describes: it says what their fields may be, not only what they are. */
   readonly describedIds?: readonly Id[];
+  /** Entities of other files, to which this one adds something. */
+  readonly extendedIds?: readonly Id[];
   /** A name for the container, if the file has a better one than those of its entities. */
   readonly containerName?: string | undefined;
   /** The names of choices of which only the first subschema was kept. The person is asked whether to continue. */
