@@ -68,8 +68,13 @@ export const joinRelationships = (
   const met = new Set(same.values());
   const entities = indexById(model.collections);
   const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
+  // Several files may have told of a field that is one in the model, and each of them has a relationship for it.
+  const firsts = new Map(relationships.toReversed().map((each) => [keyOf(each), each]));
+  const isRepeated = (each: RelationshipRecord): boolean =>
+    joinsFields(each) && isDefaultRelationshipName(each.name) && firsts.get(keyOf(each)) !== each;
   const added = relationships.filter(
     (each) =>
+      !isRepeated(each) &&
       !indexById(model.relationships).has(each.id) &&
       !met.has(each) &&
       !known.has(keyOf(each)) &&

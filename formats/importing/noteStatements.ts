@@ -72,9 +72,11 @@ const createKeyDescriber = ({
   const read = indexById(collections);
   const entities = { get: (id: Id) => read.get(id) ?? indexById(model.collections).get(id) };
   return (relationship: RelationshipRecord): Statement => {
-    const parent = pick(relationship, ['parentCollection', 'parentField']);
-    const isHere = read.has(relationship.parentCollection ?? '');
-    return describeForeignKey({ ...relationship, ...(!isHere && replaceIdsByMap(idMap, parent)) }, entities);
+    const [parent, child] = (['parent', 'child'] as const).map((side) => {
+      const end = pick(relationship, [`${side}Collection`, `${side}Field`]);
+      return read.has(relationship[`${side}Collection`] ?? '') ? end : replaceIdsByMap(idMap, end);
+    });
+    return describeForeignKey({ ...relationship, ...parent, ...child }, entities);
   };
 };
 

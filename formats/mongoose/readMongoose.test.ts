@@ -119,10 +119,11 @@ test('a type that the model lacks stores what Mongoose does', async () => {
 test('the discriminators of a model gather in its collection, whichever files they are in', async () => {
   const files = {
     'all.js': `require('./event.js').discriminator('Any', new Schema({}))`,
-    'event.js': `module.exports = model('Event', new Schema({ at: Date }))`,
+    'event.js': `module.exports = model('Event', new Schema({ at: Date, user: { type: ObjectId, ref: 'User' } }))`,
     'click.js': `require('./event.js').discriminator('Click', new Schema({ url: { type: String, unique: true } }))`,
     'visit.js': `require('./event.js').discriminator('Visit', new Schema({ url: String, by: { type: ObjectId, ref: 'Click' } }))`,
     'stay.js': `require('./event.js').discriminator('Stay', new Schema({ url: String }))`,
+    'user.js': `model('User', new Schema({}))`,
     'lost.js': `require('./unknown.js').discriminator('Lost', new Schema({ a: String }))`,
   };
   let model = getEmptyModel(target);
@@ -140,14 +141,16 @@ test('the discriminators of a model gather in its collection, whichever files th
 
   expect(await importAll()).toEqual(model);
   expect(outlineParts({ collections: model.collections!, relationships: model.relationships! })).toEqual([
-    'Event { _id!* objectId, at date, oneOf { document { __t! string }, document { __t! string, url string }, document { __t! string, url string, by objectId }, document { __t! string, url string }, document { not } } }',
+    'Event { _id!* objectId, at date, user objectId, oneOf { document { __t! string }, document { __t! string, url string }, document { __t! string, url string, by objectId }, document { __t! string, url string }, document { not } } }',
+    'User { _id!* objectId }',
     'Lost { _id!* objectId, a string }',
     'Event.by -> Event._id (0..n)',
+    'Event.user -> User._id (0..n)',
   ]);
-  expect(model.collections).toMatchObject([
-    { code: 'events', indexes: [{ name: 'url_1', unique: true, partialFilterExpression: '{"__t":"Click"}' }] },
-    {},
-  ]);
+  expect(model.collections![0]).toMatchObject({
+    code: 'events',
+    indexes: [{ name: 'url_1', unique: true, partialFilterExpression: '{"__t":"Click"}' }],
+  });
 });
 
 test('what a model has no place for is named', async () => {
