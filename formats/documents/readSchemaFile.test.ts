@@ -139,6 +139,11 @@ test.each([
     [{ a: ['', '', ''] }, { a: ['', 5, {}] }],
   ],
   [
+    'items of which a definition says more',
+    { a: { type: 'array', items: { type: 'object' }, allOf: [{ $ref: '#/$defs/nodes' }] } },
+    [{ a: [{ v: 1 }] }, { a: [{ v: 'x' }] }],
+  ],
+  [
     'items of which alternatives say more',
     { a: { items: text, oneOf: [{ items: { maxLength: 1 } }, { items: { minLength: 2 } }] } },
     [{ a: ['a', 'b'] }, { a: ['a', 'bb'] }],
@@ -151,7 +156,7 @@ test.each([
   const price = { $id: '/price', $defs: { currency }, type: 'object', properties: { c: { $ref: '#/$defs/currency' } } };
   const node = { $dynamicAnchor: 'node', type: 'object', properties: { v: { type: 'number' } } };
   const { uri: $schema } = draftWords['2020-12'];
-  const $defs = { price, node, short: { $id: '#short', maxLength: 2 } };
+  const $defs = { price, node, nodes: { items: node }, short: { $id: '#short', maxLength: 2 } };
   const model = { ...getEmptyModel(jsonTarget), dbVersion: '2020-12' };
   const { parts } = await read(
     { $schema, $id: 'https://example.com/order', $defs, type: 'object', properties },

@@ -204,10 +204,11 @@ const addProperties = (
     if (isRequired) required.add(name);
     // For such a field, the list of required names is enough in a validator that doesn't forbid undeclared ones. Other
     // schemas declare it for programs that make types of them, unless that would allow what the source forbids.
-    const isBrief = isValidator ? !isClosed : (isBranch || isClosed) && field.quorvelanMeta?.isOnlyRequired === true;
-    const anyValue = isRequired && isBrief && asAnyValue(writing.target, field);
-    if (anyValue && saysNothing(writeNode(anyValue, writing))) continue;
-    (isPattern ? patterns : properties).push([name, writeNode(field, writing)]);
+    const isUntold = field.quorvelanMeta?.isOnlyRequired === true;
+    const isBrief = isValidator ? !isClosed : isUntold && (isBranch || isClosed);
+    const anyValue = isRequired && (isBrief || isUntold) ? asAnyValue(writing.target, field) : undefined;
+    if (anyValue && isBrief && saysNothing(writeNode(anyValue, writing))) continue;
+    (isPattern ? patterns : properties).push([name, writeNode(isUntold && anyValue ? anyValue : field, writing)]);
   }
 
   if (properties.length > 0) node['properties'] = Object.fromEntries(properties);
@@ -268,7 +269,10 @@ const addChoices = (node: Node, { item, children }: Parent, writing: Writing): v
     const keyword = choice.choice ?? 'oneOf';
     const index = siblings.indexOf(choice);
     const before = children.items.length > 0 ? countPositions(siblings.slice(0, index)) : 0;
-    const alternatives = writeAlternatives(choice, writing).map((schema) => shiftItems(schema, before, writing));
+    // The copy of a definition is whole by itself.
+    const alternatives = writeAlternatives(choice, writing).map((schema, place) =>
+      isReference(choice.properties?.[place]) ? schema : shiftItems(schema, before, writing),
+    );
     // "Not anything" would forbid every value.
     if (keyword === 'not' && alternatives.length === 0) continue;
 
