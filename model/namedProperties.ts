@@ -181,20 +181,23 @@ export interface ModelProperties {
   readonly version?: unknown;
 }
 
+/** Why a relationship is no foreign key in a dialect of scripts. */
+export interface KeyFault {
+  readonly reason: string;
+  /** Set if its old version still is one, without these actions. So that stays until the new one is finished. */
+  readonly lostActions?: readonly string[];
+}
+
 /** What a foreign key may say, and how its line is drawn. */
 export interface RelationshipProperties {
   readonly lineSize?: unknown;
   readonly refusedActions?: unknown;
-  /** In a delta: its `KeyFaults`. */
-  readonly keyFaults?: unknown;
-  /** In an update script: why it is no foreign key. */
-  readonly keyFault?: unknown;
-  /** In an update script: the actions that the existing foreign key can't have any more. */
-  readonly lostActions?: unknown;
+  /** In a delta: its faults, by the dialects of scripts. */
+  readonly keyFaults?: Readonly<Record<string, KeyFault>>;
+  /** In an update script: its fault in that dialect. */
+  readonly keyFault?: KeyFault;
   /** In a delta: whether the database may still have such a foreign key, of a relationship that is half-finished now. */
   readonly mayStand?: unknown;
-  /** In an update script: why the foreign key stays as it was. */
-  readonly unfinished?: unknown;
 }
 
 /** What a row may say that is an index, a key or a constraint. */

@@ -108,6 +108,35 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
   },
 );
 
+test.each(
+  (['mssql', 'redshift', 'snowflake'] as const).flatMap((format) => [false, true].map((all) => [format, all] as const)),
+)(
+  '%s: a foreign key that was half-finished for one update refers to another table once its own is gone (deletions: %s)',
+  async (format, applyDropStatements) => {
+    const whole = await modelOfDdl(
+      `${key} CREATE TABLE s.u (id int NOT NULL, CONSTRAINT pu PRIMARY KEY (id)); ${child}`,
+    );
+    const [, ...others] = whole.collections!;
+    const [relationship] = whole.relationships!;
+    const [u] = others;
+    const end = { parentCollection: u!.id, parentField: [[u!.id, u!.properties![0]!.id]] };
+    const versions: readonly Model[] = [
+      whole,
+      { ...whole, relationships: [{ ...relationship!, childField: [] }] },
+      { ...whole, collections: others, relationships: [{ ...relationship!, ...end }] },
+    ];
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(whole, { format }));
+    for (const [place, present] of versions.slice(1).entries()) {
+      await database.run(await writeAlter(versions[place]!, present, { format, applyDropStatements, matching: 'id' }));
+    }
+    expect((await database.describe()).filter(({ name }) => name === 'f')).toEqual([
+      { name: 'f', definition: 's.c FOREIGN KEY (t) REFERENCES s.u(id)' },
+    ]);
+    await database.clear();
+  },
+);
+
 test.each(['mssql', 'redshift'] as const)(
   '%s: a foreign key that loses a column in the model stays in the database as long as that column',
   async (format) => {

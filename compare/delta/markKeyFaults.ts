@@ -1,6 +1,5 @@
-import { memoize } from '../../common/memoize.ts';
 import { listWrittenDialects } from '../../config/writtenDialect.ts';
-import type { KeyFaults, Versions } from '../../formats/delta/delta.ts';
+import type { Versions } from '../../formats/delta/delta.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -20,11 +19,7 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   const dialects = listWrittenDialects(target);
   if (dialects.length === 0) return models;
 
-  const findFaults = (
-    model: Model,
-    relationship: RelationshipRecord,
-    standing?: RelationshipRecord,
-  ): KeyFaults | undefined => {
+  const findFaults = (model: Model, relationship: RelationshipRecord, standing?: RelationshipRecord) => {
     const faults = dialects.flatMap((dialect) => {
       const find = (version: RelationshipRecord) => findKeyFault({ target, model, dialect }, version)?.reason;
       const reason = find(relationship);
@@ -39,13 +34,15 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   const mark = (model: Model, change: (item: RelationshipRecord) => RelationshipRecord): Model =>
     model.relationships ? { ...model, relationships: mapList(model.relationships, change) } : model;
   const [before, now] = [left, right].map(({ model }) => indexById(model.relationships));
+  const byName = Map.groupBy(left.model.relationships ?? [], nameInSmallLetters);
 
   const old = mark(models.old, (relationship) => {
     const keyFaults = findFaults(left.model, before?.get(relationship.id) ?? relationship);
     if (!keyFaults) return relationship;
 
     // A key of this name may also be that of another relationship.
-    const mayStand = relationship.isActivated !== false && !hasNamesake(left.model, relationship);
+    const namesakes = byName.get(nameInSmallLetters(relationship)) ?? [];
+    const mayStand = relationship.isActivated !== false && namesakes.length < 2;
     return { ...relationship, keyFaults, ...(mayStand && { mayStand }) };
   });
   // The keys of half-finished relationships still have the names that these had when they were whole.
@@ -62,11 +59,4 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   return { old, new: present };
 };
 
-const hasNamesake = ({ relationships = [] }: Model, relationship: RelationshipRecord): boolean =>
-  (groupByName(relationships).get(nameInSmallLetters(relationship))?.length ?? 0) > 1;
-
 const nameInSmallLetters = (relationship: RelationshipRecord): string => getNameInDatabase(relationship).toLowerCase();
-
-const groupByName = memoize((relationships: readonly RelationshipRecord[]) =>
-  Map.groupBy(relationships, nameInSmallLetters),
-);

@@ -33,15 +33,6 @@ export const isOneDelta = (left: Model, right: Model): boolean =>
 /** The objects that differ, in their version of each model. Objects of both models are in both lists. */
 export type Changes<Item> = Versions<readonly Item[]>;
 
-/** Why a relationship is no foreign key, by the dialects of scripts. */
-export type KeyFaults = Readonly<Record<string, KeyFault>>;
-
-interface KeyFault {
-  readonly reason: string;
-  /** Set if its old version still is one, without these actions. So that stays until the new one is finished. */
-  readonly lostActions?: readonly string[];
-}
-
 export const sortChanges = <Item extends { readonly id: Id }>(changes: Changes<Item>) => {
   const before = indexById(changes.old);
   const now = indexById(changes.new);

@@ -212,8 +212,8 @@ export interface Change extends Statement {
   readonly expects?: Id | undefined;
   /** The schema, table or column that the change creates. */
   readonly creates?: Id | undefined;
-  /** The key or check that the change adds. A primary key may have no name. */
-  readonly addsConstraint?: OwnName | undefined;
+  /** The key or check that the change adds, maybe in place of one that is there. A primary key may have no name. */
+  readonly addsConstraint?: (OwnName & { readonly mayBeThere?: boolean }) | undefined;
   readonly addsIndex?: OwnName | undefined;
   readonly createsView?: SchemaObject | undefined;
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */

@@ -6,8 +6,7 @@ import { describeObject } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import { toNameKey } from '../order.ts';
 import type { Change, DdlJob, ForeignKey, Named, Schema, SchemaObject, Table } from '../provider.ts';
-import { findKey } from './foreignKeyStates.ts';
-import { describeOne, type Jobs } from './jobs.ts';
+import { describeOne, findKey, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
 /**

@@ -111,7 +111,9 @@ export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<Expecte
   const isLasting = (added: OwnName): boolean =>
     added.name === '' ? hasPrimaryKey(describeNow(added)) : isIn(now, added);
   const constraints = changes.flatMap(({ addsConstraint: added }) => (added && isLasting(added) ? added : []));
-  const isTold = fresh.length + gone.length > 0 || constraints.some((each) => each.name !== '' && !isIn(before, each));
+  const isTold =
+    fresh.length + gone.length > 0 ||
+    constraints.some((each) => each.name !== '' && !each.mayBeThere && !isIn(before, each));
   if (!isTold) return undefined;
   const present = listNames(fresh);
   const views = changes.flatMap(({ createsView }) => createsView ?? []);

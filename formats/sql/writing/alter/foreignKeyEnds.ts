@@ -1,3 +1,4 @@
+import { getText } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Field } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -10,6 +11,7 @@ import type { Column, DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { changesType } from './columnPairs.ts';
+import { freeNameOfKey } from './constraintNames.ts';
 import { withoutActions } from './judgedKeys.ts';
 import { toColumnsKey, type Wait } from './heldChanges.ts';
 import { joinObstacles, type Obstacle } from './obstacles.ts';
@@ -85,17 +87,23 @@ const findFutureColumn = (
 };
 
 /**
- * The existing key as it comes back: with the names that its tables and columns have as long as nothing is deleted, and
- * without an action that would empty a column which now needs a value.
+ * The existing key as it comes back: with the names that it, its tables and their columns have as long as nothing is
+ * deleted, and without an action that would empty a column which now needs a value.
  */
 export const describeReturn = (
+  job: DdlJob,
   versions: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
   tables: TablesInChange,
 ) => {
-  const key = nameForNow(versions, tables);
+  const key = freeNameOfKey(job, nameForNow(versions, tables), tables.taken).item;
   const filled = tables.changes.get(key.foreignTable.id)?.filledColumns.map(({ name }) => name) ?? [];
   const isFilled = key.foreignKey.some(({ name }) => filled.includes(name));
-  return isFilled ? { ...key, properties: withoutActions(key.properties, listEmptyingActions(key.properties)) } : key;
+  const lostActions = listEmptyingActions(key.properties);
+  if (!isFilled || lostActions.length === 0) return key;
+
+  const column = `${key.foreignTable.name}.${listActiveNames(key.foreignKey).join(', ')}`;
+  const reason = getText('RELATIONSHIP___NEVER_EMPTY', { action: 'SET NULL', column });
+  return { ...key, properties: withoutActions(key.properties, { reason, lostActions }) };
 };
 
 const nameForNow = (

@@ -5,12 +5,13 @@ import { isDefaultRelationshipName } from '../../../../modelling/relationships/r
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import { describeForeignKey } from '../describeTable.ts';
+import { describeObject, getKeyName } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
+import { listActiveNames } from '../lists.ts';
 import { toNameKey } from '../order.ts';
-import type { DdlJob, ForeignKey } from '../provider.ts';
+import type { DdlJob, ForeignKey, StandingForeignKey } from '../provider.ts';
 import { describeReturn, examineEnds, type Surroundings } from './foreignKeyEnds.ts';
-import type { Jobs } from './jobs.ts';
+import { findKey, type Jobs } from './jobs.ts';
 import type { Obstacle } from './obstacles.ts';
 
 /** What becomes of a foreign key that the database has. */
@@ -27,7 +28,7 @@ type KeyState =
   | 'is given up'
   /** Only a person can tell whether it is to go, so its drop is a comment. */
   | 'is left to a person'
-  /** It may have outlasted the time in which it was switched off, or was only half-finished. */
+  /** Its successor may find one of its name, which was switched off or half-finished for a while. */
   | 'may be there'
   /** The database doesn't have it. */
   | 'is new';
@@ -37,6 +38,8 @@ type Need = 'nothing' | 'deletions' | 'the key of its parent' | 'equal types';
 
 export interface KeyPlan {
   readonly state: KeyState;
+  /** The key that the database has, or may have, unless that stays. */
+  readonly existing?: StandingForeignKey | undefined;
   /** The existing key as it comes back, or as a person finds it who deletes it later. */
   readonly returning?: ForeignKey | undefined;
   /** The key of the new model, unless the existing one stands for it. */
@@ -59,12 +62,13 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
     const isSame = renamed !== undefined && next !== undefined && isSameKey(present, renamed, next);
     const known = renamed ?? next;
     const obstacle = known && ends.findObstacle(known);
-    if (isSame && !obstacle) return { state: 'stays', need: 'nothing' };
+    const leftover = planLeftover(jobs, surroundings, id);
+    if (isSame && !obstacle) return { state: 'stays', need: 'nothing', ...leftover };
 
     const need = next ? findNeed(ends, next, { appliesAll, isStuck: isSame && obstacle === 'deletion' }) : 'nothing';
     if (!old?.isActivated || !standing || !renamed) {
       const mayBeThere = next?.isActivated && next.name !== '' && (next.properties.mayStand || (old && !old.fault));
-      return { state: mayBeThere ? 'may be there' : 'is new', successor: next, need };
+      return { state: 'is new', ...leftover, ...(mayBeThere && { state: 'may be there' }), successor: next, need };
     }
 
     const existing = { old, renamed, next, obstacle, need };
@@ -74,10 +78,11 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
     const isDelayed = fault !== undefined && !appliesAll && state !== 'is given up';
     return {
       state,
+      existing: describeStanding(old),
       need,
       ...(isDelayed ? { fault } : { successor: next }),
       ...((state === 'comes back' || (state === 'waits' && !appliesAll)) && {
-        returning: describeReturn({ standing, renamed }, surroundings.tables),
+        returning: describeReturn(present, { standing, renamed }, surroundings.tables),
       }),
     };
   });
@@ -181,7 +186,31 @@ const isNameLost = (
   );
 };
 
-export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
-  const relationship = indexById(job.model.relationships).get(id);
-  return relationship && describeForeignKey(job, relationship);
+/**
+ * A half-finished relationship may have been a foreign key before, which an earlier script has kept. Only its name is
+ * known. It goes with its table, unless it makes room for its successor.
+ */
+const planLeftover = (
+  { old, present }: Jobs,
+  { dropped }: Surroundings,
+  id: Id,
+): Pick<KeyPlan, 'state' | 'existing'> | undefined => {
+  const [relationship, next] = [old, present].map(({ model }) => indexById(model.relationships).get(id));
+  const child = indexById(old.model.collections).get(relationship?.childCollection ?? '');
+  const isStillUnfinished = next && isItemActivated(next) && next.keyFault;
+  if (!relationship?.mayStand || !relationship.keyFault || !child || isStillUnfinished) return undefined;
+
+  const parentId = relationship.parentCollection ?? '';
+  const isWithTable = [child.id, parentId].some((end) => indexById(dropped).has(end));
+  const constraint = { kind: 'FOREIGN KEY', name: getKeyName(relationship), columns: [], isActivated: true } as const;
+  return {
+    state: isWithTable && !findKey(present, id)?.isActivated ? 'waits' : 'goes',
+    existing: { constraint, table: describeObject(old, child), parentId },
+  };
 };
+
+export const describeStanding = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): StandingForeignKey => ({
+  constraint: { kind: 'FOREIGN KEY', name, columns: listActiveNames(foreignKey), isActivated: true },
+  table: foreignTable,
+  parentId: primaryTable.id,
+});

@@ -3,10 +3,9 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
-import { textOf } from '../../../../model/objects.ts';
 import type { Delta } from '../../../delta/delta.ts';
-import { describeTable } from '../describeTable.ts';
-import type { DdlJob, Table } from '../provider.ts';
+import { describeForeignKey, describeTable } from '../describeTable.ts';
+import type { DdlJob, ForeignKey, Table } from '../provider.ts';
 import { createExpressionRenamer } from './createExpressionRenamer.ts';
 import { getStandingModels } from './standingModels.ts';
 
@@ -31,7 +30,7 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
     ...model,
     collections: mapList(model.collections ?? [], rename),
   });
-  const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => textOf(keyFault);
+  const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => (keyFault?.lostActions ? undefined : keyFault?.reason);
   const withModel = (model: Model): DdlJob => ({ ...job, options, model, findKeyFault, isUpdate: true });
   return {
     old: withModel(delta.old),
@@ -45,6 +44,11 @@ export const findEntity = ({ model }: DdlJob, id: Id): Entity => {
   const entity = indexById(model.collections).get(id);
   if (!entity) throw new Error(`The delta model lacks the entity ${id}`);
   return entity;
+};
+
+export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
+  const relationship = indexById(job.model.relationships).get(id);
+  return relationship && describeForeignKey(job, relationship);
 };
 
 export const describeOne = (job: DdlJob, id: Id): Table => describeTable(job, findEntity(job, id));

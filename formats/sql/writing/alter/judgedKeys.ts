@@ -1,5 +1,6 @@
 import { indexById } from '../../../../model/indexById.ts';
-import { getProperty, ownValue, recordOrEmpty, textOf } from '../../../../model/objects.ts';
+import type { KeyFault } from '../../../../model/namedProperties.ts';
+import { isTextList, ownValue, recordOrEmpty, textOf } from '../../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { type Delta, mapObjects } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
@@ -14,12 +15,11 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
     standing?: RelationshipRecord,
   ): RelationshipRecord => {
     const fault = recordOrEmpty(ownValue(recordOrEmpty(keyFaults), dialect));
-    const keyFault = textOf(getProperty(fault, 'reason'));
-    if (!keyFault) return relationship;
-    const lostActions = getProperty(fault, 'lostActions');
-    return Array.isArray(lostActions) && standing && !standing.keyFault && isItemActivated(relationship)
-      ? { ...withoutActions(standing, lostActions), unfinished: keyFault }
-      : { ...relationship, keyFault };
+    const [reason, lostActions] = [textOf(fault['reason']), fault['lostActions']];
+    if (!reason) return relationship;
+    return isTextList(lostActions) && standing && !standing.keyFault && isItemActivated(relationship)
+      ? withoutActions(standing, { reason, lostActions })
+      : { ...relationship, keyFault: { reason } };
   };
   const judged = mapObjects(delta, 'old', { relationships: (relationship) => judge(relationship) });
   const before = indexById(judged.old.relationships);
@@ -28,8 +28,9 @@ export const judgeKeys = (delta: Delta, dialect: string): Delta => {
   });
 };
 
-/** Notes which actions the foreign key can't have any more. */
-export const withoutActions = (relationship: RelationshipRecord, lostActions: readonly string[]): RelationshipRecord =>
-  lostActions.length > 0
-    ? { ...relationship, ...Object.fromEntries(lostActions.map((each) => [each, 'NO ACTION'])), lostActions }
-    : relationship;
+/** The existing foreign key, as it stands for one that has this fault. */
+export const withoutActions = (relationship: RelationshipRecord, keyFault: Required<KeyFault>): RelationshipRecord => ({
+  ...relationship,
+  ...Object.fromEntries(keyFault.lostActions.map((each) => [each, 'NO ACTION'])),
+  keyFault,
+});

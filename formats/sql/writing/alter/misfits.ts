@@ -17,9 +17,8 @@ import {
   type RowValue,
   type Table,
 } from '../provider.ts';
-import type { Jobs } from './jobs.ts';
+import { findKey, type Jobs } from './jobs.ts';
 import { isComputedAnew, needsValues } from './columnPairs.ts';
-import { findKey } from './foreignKeyStates.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from '../order.ts';
 
