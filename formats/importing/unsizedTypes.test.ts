@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { applyDiscovery } from '../../modelling/discovery/applyDiscovery.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
@@ -89,4 +93,20 @@ test('a new column that refers to an older key has its size', async () => {
   const model = await merge(readMermaid, 'mermaid', `${customer}\n${orders}`, first);
 
   expect(await listTypes(model)).toEqual({ id: 'VARCHAR(36)', customer: 'VARCHAR(36)' });
+});
+
+test('a text of any length that becomes a key gets a length, and so do the columns that refer to it', async () => {
+  const customers = await mergeOrder(target, getEmptyModel(target), { id: 'a', parent: 'b', note: 'c' });
+  const [{ id: table, properties = [] }] = customers.collections as readonly [Entity];
+  const [id, parent]: readonly IdPath[] = properties.map((field) => [table, field.id]);
+  const relationship = joinFields({ target, model: customers, parentField: [id!], childField: [parent!] })[0]!;
+  const model = await applyDiscovery({
+    target,
+    model: customers,
+    keyPaths: [id!],
+    relationships: [relationship],
+    breathe: async () => {},
+  });
+
+  expect(await listTypes(model)).toEqual({ id: 'VARCHAR(900)', parent: 'VARCHAR(900)', note: 'VARCHAR(MAX)' });
 });

@@ -12,6 +12,7 @@ import { setPrimaryKey } from '../keys/setPrimaryKey.ts';
 import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
+import { followKeyTypes } from '../relationships/followKeys.ts';
 
 export interface ChosenGuesses {
   /** The paths of key fields. Those in the same entity form one key. */
@@ -49,7 +50,7 @@ export const applyDiscovery = async (
     model = linkFields(model, new Set(owners));
     await breathe();
   }
-  return model;
+  return followKeyTypes({ target, model }, request.model).model;
 };
 
 /** Each slice costs a pass over all relationships, so their number is limited. */

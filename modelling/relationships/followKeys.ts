@@ -6,6 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, relationshipTypes } from '../../model/relationship.ts';
 import { spellType } from '../columnTypes/spellType.ts';
+import { limitNewKeys } from '../columnTypes/unsizedColumns.ts';
 import { takeType } from '../columnTypes/takeType.ts';
 import { resolveReference } from '../convert/references.ts';
 import type { ChangeAt } from '../edits/changeItemAt.ts';
@@ -29,7 +30,8 @@ interface Followed {
  * database would drop those keys, and documents wouldn't find each other. What the edit has changed itself stays as it
  * is, and so does a definition that others may use: its relationships are marked.
  */
-export const followKeyTypes = ({ target, model: edited }: ModelOfTarget, before: Model): Followed => {
+export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: Model): Followed => {
+  const edited = limitNewKeys(target, before, given);
   const trees = findChangedTrees(before, edited).filter(
     ({ above, ...versions }) => above.length === 0 || mayHaveOtherTypes(target, versions),
   );

@@ -174,6 +174,8 @@ const editItems = ({ dispatch, getState }: Store, edits: readonly Edit[]): void 
     if (changed.isMarked) shownPaths.push(selected.path);
     ({ model } = changed);
   }
+  // A key of several columns stands in a list of its table.
+  if (others.length > 0) ({ model } = followKeyTypes({ target, model }, before));
   if (model === before) return;
   const refusal = fields.length > 0 && dispatch(findRefusal(model));
   if (refusal) return dispatch(refusal);
