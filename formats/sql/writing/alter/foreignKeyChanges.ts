@@ -91,6 +91,7 @@ const addSuccessor = (job: DdlJob, { state, existing, successor: key, need }: Ke
     : statement;
   const comment = commentsOnNeeds[need];
   if (comment) return at(table.schema, createComment(comment, added.statement));
+  // It can't go with the others: its table may only be created after them.
   const dropFirst = state === 'may be there' ? job.provider.dropPossibleKey(name, table) : [];
   return at(table.schema, withDrops([...dropFirst, added], need === 'deletions' || state === 'comes back'));
 };
