@@ -22,15 +22,27 @@ export const withPlainLimits = (given: JsonSchema, { hasNullable, ...abilities }
 
 /** Where a model has limits, a schema may say that there is nothing, or anything. */
 const withoutSwitches = (node: JsonSchema): JsonSchema => {
-  const { contains, propertyNames } = node;
+  const { propertyNames } = node;
+  if (propertyNames === undefined) return withPlainContent(node);
+
   // Names are texts.
   const types = isRecord(propertyNames) ? [propertyNames['type'] ?? 'string'].flat() : ['string'];
   const hasNone = propertyNames === false || !types.includes('string');
-  return {
+  return withPlainContent({
     ...omit(node, hasNone || propertyNames === true ? ['propertyNames'] : []),
     ...(hasNone && { maxProperties: 0 }),
-    ...(typeof contains === 'boolean' && { contains: contains ? {} : { not: {} } }),
-  };
+  });
+};
+
+/** A list that contains anything isn't empty. */
+const withPlainContent = (node: JsonSchema): JsonSchema => {
+  const { contains, minContains, maxContains, minItems } = node;
+  if (contains === false) return { ...node, contains: { not: {} } };
+
+  const isAnything = contains === true || (isRecord(contains) && isBlank(contains));
+  return isAnything && minContains === undefined && maxContains === undefined
+    ? { ...omit(node, ['contains']), minItems: Math.max(1, Number(minItems ?? 0)) }
+    : node;
 };
 
 /** Descriptions of web services have their own keyword for values that may be null. */

@@ -182,6 +182,7 @@ test.each<[string, JsonSchema, readonly unknown[], string?]>([
   ['names of which there are none', { type: 'object', propertyNames: false }, [{}, { x: 1 }]],
   ['names without', { type: 'object', propertyNames: { not: { pattern: 'x' } } }, [{ a: 1 }], '"propertyNames"'],
   ['others of a type', { ...object, unevaluatedProperties: text }, [{ b: '' }], '"unevaluatedProperties"'],
+  ['a list that isn’t empty', { properties: { a: { type: 'array', contains: {} } } }, [{ a: [] }, { a: [1] }]],
   ['a list that can’t be', { properties: { a: { contains: false } } }, [{}, { a: [] }, { a: [1] }]],
   [
     'a list of one schema',

@@ -36,9 +36,14 @@ export const listOwnNamed = (schema: JsonSchema, keyword: NameKeyword, findSchem
 export const forbidsBranchNames = (schema: JsonSchema, findSchema?: FindSchema): boolean => {
   if (schema['additionalProperties'] !== false) return false;
 
-  const [names, patterns] = nameKeywords.map((keyword) => new Set(Object.keys(recordOrEmpty(schema[keyword]))));
-  return [...listBranchNames(schema, 'properties', findSchema)].some(
-    (name) => !names?.has(name) && ![...(patterns ?? [])].some((pattern) => boundedMatch(pattern, name)),
+  const { properties, patternProperties } = schema;
+  const patterns = Object.keys(recordOrEmpty(patternProperties));
+  const isDeclared = (name: string): boolean =>
+    Object.hasOwn(recordOrEmpty(properties), name) || patterns.some((pattern) => boundedMatch(pattern, name));
+  return [...listAllBranches(schema, findSchema)].some(
+    (branch) =>
+      !Object.keys(recordOrEmpty(branch['properties'])).every(isDeclared) ||
+      listPatterns(branch).some(([pattern]) => !patterns.includes(pattern)),
   );
 };
 
@@ -63,15 +68,21 @@ const describeOtherNames = (schema: JsonSchema): string => {
 const nameKeywords = ['properties', 'patternProperties'] as const;
 type NameKeyword = (typeof nameKeywords)[number];
 
-const listBranchNames = (schema: JsonSchema, keyword: NameKeyword, findSchema: FindSchema | undefined): Set<string> => {
+const listBranchNames = (schema: JsonSchema, keyword: NameKeyword, findSchema: FindSchema | undefined): Set<string> =>
+  new Set(
+    [...listAllBranches(schema, findSchema)].flatMap((branch) =>
+      listNamedSchemas(branch[keyword]).map(([name]) => name),
+    ),
+  );
+
+const listAllBranches = (schema: JsonSchema, findSchema: FindSchema | undefined): ReadonlySet<JsonSchema> => {
   const branches = new Set(listBranches(schema));
   // The loop also visits the branches that are added here.
   for (const branch of branches) {
     const $ref = textOf(branch['$ref']);
     for (const inner of [...listBranches(branch), ...listSchemas($ref && findSchema?.($ref))]) branches.add(inner);
   }
-
-  return new Set([...branches].flatMap((branch) => listNamedSchemas(branch[keyword]).map(([name]) => name)));
+  return branches;
 };
 
 const listBranches = (schema: JsonSchema): readonly JsonSchema[] =>

@@ -1,17 +1,20 @@
-import { isBlank, isRecord } from '../../model/objects.ts';
+import { isBlank, isRecord, omit, pick } from '../../model/objects.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords } from './keywords.ts';
 
 /**
- * In a model, the items of an array's alternatives come behind those of the array itself. Where a schema is for all
- * items, and alternatives say more of the same ones, it becomes an alternative that always holds.
+ * In a model, the items of an array's alternatives come behind those of the array itself. Where alternatives say more of
+ * the same items, the array's own become an alternative that always holds. Empty schemas in a list mean that the
+ * alternatives do come behind.
  */
 export const withItemsAsChoice = (schema: JsonSchema): JsonSchema => {
-  const { items, ...rest } = schema;
+  const { items, prefixItems = items } = schema;
+  const isOfSame = Array.isArray(prefixItems) ? !prefixItems.some(isBlank) : isRecord(items) && !isBlank(items);
   const saysMore = choiceKeywords.some((keyword) =>
     listSchemas(schema[keyword]).some((alternative) => 'items' in alternative || 'prefixItems' in alternative),
   );
-  return isRecord(items) && !isBlank(items) && !('prefixItems' in schema) && saysMore
-    ? { ...rest, allOf: [{ items }, ...listSchemas(rest['allOf'])] }
-    : schema;
+  if (!isOfSame || !saysMore) return schema;
+
+  const moved = ['items', 'prefixItems', ...(Array.isArray(prefixItems) ? ['additionalItems'] : [])];
+  return { ...omit(schema, moved), allOf: [pick(schema, moved), ...listSchemas(schema['allOf'])] };
 };

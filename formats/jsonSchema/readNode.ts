@@ -70,8 +70,10 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
 const withoutVainFields = (schema: JsonSchema, { reading, types = [] }: Place): JsonSchema => {
   if (types.length === 0 || !types.every((type) => typesWithoutFields.has(type))) return schema;
 
-  const vain = ['properties', 'patternProperties', 'required'].filter((keyword) => !isBlank(schema[keyword]));
-  if (vain.length === 0 || schema['required'] === true) return schema;
+  const vain = ['properties', 'patternProperties', 'additionalProperties', 'required'].filter(
+    (keyword) => typeof schema[keyword] === 'object' && !isBlank(schema[keyword]),
+  );
+  if (vain.length === 0) return schema;
   reading.warn(
     `These keywords mean nothing beside the type "${types.join('", "')}", and were left out: ${vain.join(', ')}.`,
   );
