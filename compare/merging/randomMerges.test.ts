@@ -15,7 +15,7 @@ import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { isRecord, listRows, omit, pick, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listRows, omit, pick, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -53,6 +53,7 @@ import { listLost } from './listLost.ts';
 import { isModified } from './sideChanges.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
+import { findTypeDifference } from '../visual/typeChanges.ts';
 
 const everyTarget = listRandomCases(3);
 
@@ -314,9 +315,9 @@ test.each(everyTarget)(
     const pick = createPicker(seed);
     const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
     const { merge, compare } = createTrial(target);
-    // The pane writes a list of subclasses into the model that nothing reads, and leaves a block with nothing but an id.
+    // The pane writes a list of subclasses into the model that nothing reads, and leaves blocks with nothing in them.
     const withoutEmpty = (_key: string, value: unknown): unknown =>
-      isRecord(value) && Object.keys(value).join() === 'id' ? undefined : value;
+      isRecord(value) && isBlank(omit(value, ['id', 'isActivated'])) ? undefined : value;
     const listIds = ({ model }: Document): readonly Id[] =>
       [...collectIds(JSON.parse(JSON.stringify(omit(model, ['subclassRelationships'])), withoutEmpty))].toSorted();
     /** Both merge, and decide alike. */
@@ -450,13 +451,14 @@ const isTidied = ({ left, right }: Comparison, row: ComparedRow): boolean => {
   return isLeftOver || (isReference(present) && !isThere(right.model, present?.refIdPath ?? []));
 };
 
-/** Texts that somebody has written, and nobody has replaced by others. */
+/** Texts that somebody has written, and nobody has replaced by others. A sample goes with its type. */
 const listSilenced = ({ differences }: Comparison): readonly string[] =>
-  differences.flatMap(({ key, properties }) =>
-    properties.flatMap(({ keyword, currentValue }) =>
-      ['description', 'comments', 'sample'].includes(keyword) && !currentValue ? `${key} ${keyword}` : [],
-    ),
-  );
+  differences.flatMap(({ key, properties }) => {
+    const texts = ['description', 'comments', ...(findTypeDifference(properties) ? [] : ['sample'])];
+    return properties.flatMap(({ keyword, currentValue }) =>
+      texts.includes(keyword) && !currentValue ? `${key} ${keyword}` : [],
+    );
+  });
 
 /** What a diagram view shows has the id of an object that stands elsewhere, too. */
 const identify = ({ key, path, item }: ComparedRow): string => (path.length > 1 ? item.id : key);

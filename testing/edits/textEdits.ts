@@ -39,7 +39,7 @@ export const writeText = (chance: Chance): Thunk => {
       const { path: other } = pick(others.filter((each) => !isReference(getItemByPath(model, each.path)!)));
       return replaceModel(changeField(model, other, (field) => ({ ...field, expression: text })));
     }
-    return addRow(model, entity.id, list, { [keyword]: text, indxKey: [{ keyId: id }] });
+    return addRow(model, entity.id, list, { [keyword]: text, ...(list === 'Indxs' && { indxKey: [{ keyId: id }] }) });
   }
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   if (target.target.link === 'COUCHBASE' && container) {
