@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -12,7 +12,7 @@ import {
   convertReferenceToAttributeByDefinition,
 } from '../../modelling/convert/references.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
-import { getDefinitionByReference, isReference, isThere } from '../../modelling/navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { withContent } from './mergeItems.ts';
@@ -73,7 +73,9 @@ const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   const { refIdPath = [], refType, ref = '' } = field;
 
   const { passed = [], ownerId = refIdPath[0], homes = [ownerId] } = way;
-  const isInReach = refType !== 'internal' || homes.some((id) => id && refIdPath.includes(id));
+  const isInReach =
+    refType !== 'internal' ||
+    (isInternalDefinition(model, refIdPath) && homes.some((id) => id && refIdPath.includes(id)));
   // Only what another model defines can be shown with differences.
   const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
   if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath))
@@ -96,6 +98,10 @@ const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   if (passed.includes(ref)) return { ...content, properties: [] };
   return mapFieldsBelow(content, (below) => inlineInField(merged, below, further));
 };
+
+/** One side may have an ordinary field where the other one has made a definition of it. */
+const isInternalDefinition = (model: Model, path: IdPath): boolean =>
+  getItemByPath(model, path.slice(0, -2))?.definitions?.id === path.at(-2);
 
 /** A definition that one side has moved into an entity is a copy where the other one has it. */
 const referToCopy = <Reference extends TreeItem>(model: Model, reference: Reference): Reference => {

@@ -435,6 +435,28 @@ test('where a definition is a field of an entity on one side, what shows it on t
   expect(merged.collections).toMatchObject([{ ref: copy?.id }, { properties: [{ id: 'money' }] }]);
 });
 
+test('where an internal definition is an ordinary field on the other side, what referred to it has its content', () => {
+  const money = field('money', { type: 'numeric' });
+  const shown = {
+    type: 'reference',
+    refType: 'internal',
+    ref: 'money',
+    refIdPath: ['orders', 'own', 'money'],
+  } as const;
+  const defining = (properties: readonly Field[]) => ({ definitions: { id: 'own', properties } });
+  const left = shop([entity('orders', [money], defining([]))]);
+  const right = shop([
+    entity('orders', [field('sum', shown)], defining([{ ...money, definitionRefs: [['orders', 'sum']] }])),
+  ]);
+  const [row] = compare(left, right).differences.filter(({ item }) => item.id === 'money');
+  const merged = merge(left, right, { [row!.key]: { resolution: true }, [row!.elsewhere!]: { resolution: false } });
+
+  expect(merged.collections?.[0]?.properties?.map(({ id, type }) => [id, type]).toSorted()).toEqual([
+    ['money', 'numeric'],
+    ['sum', 'numeric'],
+  ]);
+});
+
 test('a derived entity with others nested in it has its fields in the order of the chosen side', () => {
   const shown = {
     type: 'reference',
