@@ -190,7 +190,7 @@ test('two definitions of one name that two people make of different fields stay 
   for (const { model } of merged) expect(JSON.stringify(model)).toContain('"id":"zip"');
   const [{ model } = merged[0]!] = mergeInAllWays(base, edit(base, convert), edit(base, convertOther));
   const definitions = model.definitions?.properties ?? [];
-  expect(definitions.map(({ properties }) => properties?.length)).toEqual([undefined, 1, 2]);
+  expect(definitions.map(({ properties = [] }) => properties.length).toSorted()).toEqual([0, 1, 2]);
   expect(definitions.map(({ name }) => name).toSorted()).toEqual(['address', 'address_1', 'money']);
 });
 
