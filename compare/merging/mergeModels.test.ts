@@ -446,7 +446,11 @@ test('where an internal definition is an ordinary field on the other side, what 
   const defining = (properties: readonly Field[]) => ({ definitions: { id: 'own', properties } });
   const left = shop([entity('orders', [money], defining([]))]);
   const right = shop([
-    entity('orders', [field('sum', shown)], defining([{ ...money, definitionRefs: [['orders', 'sum']] }])),
+    entity(
+      'orders',
+      [field('sum', shown)],
+      defining([field('money', { type: 'numeric', definitionRefs: [['orders', 'sum']] })]),
+    ),
   ]);
   const [row] = compare(left, right).differences.filter(({ item }) => item.id === 'money');
   const merged = merge(left, right, { [row!.key]: { resolution: true }, [row!.elsewhere!]: { resolution: false } });
