@@ -99,8 +99,12 @@ const keyAlternatives = (
   return keys;
 };
 
-/** Whether both have a field that tells them apart: `kind` is always "card" in one, and always "cash" in the other. */
-const isOther = ({ properties: own = [] }: Field, { properties: others = [] }: Field): boolean =>
+/**
+ * Whether a choice has a field that tells these alternatives apart: `kind` is always "card" in one, and always "cash" in
+ * the other. The items of a list stay the same ones when their `version` becomes the next.
+ */
+const isOther = ({ subschema, properties: own = [] }: Field, { properties: others = [] }: Field): boolean =>
+  subschema === true &&
   own.some((field) => {
     const [value, other] = [field, others.find(({ name }) => name === field.name)].map(getOnlyValue);
     return value !== undefined && other !== undefined && value !== other;

@@ -80,6 +80,13 @@ test.each([
     schema({ a: { oneOf: [{ type: 'object', properties: { x: {} } }, address] } }),
     'a any { oneOf { object { x any }, object { zip string } } }',
   ],
+  [
+    'the next version of a list',
+    jsonTarget,
+    schema({ a: { type: 'array', items: { properties: { ...address.properties, version: { const: 1 } } } } }),
+    schema({ a: { type: 'array', items: { properties: { ...address.properties, version: { const: 2 } } } } }),
+    'a array { object { zip string, version any } }',
+  ],
   ['less', jsonTarget, schema({ a: address }, ['a']), schema({ a: address }), 'a object { zip string }'],
 ])('where a file tells %s now, fields are there once, and none is lost', async (_, target, before, after, expected) => {
   const { collections } = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), before), after);
