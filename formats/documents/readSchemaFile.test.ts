@@ -350,6 +350,12 @@ test.each([mongoDbTarget, couchbaseTarget, polyglotTarget])(
   },
 );
 
+test('a target that has one type for all numbers says so once', async () => {
+  const properties = { a: { type: 'integer' }, b: { type: 'integer' } };
+  const { warnings } = await read({ type: 'object', properties }, { target: couchbaseTarget });
+  expect(warnings).toMatchObject([{ message: expect.stringContaining('no type for whole numbers') }]);
+});
+
 test('a default that is none of its field is left out, and named', async () => {
   const properties = {
     a: { type: 'boolean', default: 'no' },

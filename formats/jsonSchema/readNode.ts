@@ -220,7 +220,14 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   };
 
   const [first] = chosen;
-  if (first && chosen.length === 1) return create(first, values);
+  const only = first && chosen.length === 1 ? create(first, values) : undefined;
+  const isWhole = types.includes('integer') && !types.includes('number') && schema['multipleOf'] === undefined;
+  // Numbers with a scale may have none.
+  const hasFractions = (field: Field): boolean =>
+    getStandardType(target, field).type === 'number' && !('scale' in getTypeSizes(target, typeOf(field)));
+  if (only && isWhole && !isInJsonText && reading.isForMerge && hasFractions(only))
+    reading.warn(`${target.target.name} has no type for whole numbers: their fields allow fractions now.`);
+  if (only) return only;
   const spread = spreadOverTypes(
     values,
     chosen.map((each) => create(each, {})),
