@@ -92,8 +92,7 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   // New documents of a model are closed. Documents that were read may have more fields than were found, unless the
   // source says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
-  const whole = fillField({ target, schemaDraft, field: created, values: known });
-  const filled = sizes.every((keyword) => values[keyword] === undefined) ? markUnsized(target, whole) : whole;
+  const filled = markUnsized(target, fillField({ target, schemaDraft, field: created, values: known }), values);
   const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
   const noted = draft.isTypeUntold ? withNote(filled, 'untoldType', typeOf(filled)) : filled;
   const field = isTypeKnown ? noted : { ...noted, _fallbackType: true };
@@ -108,8 +107,6 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const items = (): readonly Field[] => children.map((item) => buildField(below, { ...item, name: undefined }));
   return { ...field, properties: kind === 'array' ? items() : buildFields(below, children) };
 };
-
-const sizes = ['length', 'maxLength', 'hasMaxLength', 'precision', 'scale'];
 
 const findType = (
   building: Building,

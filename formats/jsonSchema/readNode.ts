@@ -117,8 +117,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   const inherited = role['subschema'] ? place.types : 'type' in content ? [] : findTypesAbove(name, place);
   const types = getTypeNames(reading, content, inherited);
   const read = readOwn(content, types, place);
-  const isUnsized = reading.isForMerge && sizeKeywords.every((keyword) => content[keyword] === undefined);
-  const own = isUnsized ? markUnsized(reading.target, read) : read;
+  const own = reading.isForMerge ? markUnsized(reading.target, read, content) : read;
   // The fields of a subschema belong where its choice stands.
   const isInJsonText =
     role['subschema'] && types.includes('object') && !place.isScalar
@@ -144,8 +143,6 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
   if (reading.keepsNesting && !role['subschema']) warnOfLostTypes(field, types, { ...place, isInJsonText });
   return field;
 };
-
-const sizeKeywords = ['length', 'maxLength', 'hasMaxLength', 'precision', 'scale'];
 
 /** Children that are only required names of a definition give no reason for a table of their own. */
 const hasChildren = (schema: JsonSchema, { keepsNesting }: Reading): boolean =>

@@ -21,11 +21,15 @@ interface Tables {
 }
 
 /**
- * Marks a field whose source says no size of its type. It gets one by `fitUnsized`, once its table and all that refers to
- * it have been read.
+ * Marks a field if its source says no size of its type. It gets one by `fitUnsized`, once its table and all that refers
+ * to it have been read.
  */
-export const markUnsized = (target: TargetConfigs, field: Field): Field =>
-  getWrittenDialect(target) && sized.test(field.childType ?? '') ? { ...field, _hasNoSize: true } : field;
+export const markUnsized = (target: TargetConfigs, field: Field, said: Readonly<Record<string, unknown>>): Field =>
+  getWrittenDialect(target) &&
+  sized.test(field.childType ?? '') &&
+  [...sizes, 'maxLength'].every((keyword) => isBlank(said[keyword]))
+    ? { ...field, _hasNoSize: true }
+    : field;
 
 /**
  * Gives marked columns and definitions the sizes that they get from a script, whichever source they come from. A new
@@ -49,12 +53,12 @@ export const fitUnsized = <Parts extends Tables>(target: TargetConfigs, parts: P
       block && types !== block.properties ? { ...entity, definitions: { ...block, properties: types } } : entity;
     if (!entity.properties?.some(isUnsized)) return typed;
 
-    const plain = addScaleToDecimals(
-      mapColumns(typed, (field) => (isUnsized(field) ? withoutSizes(target, field) : field)),
-      joined,
-    );
+    const plain = mapColumns(typed, (field) => (isUnsized(field) ? withoutSizes(target, field) : field));
     const unlimited = limitsKeys ? findUnlimited(plain) : new Set();
-    return mapColumns(plain, (field) => (unlimited.has(field.id) && isKey(field) ? withLengthOfKey(field) : field));
+    return mapColumns(plain, (field) => {
+      if (!isUnsized(field)) return field;
+      return unlimited.has(field.id) && isKey(field) ? withLengthOfKey(field) : addScaleToFraction(field, joined);
+    });
   });
   return { ...parts, collections: fitted, ...(parts.definitions && { definitions: mapList(definitions, fitType) }) };
 };
@@ -91,9 +95,9 @@ export const fitToKeys = (
     : { ...model, collections: mapList(model.collections ?? [], (entity) => mapColumns(entity, fit)) };
 };
 
-const sizes = ['length', 'hasMaxLength', 'precision', 'scale'];
+export const sizes = ['length', 'hasMaxLength', 'precision', 'scale'];
 
-const isUnsized = ({ _hasNoSize }: Field): boolean => _hasNoSize === true;
+export const isUnsized = ({ _hasNoSize }: Field): boolean => _hasNoSize === true;
 
 const withoutSizes = (target: TargetConfigs, field: Field): Field => {
   if (decimals.test(field.childType ?? '')) return omit(field, ['precision', 'scale']);
@@ -116,11 +120,13 @@ export const listJoined = (relationships: readonly RelationshipRecord[]): Readon
  * ends of a foreign key stay alike.
  */
 export const addScaleToDecimals = (entity: Entity, joined: ReadonlySet<Id>): Entity =>
-  mapColumns(entity, (field) => {
-    const { primaryKey, compositePrimaryKey, identity } = field;
-    const isWhole = Boolean(primaryKey) || Boolean(compositePrimaryKey) || !isBlank(identity) || joined.has(field.id);
-    return isWhole ? field : addScale(field);
-  });
+  mapColumns(entity, (field) => addScaleToFraction(field, joined));
+
+const addScaleToFraction = (field: Field, joined: ReadonlySet<Id>): Field => {
+  const { primaryKey, compositePrimaryKey, identity } = field;
+  const isWhole = Boolean(primaryKey) || Boolean(compositePrimaryKey) || !isBlank(identity) || joined.has(field.id);
+  return isWhole ? field : addScale(field);
+};
 
 const addScale = (field: Field): Field =>
   decimals.test(field.childType ?? '') && isBlank(field.precision) && isBlank(field.scale)

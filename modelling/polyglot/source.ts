@@ -15,6 +15,7 @@ import { extendEntityWithSource } from '../lineage/sources.ts';
 import { isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { convertModelToTarget } from './converting/convertModel.ts';
+import { fitSizes } from './converting/fitSizes.ts';
 import {
   findDerivedObjects,
   getDefinitionsOf,
@@ -62,7 +63,8 @@ export function* prepareSource({ target, model, polyglotTarget, polyglotModel, l
   const renamed = isBlank(idMap) ? converted : replaceIdsByMap(idMap, converted);
 
   const ofKnown = mapValues(knownIds, (id) => ownValue(idMap, id) ?? id);
-  return { link, model: yield* separateObjects(renamed, former), idMap: { ...idMap, ...ofKnown } };
+  const separated = yield* separateObjects(renamed, former);
+  return { link, model: fitSizes(target, separated, former), idMap: { ...idMap, ...ofKnown } };
 }
 
 /**

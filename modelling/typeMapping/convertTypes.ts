@@ -15,6 +15,7 @@ import {
 } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
+import { markUnsized } from '../columnTypes/unsizedColumns.ts';
 import { convertMultipleToRegularField } from '../convert/multipleTypes.ts';
 import {
   getChildValueTypes,
@@ -28,11 +29,13 @@ import { canContainTypeWhenEmptyParent } from '../fieldTypes/nesting.ts';
 import { getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { findType, type FoundType, getHeldType, getModes, type TypeMapping } from './findType.ts';
-import { withSizesFor } from './sizes.ts';
+import { getImpliedValues, withSizesFor } from './sizes.ts';
 
 export interface TargetChange extends TypeMapping {
   /** Whether the new target may use a type for a field. */
   readonly checkTypeAllowed?: (field: Field, path: IdPath, type: string) => boolean;
+  /** Whether to mark columns without a size, for `fitUnsized`. Otherwise, they have that of a new column. */
+  readonly marksUnsized?: boolean;
 }
 
 /** Converts fields to the types of another target, at every depth. */
@@ -109,13 +112,18 @@ export const convertFieldType = (change: TargetChange, field: Field, path: IdPat
 
   const { to, checkTypeAllowed = () => true } = change;
   const found = findType({ ...change, field, isUsable: (type) => checkTypeAllowed(field, path, type) });
-  const converted = withType(to, field, found);
+  const sized = withType(to, field, found);
+  const converted = change.marksUnsized ? markUnsized(to, sized, listSizes(field, sized)) : sized;
   const mode = found.mode ?? textOf(found.values?.['mode']) ?? field.mode;
   const subtype = found.subtype ?? field.subtype ?? converted.subtype;
 
   const result = withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), subtype);
   return withOpenEnds(change, field, { result, found });
 };
+
+/** The sizes that a field has, or that its type implies. "Any length" is none: a key needs a limit. */
+const listSizes = (field: Field, converted: Field): Readonly<Record<string, unknown>> =>
+  omit({ ...getImpliedValues(field.mode || typeOf(field), converted), ...field }, ['hasMaxLength']);
 
 /**
  * Notes on the field which type or mode was only chosen because the new target needs one, while the old field had none.

@@ -43,7 +43,8 @@ export interface Conversion {
 /**
  * Converts a model to another target: its types, its properties, and only what the target's features allow. Items keep
  * their ids, and new items get ids made from those, so the same model always gives the same result. Fields don't repeat
- * their relationships in it, nor definitions their users: the caller adds both when it takes the result.
+ * their relationships in it, nor definitions their users: the caller adds both when it takes the result. It also gives
+ * sizes to the columns that are marked to have none.
  */
 export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
   const { from, to, targetModel } = conversion;
@@ -62,6 +63,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
       from,
       to,
       normalization,
+      marksUnsized: true,
       checkTypeAllowed: (field, _path, type) =>
         !targetModel || isTypeEnabled({ target: to, model: targetModel, path: [], type, field }),
     },
