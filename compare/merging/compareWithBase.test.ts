@@ -174,32 +174,34 @@ test('the boxes of a table that one or both have changed are fitted to it', () =
     for (const { layout } of mergeBothWays(base, one, other)) expect(layout.expandCollections).toEqual(['a']);
 });
 
-test('what two people add in one place stands there in the same order, whoever merges', () => {
-  const shopWith = (columns: readonly string[], indexes: readonly string[]): Document => {
-    const properties = columns.map((id) => ({ id, name: id, type: 'string' }));
-    const keys = indexes.map((id) => ({ id, name: id, key: [{ keyId: 'id', type: 'ascending' }] }));
-    return shopOf([entity('a', { properties, indexes: keys }), ...columns.map((id) => entity(`${id}s`))]);
+test('what two people add or move to one place stands there in the same order, whoever merges', () => {
+  const shopWith = (columns: string, indexes: string): Document => {
+    const ids = columns.split(' ');
+    const properties = ids.map((id) => ({ id, name: id, type: 'string' }));
+    const keys = indexes.split(' ').map((id) => ({ id, name: id, key: [{ keyId: 'id', type: 'ascending' }] }));
+    return shopOf([entity('a', { properties, indexes: keys }), ...ids.map((id) => entity(`${id}s`))]);
   };
-  const base = shopWith(['id'], ['first']);
-  const one = shopWith(['id', 'x', 'b'], ['first', 'x']);
-  const other = shopWith(['id', 'c', 'y'], ['first', 'c']);
-  for (const sides of [
-    { left: one, right: other },
-    { left: other, right: one },
-  ]) {
-    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
-    const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
-    const lists = [
-      collections[0]?.properties,
-      collections[0]?.indexes as readonly { readonly id: string }[],
-      collections,
-    ];
-    expect(lists.map((items) => items?.map(({ id }) => id).join(' '))).toEqual([
-      'id c y x b',
-      'first c x',
-      'a ids cs ys xs bs',
-    ]);
-  }
+  const listAll = ({ collections = [] }: Document['model']) =>
+    [collections[0]?.properties, collections[0]?.indexes as readonly { readonly id: string }[], collections].map(
+      (items) => items?.map(({ id }) => id).join(' '),
+    );
+
+  for (const [base, one, other, both] of [
+    [
+      shopWith('id', '1'),
+      shopWith('id x b', '1 x'),
+      shopWith('id c y', '1 c'),
+      ['id c y x b', '1 c x', 'a ids cs ys xs bs'],
+    ],
+    // One has moved the first to the end, where the other one adds another.
+    [
+      shopWith('m id n', '3 1 2'),
+      shopWith('id n m', '1 2 3'),
+      shopWith('m id n z', '3 1 2 4'),
+      ['id n m z', '1 2 3 4', 'a ids ns ms zs'],
+    ],
+  ] as const)
+    expect(mergeBothWays(base, one, other).map(({ model }) => listAll(model))).toEqual([both, both]);
 });
 
 test('where both have moved fields of one entity, each stands where it was put', () => {

@@ -256,7 +256,15 @@ const decideProperty = (
   otherChanges: readonly PropertyDifference[] = [],
 ): readonly (readonly [string, ChosenSide])[] => {
   const [own, other] = [ownChanges, otherChanges].map((changes) => changes.find((each) => each.key === key));
-  if (own && other) return parts.flatMap((part) => decideProperty(part, own.parts, other.parts));
+  if (own && other) {
+    const ofParts = parts.flatMap((part) => decideProperty(part, own.parts, other.parts));
+    // Rows stand in the order of the side that has changed it. Then each row has to say which side it is from.
+    if (!isReordered(own) || isReordered(other)) return ofParts;
+    const others = parts.filter(({ decidedBy }) => decidedBy === undefined);
+    return [[key, 'left'], ...others.map((part) => [part.key, part.startsAs ?? 'right'] as const), ...ofParts];
+  }
   if (own) return [[key, 'left']];
   return other ? [[key, 'right']] : [];
 };
+
+const isReordered = ({ parts = [] }: PropertyDifference): boolean => parts.some(({ type }) => type === 'moved');

@@ -13,7 +13,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { keysOfReference, withDifferencesOf } from '../../modelling/references/generateDiff.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getMoveResolution, getPropertyResolution, getTypeResolution } from '../visual/decisions.ts';
-import { inCommonOrder } from './commonOrder.ts';
+import { inCommonOrder, type Place } from './commonOrder.ts';
 import { mergeValues } from './mergeValues.ts';
 import { separateCopy } from './separateIds.ts';
 import { separateNames } from './separateNames.ts';
@@ -40,12 +40,14 @@ export interface Merging {
 export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonly ComparedRow[]): readonly Item[] => {
   const { decisions, isKept, movedRows, taken } = merging;
 
-  const found = rows.flatMap((row) => {
+  const isTaken = (row: ComparedRow): boolean => {
     const { left, right, movedTo, category, types } = row;
-    if (category === 'heading') return [];
-    if (types.includes('moved') && getMoveResolution(decisions, row) === (movedTo !== undefined)) return [];
-    if (movedTo === undefined && (!left || !right) && !isKept(row)) return [];
-
+    if (category === 'heading') return false;
+    if (types.includes('moved') && getMoveResolution(decisions, row) === (movedTo !== undefined)) return false;
+    return movedTo !== undefined || (left !== undefined && right !== undefined) || isKept(row);
+  };
+  const merged = inCommonOrder(rows.filter(isTaken), getPlace).map((row) => {
+    const { left, right, movedTo, category } = row;
     const whole = movedRows.get(movedTo ?? '') ?? row;
     const item = mergeItem(merging, whole) as Item;
     if (!whole.left || !whole.right) return { row: whole, item: right ? item : separateCopy(item, taken) };
@@ -56,9 +58,14 @@ export const mergeRows = <Item extends TreeItem>(merging: Merging, rows: readonl
       item: isContained ? withContainer<Item & { readonly bucketId?: Id }>(item, containerId) : item,
     };
   });
-  const merged = inCommonOrder(found, ({ row }) => row);
   return merging.isOfPipeline ? merged.map(({ item }) => item) : separateNames(merging, merged);
 };
+
+const getPlace = ({ left, right, movedTo, types }: ComparedRow): Place => ({
+  left,
+  right,
+  ...(types.includes('moved') && { isMoved: movedTo === undefined || 'left' }),
+});
 
 const inContainers: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'view']);
 

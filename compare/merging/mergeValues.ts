@@ -78,13 +78,14 @@ const mergeRowsOfList = (difference: PropertyDifference, sideOf: SideOf): readon
   const partOf = new Map(parts.map((part) => [part.id, part]));
   const leftPlaces = sideOf(difference) === 'left';
 
-  const aligned = inCommonOrder(alignSiblings(old, current), (each) => each);
-  const rows = aligned.flatMap(({ item, left, right, isMoved }) => {
+  const taken = alignSiblings(old, current).filter(({ item, left, right, isMoved }) => {
+    if (isMoved) return leftPlaces === (isMoved === 'left');
     const part = partOf.get(item.id);
-    if (isMoved && leftPlaces !== (isMoved === 'left')) return [];
-    if (part && (!left || !right))
-      return (sideOf(part) === 'left') === Boolean(left) ? [{ item, isOnRight: !left }] : [];
-    return [{ item: part?.parts ? (mergeValue(part, sideOf) as GroupRow) : item, isOnRight: true }];
+    return !part || (left && right) || (sideOf(part) === 'left') === Boolean(left);
+  });
+  const rows = inCommonOrder(taken, (each) => each).map(({ item, right }) => {
+    const part = partOf.get(item.id);
+    return { item: part?.parts ? (mergeValue(part, sideOf) as GroupRow) : item, isOnRight: right !== undefined };
   });
   const excess = rows.length - limit;
   if (excess <= 0) return rows.map(({ item }) => item);
