@@ -95,10 +95,10 @@ test.each([
     'CREATE TABLE S.ORDERS (ID int NOT NULL, NAME varchar(20), OLD_NOTE varchar(9), CONSTRAINT PK PRIMARY KEY (ID)); CREATE INDEX IX ON S.ORDERS (NAME);',
     'CREATE TABLE s.orders (id int NOT NULL, name varchar(20), CONSTRAINT pk PRIMARY KEY (id)); CREATE INDEX ix ON s.orders (name);',
     [
-      'ALTER TABLE [S].[ORDERS] DROP COLUMN [OLD_NOTE]',
       "EXEC sp_rename N'[S].[ORDERS]', N'orders'",
       "EXEC sp_rename N'[S].[orders].[ID]', N'id', N'COLUMN'",
       "EXEC sp_rename N'[S].[orders].[NAME]', N'name', N'COLUMN'",
+      'ALTER TABLE [S].[orders] DROP COLUMN [OLD_NOTE]',
     ],
   ],
   [
@@ -609,9 +609,9 @@ test('a column that is deactivated gives its name to another, and stays under it
   expect(await writeChanges(old, present, { format: 'snowflake', matching: 'id' }))
     .toBe(`ALTER TABLE s.t RENAME COLUMN a TO c;
 
--- ALTER TABLE s.t DROP COLUMN c;
-
 ALTER TABLE s.t RENAME COLUMN b TO a;
+
+-- ALTER TABLE s.t DROP COLUMN c;
 `);
 });
 
@@ -722,11 +722,9 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
     [
       'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
-      'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NULL',
       'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [past].[t] ADD [m] INT',
       'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
-      'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
       'UPDATE [past].[t] SET [m] = 5 WHERE [m] IS NULL',
       'ALTER TABLE [past].[t] ALTER COLUMN [m] INT NOT NULL',
       'ALTER TABLE [dbo].[t] ADD CONSTRAINT [pk] PRIMARY KEY CLUSTERED ([id])',
@@ -752,6 +750,32 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
       script,
     ) ?? [];
   expect(paused && listStatements(paused)).toEqual(lines);
+});
+
+test('the history of a table pauses again for deletions, and has all that they change until then', async () => {
+  const old = await modelOfDdl(versioned);
+  const present = await modelOfDdl(
+    versioned.replace('id int', 'id bigint').replace('n int', 'n smallint NOT NULL DEFAULT 5'),
+  );
+  const [first, second] = await Promise.all(
+    [false, true].map(async (applyDropStatements) =>
+      listStatements(await writeAlter(old, present, { applyDropStatements })).flatMap(
+        (line) => /\(SYSTEM_VERSIONING = O\w+|^(?:ALTER|UPDATE).*\[n\].*/.exec(line)?.[0] ?? [],
+      ),
+    ),
+  );
+  const pause = ['(SYSTEM_VERSIONING = OFF', '(SYSTEM_VERSIONING = ON'];
+  expect(first).toEqual(pause);
+  expect(second).toEqual([
+    ...pause,
+    pause[0],
+    'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NOT NULL',
+    'ALTER TABLE [dbo].[t] ADD DEFAULT 5 FOR [n]',
+    'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
+    'UPDATE [past].[t] SET [n] = 5 WHERE [n] IS NULL',
+    'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NOT NULL',
+    pause[1],
+  ]);
 });
 
 test('old rows keep the values of a column that is no longer computed, and tell how long they were valid', async () => {

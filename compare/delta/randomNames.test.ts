@@ -63,6 +63,26 @@ test.each(dialects)(
   600_000,
 );
 
+test.each(['mssql', 'snowflake'])('%s: the script with deletions does all that the other one does', async (format) => {
+  for (const seed of listSeeds(20)) {
+    const old = createModel(createPicker(seed));
+    const present = changeModel(old, createPicker(seed + 1000), format as Dialect);
+    const [first, second] = await Promise.all(
+      [false, true].map(async (applyDropStatements) => {
+        const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        return script.split('\n\n').filter((part) => /^(?:ALTER|CREATE|DROP|EXEC sp_)/.test(part));
+      }),
+    );
+    let end = 0;
+    const missing = first!.filter((statement) => {
+      const place = second!.indexOf(statement, end);
+      if (place >= 0) end = place + 1;
+      return place < 0;
+    });
+    expect(missing, `Seed ${seed}`).toEqual([]);
+  }
+});
+
 test.each(['mssql', 'snowflake'] as const)(
   'a %s database runs the script without deletions, gets other values, and then runs the one with them, and both again',
   async (format) => {

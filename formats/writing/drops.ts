@@ -12,13 +12,6 @@ export const appliesDrops = ({ kind, options }: Choices): boolean => {
 export const getDropOptions = ({ additionalOptions = [] }: ScriptJob['kind']) =>
   additionalOptions.filter((option) => option.isDropInStatements);
 
-/** The same job with these statements as comments. Nothing if a person can't choose. */
-export const withoutDrops = <Job extends Choices>(job: Job): Job | undefined => {
-  const choices = Object.fromEntries(getDropOptions(job.kind).map(({ id }) => [id, false]));
-  const additionalOptions = { ...job.options.additionalOptions, ...choices };
-  return Object.keys(choices).length > 0 ? { ...job, options: { ...job.options, additionalOptions } } : undefined;
-};
-
 /**
  * Explains whether the script deletes data, for the person who runs it or misses the statements.
  * @param withoutThem the text if the statements are comments

@@ -7,7 +7,7 @@ import { mapList, without } from '../../../../model/lists.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
-import { appliesDrops, explainDrops, withoutDrops } from '../../../writing/drops.ts';
+import { appliesDrops, explainDrops } from '../../../writing/drops.ts';
 import { describeTable } from '../describeTable.ts';
 import type { Change, Column, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
@@ -96,26 +96,24 @@ interface SafeSteps {
  * person, for a reason that the script gives.
  */
 const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
-  const attempts: { readonly plan: SafeSteps; readonly warnings: readonly string[] }[] = [];
-  const attempt = (create: (job: DdlJob, delta: Delta) => SafeSteps | undefined, given = job): boolean => {
-    const warnings: string[] = [];
-    const plan = create({ ...given, warn: (warning) => warnings.push(warning) }, delta);
-    if (plan) attempts.push({ plan, warnings });
-    return plan?.certainty === 'always';
-  };
-  const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
-  if (!attempt(planInTwoParts) && !attempt(planInOne) && keeping) {
-    attempt((given) => ({ ...planInOne(given, delta), reason: getText('SCRIPTS___DELETES_ONCE') }), keeping);
-  }
-  const chosen =
-    attempts.find(({ plan }) => plan.certainty === 'always') ??
-    attempts.find(({ plan }) => plan.certainty === 'after the whole script');
-  const { plan, warnings } = chosen ?? attempts[0] ?? { plan: planInOne(job, delta), warnings: [] };
-  for (const warning of warnings) job.warn?.(warning);
-  if (chosen) return plan;
+  const planned = listSteps(job, delta);
+  const inTwoParts = arrangeInTwoParts(job, planned);
+  const applies = appliesDrops(job);
+  if (applies && inTwoParts) return inTwoParts;
+
+  const { skipWhatHasRun } = job.provider;
+  const isSkipped = inTwoParts !== undefined || !findProofs(planned.jobs, splitAtDeletions(planned).earlier);
+  const canContinue = applies || (skipWhatHasRun !== undefined && isSkipped);
+  const plan = { ...arrangeInOne(planned, applies), canContinue };
+  if (plan.certainty === 'always') return plan;
+  const keeping = applies ? arrangeInOne(planned, false) : plan;
+  if (keeping.certainty === 'always') return { ...keeping, reason: getText('SCRIPTS___DELETES_ONCE') };
+  const chosen = [plan, keeping].find(({ certainty }) => certainty === 'after the whole script');
+  if (chosen) return chosen;
 
   // What the script would also do without the exchange of names doesn't depend on it.
-  const rest = planInOne({ ...job, warn: () => undefined }, withoutExchanges(job, delta));
+  const quiet = { ...job, warn: () => undefined };
+  const rest = arrangeInOne(listSteps(quiet, withoutExchanges(job, delta)), applies);
   const isSafe = rest.certainty === 'always';
   const isRunning = ({ change }: Step): boolean => isActive(change) && (rest.applies || !change.losesData);
   const statements = new Set(isSafe ? rest.steps.filter(isRunning).map(({ change }) => change.statement) : []);
@@ -129,33 +127,32 @@ const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
   return { ...rest, checks, steps: [...checks, ...steps], reason };
 };
 
-const planInOne = (job: DdlJob, delta: Delta): SafeSteps => {
-  const planned = listSteps(job, delta);
-  const applies = appliesDrops(job);
-  const { checks, certainty } = listChecks(planned, (losesData) => applies || !losesData);
-  const canContinue =
-    applies ||
-    (job.provider.skipWhatHasRun !== undefined &&
-      (!findProofs(planned.jobs, splitAtDeletions(planned).earlier) || !!arrangeInTwoParts(job, planned)));
-  return { steps: [...checks, ...planned.steps], checks, certainty, applies, reason: '', canContinue };
+/** All checks, and then all steps: those that delete something come last if they run. */
+const arrangeInOne = (planned: Planned, applies: boolean): SafeSteps => {
+  const { first, second } = splitAtDeletions(planned);
+  const steps = applies ? [...first, ...second] : planned.steps;
+  const { checks, certainty } = listChecks({ ...planned, steps }, (losesData) => applies || !losesData);
+  return { steps: [...checks, ...steps], checks, certainty, applies, reason: '', canContinue: true };
+};
+
+/** What deletes nothing, and then the deletions with the comments on them. */
+const splitAtDeletions = ({ steps }: Planned) => {
+  const isLater = ({ losesData, afterDeletions }: Change): boolean => losesData || afterDeletions !== undefined;
+  const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (isLater(change) ? 'second' : 'first'));
+  return {
+    first,
+    second: second.map(({ change, ...step }) => ({
+      ...step,
+      change: { ...change, statement: change.afterDeletions ?? change.statement },
+    })),
+    earlier: first.map(({ change }) => change).filter(isActive),
+  };
 };
 
 /**
  * First everything that deletes nothing, then the deletions. So the script also does what is left where it has run without
  * them. Nothing if the database can't tell that.
  */
-const planInTwoParts = (job: DdlJob, delta: Delta): SafeSteps | undefined => {
-  const keeping = appliesDrops(job) ? withoutDrops(job) : undefined;
-  return keeping && arrangeInTwoParts(job, listSteps(keeping, delta));
-};
-
-const splitAtDeletions = ({ steps }: Planned) => {
-  const isLater = ({ losesData, afterDeletions }: Change): boolean => losesData || afterDeletions !== undefined;
-  const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (isLater(change) ? 'second' : 'first'));
-  return { first, second, earlier: first.map(({ change }) => change).filter(isActive) };
-};
-
-/** @param planned the steps as they are without deletions */
 const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined => {
   const { jobs, tables, steps } = planned;
   const { first, second, earlier } = splitAtDeletions(planned);
@@ -185,16 +182,7 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
   const opening = [...write(frame[0]), ...parts[0].checks];
   const between = [...write(frame[1]), ...isDone, ...parts[1].checks];
   return {
-    steps: [
-      ...note,
-      ...opening,
-      ...first,
-      ...between,
-      ...second.map(({ change, ...step }) => ({
-        ...step,
-        change: { ...change, statement: change.afterDeletions ?? change.statement },
-      })),
-    ],
+    steps: [...note, ...opening, ...first, ...between, ...second],
     checks: [...opening, ...between],
     certainty: 'always',
     applies: true,
@@ -262,8 +250,7 @@ const listSteps = (job: DdlJob, delta: Delta): Planned => {
   const types = changeTypes(jobs.standing, jobs.present, delta);
   const { tables, foreignKeys } = changeTablesAndKeys({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
   const { changed } = tables;
-  const kept = dropped.filter(({ id }) => !appliesDrops(job) || indexById(delta.entities.new).has(id));
-  const freed = kept.map(({ id }) => replaceUserTypes(jobs, id, types.released));
+  const freed = dropped.map(({ id }) => replaceUserTypes(jobs, id, types.released));
   const views = changeViews(jobs, delta, tables);
   const emptied = new Set<Id>();
   const schemas = changeSchemas(jobs, delta, ({ id }) => {
@@ -291,7 +278,7 @@ const listSteps = (job: DdlJob, delta: Delta): Planned => {
     ...foreignKeys.drop,
     ...schemas.deleted,
     ...schemas.changed,
-    ...freeConstraintNames(jobs, kept, foreignKeys.kept),
+    ...freeConstraintNames(jobs, dropped, foreignKeys.kept),
     ...changed.flatMap(({ standing, freeNames }) => at(standing.schema, freeNames)),
     ...renameDefaults(jobs.old, jobs.standing),
     ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),

@@ -1,7 +1,6 @@
 import { memoize } from '../../../../common/memoize.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
@@ -208,19 +207,22 @@ const alter = (work: TableWork): readonly Change[] => {
 
 /** Adds what changes a table by making it anew. */
 const remakeTable = (
-  { job, changed: { table }, plan, freed }: TableWork,
+  { job, changed: { table, later }, plan, freed }: TableWork,
   changes: readonly Change[],
 ): readonly Change[] => {
   const { provider } = job;
   const needed = changes.filter((change) => change.needsNewTable && isActive(change));
   if (needed.length === 0) return changes;
-  if (plan.anew === 'deletion') return [...changes, ...withDrops(provider.remakeTable(table))];
+  const remake = (isLast: boolean): readonly Change[] =>
+    provider.remakeTable({ ...table, columns: listColumnsAfter(plan, freed, isLast) });
+  if (plan.anew === 'deletion') return [...changes, ...withDrops(remake(true))];
 
-  const isLate = ({ losesData }: Change): boolean => losesData === true && !appliesDrops(job);
+  // A table that waits as a whole is complete then.
+  const isLate = ({ losesData }: Change): boolean => later !== undefined && losesData === true;
   return [
     // The new table has its texts in their new length.
     ...changes.filter((change) => !change.runsAlone || isLate(change)),
-    ...(needed.every(isLate) ? [] : provider.remakeTable({ ...table, columns: listColumnsAfter(job, plan, freed) })),
+    ...(needed.every(isLate) ? [] : remake(later === undefined)),
     // A table that moves now has its keys again by then.
     ...(needed.some(isLate) ? createComment('SCRIPTS___UNALTERABLE_TABLE', provider.createTable(table, [])) : []),
   ];
@@ -254,7 +256,7 @@ interface Naming {
 
 /** Turns the changes into comments if a check or a computed column still uses a dropped column. */
 const commentOnLostColumns = (
-  { job, changed: { standing, table }, plan: { lost } }: TableWork,
+  { changed: { standing, table }, plan: { lost } }: TableWork,
   { changes, names, needsDrop }: Naming,
 ): readonly Change[] => {
   if (lost.size === 0) return changes;
@@ -266,7 +268,7 @@ const commentOnLostColumns = (
     const key = name.toLowerCase();
     return used.has(key) && lost.has(key) && !present.has(key) ? name : [];
   });
-  const isMissing = needsDrop || appliesDrops(job) || missing.some((name) => lost.get(name.toLowerCase()) === 'change');
+  const isMissing = needsDrop || missing.some((name) => lost.get(name.toLowerCase()) === 'change');
   const [first, ...others] = changes;
   if (!first || missing.length === 0 || !isMissing) return changes;
 

@@ -59,8 +59,19 @@ export interface StandingTables {
 export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed }: StandingTables) => {
   const { old, standing, present } = jobs;
   const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
+  /**
+   * Redshift copies a table into another schema, without its keys. If something is deleted in it as well, it only moves
+   * then.
+   */
+  const movesLater = (pair: (typeof pairs)[number]): boolean =>
+    present.provider.holdsColumns === 'always' &&
+    pair.standing.schema.name !== pair.table.schema.name &&
+    changeTable(present, { ...pair, interimName: undefined }, remadeTypes).alter.some(({ losesData }) => losesData);
+  const moved = appliesDrops(present) ? pairs.filter(movesLater) : [];
   /** These names are only free once something is deleted. */
-  const heldNames = new Set(dropped.map(({ id }) => toKey(describeOne(standing, id))));
+  const heldNames = new Set(
+    [...dropped.map(({ id }) => describeOne(standing, id)), ...moved.map(({ table }) => table)].map(toKey),
+  );
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
   const taken = listConstraintNames(present, present.model.collections);
   const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
@@ -69,12 +80,9 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
     if (needsDrop) heldNames.add(toKey(pair.standing));
     const isTaken = (name: string): boolean => isNameTaken(pair.standing, name);
     // What waits until something is deleted stays for now.
-    const freed = appliesDrops(present)
-      ? { table: pair.standing, changes: [] }
-      : freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
+    const freed = freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
     const table = withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isTaken);
-    const isLater = !appliesDrops(present) && !needsDrop;
-    const later = isLater ? freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table : undefined;
+    const later = needsDrop ? undefined : freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table;
     const item = { ...pair, standing: freed.table, table, later };
     const given = {
       ...item,
@@ -113,8 +121,16 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
   const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
   const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
     [...(changes.get(id)?.lostColumns ?? [])].some(([name, obstacle]) => obstacle === 'change' && columns.has(name));
-  const changesLater = (id: Id, columns: ReadonlySet<string>): boolean =>
-    [...(changes.get(id)?.narrowedColumns ?? [])].some((name) => columns.has(name) || columns.has('*'));
+  const changesLater = (id: Id, columns: ReadonlySet<string>): boolean => {
+    const change = changes.get(id);
+    if (!change) return false;
+    const waits = ([, obstacle]: readonly [string, Obstacle]): boolean => obstacle === 'deletion';
+    const remade = [...change.remadeColumns].filter(waits).map(([name]) => name);
+    const late = [...change.lateColumns, ...change.narrowedColumns, ...remade];
+    return columns.has('*')
+      ? late.length > 0 || [...change.lostColumns].some(waits)
+      : late.some((name) => columns.has(name));
+  };
   return { changed, changes, isLate, changesLater, lacksColumns, findObstacle, findOtherColumns, taken };
 };
 

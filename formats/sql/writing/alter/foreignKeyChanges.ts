@@ -3,7 +3,6 @@ import { indexById } from '../../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
@@ -32,7 +31,7 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
       .toSorted((a, b) => Number(mayBeMissing(a.existing)) - Number(mayBeMissing(b.existing)))
       .flatMap((plan) => dropExisting(present, plan)),
     kept: before.flatMap(({ relationship: { id }, state }) => {
-      const isKept = state === 'is left to a person' || (state === 'waits' && !appliesDrops(present));
+      const isKept = state === 'is left to a person' || state === 'waits';
       return isKept ? (findKey(standing, id) ?? []) : [];
     }),
     sacrificed: before.flatMap(({ relationship: { id }, state }) =>
@@ -50,12 +49,12 @@ interface Planned extends KeyPlan {
   readonly relationship: RelationshipRecord;
 }
 
-const dropExisting = (job: DdlJob, { state, existing, returning, fault }: KeyPlan): readonly Step[] => {
+const dropExisting = (job: DdlJob, { state, existing, returning }: KeyPlan): readonly Step[] => {
   if (!existing) return [];
   const later = returning && describeStanding(returning);
   if (state === 'waits') return drop(job, later ?? existing, withDrops);
   // Whoever deletes something later needs the place of those that come back.
-  const again = state === 'comes back' && !fault && later ? drop(job, later, withDrops) : [];
+  const again = state === 'comes back' && later ? drop(job, later, withDrops) : [];
   return [...drop(job, existing, state === 'is left to a person' ? asComments : undefined), ...again];
 };
 

@@ -47,14 +47,21 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
       endsOf(key).some(({ table, names }) => isDropped(table) || tables.isLate(table, new Set(names))),
     /** Whether the table still has the existing key that it refers to, as long as nothing is deleted. */
     keepsKey: (key: ForeignKey): boolean => findKey(key)?.isKept ?? true,
-    /** Whether the key can join the types of both ends, with or without those that wait until a person asks for them. */
-    joinTypes: (key: ForeignKey, withAll: boolean): boolean => {
+    /**
+     * Whether the key can join the types of both ends, with or without those that wait until a person asks for them.
+     * @param isThere whether the database has it. Then it joins the old types, also that of a column whose definition isn't
+     *   among the changes
+     */
+    joinTypes: (key: ForeignKey, withAll: boolean, isThere = false): boolean => {
       const [parents = [], children = []] = endsOf(key).map(({ id, table, names }) =>
         names.map((name) => findFutureColumn(job, { changed: changes.get(id), table, name, withAll })),
       );
       return children.every((child, place) => {
         const parent = parents[place];
-        return !child || !parent || canRefer(job.dialect, child, parent);
+        const { name } = key.primaryKey[place] ?? {};
+        const old = changes.get(key.primaryTable.id)?.renamed.columns.find((column) => column.name === name);
+        const own = child ?? (isThere ? old?.properties : undefined);
+        return !own || !parent || canRefer(job.dialect, own, parent);
       });
     },
   };
@@ -80,9 +87,11 @@ const findFutureColumn = (
     return isReference(field) ? undefined : field;
   }
   const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
-  const difference = old && isActive(old) && job.provider.hydrateAlterColumn({ old, new: column }, changed.table);
-  if (!difference || difference.types.old === difference.types.new) return column.properties;
+  if (!old || !isActive(old)) return column.properties;
+  // A type of a person's own may keep its name and hold something else.
   if (!withAll && changed.narrowedColumns.has(name)) return old.properties;
+  const difference = job.provider.hydrateAlterColumn({ old, new: column }, changed.table);
+  if (difference.types.old === difference.types.new) return column.properties;
   return changesType(job, difference, changed.table) ? column.properties : old.properties;
 };
 

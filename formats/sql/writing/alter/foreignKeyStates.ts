@@ -4,7 +4,6 @@ import { indexById } from '../../../../model/indexById.ts';
 import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject, getKeyName } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { listActiveNames } from '../lists.ts';
@@ -53,7 +52,6 @@ export interface KeyPlan {
 export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings) => {
   const { present } = jobs;
   const ends = examineEnds(present, surroundings);
-  const appliesAll = appliesDrops(present);
 
   return memoizeFew((id: Id): KeyPlan => {
     const [old, standing, renamed, next] = [jobs.old, jobs.standing, jobs.renamed, present].map((job) =>
@@ -65,23 +63,23 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
     const leftover = planLeftover(jobs, surroundings, id);
     if (isSame && !obstacle) return { state: 'stays', need: 'nothing', ...leftover };
 
-    const need = next ? findNeed(ends, next, { appliesAll, isStuck: isSame && obstacle === 'deletion' }) : 'nothing';
+    const need = next ? findNeed(ends, next) : 'nothing';
     if (!old?.isActivated || !standing || !renamed) {
       const mayBeThere = next?.isActivated && next.name !== '' && (next.properties.mayStand || (old && !old.fault));
       return { state: 'is new', ...leftover, ...(mayBeThere && { state: 'may be there' }), successor: next, need };
     }
 
     const existing = { old, renamed, next, obstacle, need };
-    const { state, fault } = findStateOfExisting({ jobs, delta, surroundings, ends, appliesAll }, existing);
+    const { state, fault } = findStateOfExisting({ jobs, delta, surroundings, ends }, existing);
     if (state === 'stays') return { state, need: 'nothing', fault };
     // The old key stands for a half-finished one.
-    const isDelayed = fault !== undefined && !appliesAll && state !== 'is given up';
+    const isDelayed = fault !== undefined && state !== 'is given up';
     return {
       state,
       existing: describeStanding(old),
       need,
       ...(isDelayed ? { fault } : { successor: next }),
-      ...((state === 'comes back' || (state === 'waits' && !appliesAll)) && {
+      ...((state === 'comes back' || state === 'waits') && {
         returning: describeReturn(present, { standing, renamed }, surroundings.tables),
       }),
     };
@@ -90,17 +88,12 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
 
 type Ends = ReturnType<typeof examineEnds>;
 
-interface NeedOf {
-  readonly appliesAll: boolean;
-  /** Whether the existing key is the same, and can only go with a deletion. */
-  readonly isStuck: boolean;
-}
-
-const findNeed = (ends: Ends, key: ForeignKey, { appliesAll, isStuck }: NeedOf): Need => {
+const findNeed = (ends: Ends, key: ForeignKey): Need => {
   const wait = ends.findWaitOfKey(key);
   if (wait === 'handwork') return 'the key of its parent';
   if (key.isActivated && !ends.joinTypes(key, true)) return 'equal types';
-  const isLate = wait !== undefined || isStuck || ends.needsDrop(key) || !ends.joinTypes(key, appliesAll);
+  const isLate =
+    wait !== undefined || ends.findObstacle(key) === 'deletion' || ends.needsDrop(key) || !ends.joinTypes(key, false);
   return isLate ? 'deletions' : 'nothing';
 };
 
@@ -109,7 +102,6 @@ interface Planning {
   readonly delta: Delta;
   readonly surroundings: Surroundings;
   readonly ends: Ends;
-  readonly appliesAll: boolean;
 }
 
 interface ExistingKey extends Pick<KeyPlan, 'need'> {
@@ -121,7 +113,7 @@ interface ExistingKey extends Pick<KeyPlan, 'need'> {
 }
 
 const findStateOfExisting = (
-  { jobs, delta, surroundings, ends, appliesAll }: Planning,
+  { jobs, delta, surroundings, ends }: Planning,
   { old, renamed, next, obstacle, need }: ExistingKey,
 ): Pick<KeyPlan, 'state' | 'fault'> => {
   const { model, provider, findKeyFault } = jobs.present;
@@ -138,11 +130,11 @@ const findStateOfExisting = (
 
   const isWanted = next?.isActivated === true;
   const isAway = obstacle === 'change';
-  if (isAway && outlivesModel && !appliesAll && !(isWanted && need === 'nothing')) {
-    const canReturn = ends.keepsKey(renamed) && ends.joinTypes(renamed, false);
+  if (isAway && outlivesModel && !(isWanted && need === 'nothing')) {
+    const canReturn = ends.keepsKey(renamed) && ends.joinTypes(renamed, false, true);
     return { state: canReturn ? 'comes back' : 'is given up', fault };
   }
-  if (isAway || isInTheWay || (isLost && appliesAll)) return { state: 'goes', fault };
+  if (isAway || isInTheWay) return { state: 'goes', fault };
 
   const isSwitchedOff = gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
   const needsPerson = need === 'the key of its parent' || need === 'equal types' || (isSwitchedOff && !isWanted);

@@ -1,4 +1,3 @@
-import { appliesDrops } from '../../../writing/drops.ts';
 import type { DdlJob, Table } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { type Held, listHeld } from './held.ts';
@@ -98,7 +97,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const remade = new Map(
     [...columns.remade].map(([name, obstacle]) => [name, freed.has(name) ? 'deletion' : obstacle]),
   );
-  const planned = planHeld(pairs, { ...columns, remade }, appliesDrops(job));
+  const planned = planHeld(pairs, { ...columns, remade });
 
   const before = new Set(old.map(describe));
   const isNew = (held: Held): boolean => !before.has(describe(held));
@@ -121,8 +120,8 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   };
 };
 
-const planHeld = (pairs: readonly HeldPair[], columns: ColumnChanges, appliesAll: boolean): readonly PlannedOne[] => {
-  const planned = pairs.map((pair) => ({ ...pair, state: findState(pair, columns, appliesAll) }));
+const planHeld = (pairs: readonly HeldPair[], columns: ColumnChanges): readonly PlannedOne[] => {
+  const planned = pairs.map((pair) => ({ ...pair, state: findState(pair, columns) }));
   return planned.map((one) => {
     const { twins } = one.each;
     if (twins === undefined || removals[one.state] === 'change') return one;
@@ -182,15 +181,11 @@ const removals: Readonly<Partial<Record<HeldState, Obstacle>>> = {
   waits: 'deletion',
 };
 
-const findState = (
-  { each, standingOne, wait, isReplaced }: HeldPair,
-  columns: ColumnChanges,
-  appliesAll: boolean,
-): HeldState => {
+const findState = ({ each, standingOne, wait, isReplaced }: HeldPair, columns: ColumnChanges): HeldState => {
   const obstacle = findObstacle(each, standingOne, columns);
   // The change of a column waits for its new name.
   const forced = obstacle && each.columns.some((name) => columns.late.has(name)) ? 'deletion' : obstacle;
-  if (forced === 'change') return wait === 'deletion' && !appliesAll ? 'comes back' : 'goes';
+  if (forced === 'change') return wait === 'deletion' ? 'comes back' : 'goes';
   if (isReplaced && wait === undefined) return 'goes';
   // The table keeps the old one until the new one can be added.
   if (forced || (isReplaced && wait === 'deletion')) return 'waits';

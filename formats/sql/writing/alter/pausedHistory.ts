@@ -1,7 +1,6 @@
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { omit } from '../../../../model/objects.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, HistoryTable, Table } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
@@ -32,18 +31,21 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
   const history = provider.findHistory(standing);
   const wanted = provider.findHistory(table);
   if (Boolean(history) !== Boolean(wanted)) return beginOrEndHistory(pausing, wanted);
-  const losesKey = released.some(
-    ({ isPrimaryKey, obstacle }) => isPrimaryKey && (obstacle === 'change' || appliesDrops(job)),
-  );
-  const isRefused =
-    losesKey ||
-    plan.columns.some(comesComputed) ||
-    plan.pairs.some(isToBeStored) ||
-    plan.pairs.some(({ old, new: column }) => {
-      const isDemanded = old && column?.isRequired && !old.isRequired;
-      return isDemanded && history && provider.fillHistory(column, history).length > 0;
-    });
-  if (!history || !isRefused) return changes;
+  const isDemanded = ({ old, new: column }: ColumnPair): boolean =>
+    old !== undefined &&
+    column?.isRequired === true &&
+    !old.isRequired &&
+    history !== undefined &&
+    provider.fillHistory(column, history).length > 0;
+  /** The deletions come after all other changes, and have a pause of their own. */
+  const needsPause = (isForDeletions: boolean): boolean =>
+    released.some(({ isPrimaryKey, obstacle }) => isPrimaryKey && (obstacle === 'deletion') === isForDeletions) ||
+    plan.steps.some(
+      ({ pair }) => (comesComputed(pair) || isDemanded(pair)) && isLate(plan, pair.new) === isForDeletions,
+    ) ||
+    (!isForDeletions && plan.pairs.some(isToBeStored));
+  const pauses = [false, true].filter(needsPause);
+  if (!history || pauses.length === 0) return changes;
   if (!history.name) {
     const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
     return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
@@ -55,9 +57,22 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     : [[], []];
   return {
     ...changes,
-    release: [...provider.switchHistory(standing, undefined, 'for now'), ...endPeriod, ...changes.release],
-    alter: [...changes.alter, ...alterHistory(pausing, history)],
-    constrain: [...changes.constrain, ...beginPeriod, ...provider.switchHistory(table, history, 'for now')],
+    release: [
+      ...pauses.flatMap((isLater) =>
+        withDrops(provider.switchHistory(isLater ? table : standing, undefined, 'for now'), isLater),
+      ),
+      ...endPeriod,
+      ...changes.release,
+    ],
+    alter: [
+      ...changes.alter,
+      ...alterHistory(pausing, history).filter(({ losesData = false }) => pauses.includes(losesData)),
+    ],
+    constrain: [
+      ...changes.constrain,
+      ...beginPeriod,
+      ...pauses.flatMap((isLater) => withDrops(provider.switchHistory(table, history, 'for now'), isLater)),
+    ],
   };
 };
 
@@ -77,6 +92,12 @@ const beginOrEndHistory = (
     ...provider.dropPeriod({ old: standing, new: table }),
   ];
   return { ...changes, release: [...end, ...changes.release] };
+};
+
+/** Whether the column only gets its final form together with the deletions. */
+const isLate = ({ late, narrowed }: ColumnPlan, column: Column | undefined): boolean => {
+  const name = column?.name.toLowerCase() ?? '';
+  return late.has(name) || narrowed.has(name);
 };
 
 const comesComputed = ({ old, renamed, new: column }: ColumnPair): boolean =>
@@ -122,12 +143,13 @@ const alterHistory = (
   const demanded = table.columns.filter(
     ({ isRequired, properties: { id } }) => isRequired && !filledBefore.has(id) && !computedIds.has(id),
   );
-  const unfilled = {
+  const isFilled = ({ properties: { id } }: Column): boolean => filledBefore.has(id);
+  const demandOnly = (isMeant: (column: Column) => boolean): Table => ({
     ...wanted,
-    columns: wanted.columns.map((column) =>
-      filledBefore.has(column.properties.id) ? column : { ...column, isRequired: false },
-    ),
-  };
+    columns: wanted.columns.map((column) => (isMeant(column) ? column : { ...column, isRequired: false })),
+  });
+  const unfilled = demandOnly(isFilled);
+  const filled = demandOnly((column) => isFilled(column) || !isLate(plan, column));
   const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
     // Conditions on the rows are checked at the beginning of the script.
     changeHistory({ ...states, interimName: undefined }).alter.map((each) =>
@@ -144,8 +166,9 @@ const alterHistory = (
       old && column ? provider.storeValues({ old, new: column }, { ...standing, ...history }) : [],
     ),
     ...change({ standing: before, renamed: underNewNames, table: unfilled }),
-    ...demanded.flatMap((column) => provider.fillHistory(column, history)),
-    ...change({ standing: unfilled, renamed: unfilled, table: wanted }),
+    ...demanded.flatMap((column) => withDrops(provider.fillHistory(column, history), isLate(plan, column))),
+    ...change({ standing: unfilled, renamed: unfilled, table: filled }),
+    ...withDrops(change({ standing: filled, renamed: filled, table: wanted })),
     ...computed.flatMap(({ pair, needsDrop }) =>
       pair.new ? withDrops(provider.addToHistory(pair.new, table, history), needsDrop) : [],
     ),

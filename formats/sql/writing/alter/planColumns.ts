@@ -1,7 +1,6 @@
 import type { Id } from '../../../../model/ids.ts';
 import { omit } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { isActive } from '../lists.ts';
 import { sortByNames } from '../order.ts';
 import type { Column, DdlJob } from '../provider.ts';
@@ -153,18 +152,21 @@ export const withObstacles = (
   return all;
 };
 
-/** The columns that the table has once the script has run. Those that are only deactivated stay in any case. */
+/**
+ * The columns that the table has before the deletions, or after them. Those that are only deactivated stay in any case.
+ * @param freed the columns that only allow rows without a value after them
+ */
 export const listColumnsAfter = (
-  job: DdlJob,
   { pairs, late, narrowed }: ColumnPlan,
   freed: ReadonlySet<string>,
+  isLast: boolean,
 ): readonly Column[] =>
   pairs.flatMap(({ old, new: column }) => {
     const standing = old && isActive(old) ? old : undefined;
     const name = column?.name.toLowerCase() ?? '';
-    const isWaiting = !appliesDrops(job) && (!column || late.has(name));
+    const isWaiting = !isLast && (!column || late.has(name));
     if (!column || isWaiting) return isWaiting ? (standing ?? []) : [];
-    const keepsType = !appliesDrops(job) && (narrowed.has(name) || freed.has(name));
+    const keepsType = !isLast && (narrowed.has(name) || freed.has(name));
     if (isActive(column) && !(standing && keepsType)) return column;
     return standing ? { ...standing, name: column.name } : [];
   });

@@ -6,7 +6,6 @@ import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, nameFully } from '../order.ts';
 import type { Change, DdlJob, SqlView } from '../provider.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { createJobForNow } from './namesForNow.ts';
@@ -48,8 +47,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const { state, alter } = find(id);
     return alter === undefined && ['goes', 'waits', 'comes back'].includes(state);
   });
-  // Deletions are either part of the script, or a person runs them after all the rest.
-  const isLater = ({ id }: SqlView): boolean => find(id).state === 'waits' && !appliesDrops(jobs.present);
+  const isLater = ({ id }: SqlView): boolean => find(id).state === 'waits';
   const dropLater = sortBySources([
     ...leaving.filter(isLater).map((view) => ({ view: standing.get(view.id) ?? view, job: jobs.standing })),
     ...returned.map((view) => ({ view, job: jobForNow })),
@@ -58,10 +56,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   return {
     drop: [
       ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
-      ...leaving.toReversed().flatMap((view) => {
-        const isWithDeletion = find(view.id).state === 'waits';
-        return isLater(view) ? [] : at(view.schema, withDrops(drop(view), isWithDeletion));
-      }),
+      ...leaving.toReversed().flatMap((view) => (isLater(view) ? [] : at(view.schema, drop(view)))),
       ...dropLater.toReversed().flatMap((view) => at(view.schema, withDrops(drop(view)))),
     ],
     // Old views may read new ones that are the same, but no new one reads an old one.
@@ -96,7 +91,8 @@ const createSuccessor = (
   const key = isDeleted ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
   const warning = getText(key, { view: nameFully(view), names: missing.join(', ') });
   job.warn?.(warning);
-  return [{ statement: warning, isActivated: false }, ...dropped, ...asComments([change])];
+  const comments = [{ statement: warning, isActivated: false }, ...dropped, ...asComments([change])];
+  return state === 'waits' ? comments.map((each) => ({ ...each, afterDeletions: each.statement })) : comments;
 };
 
 const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {

@@ -5,7 +5,6 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { getLostNames } from '../../../../model/systemData.ts';
 import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { findSources } from '../describeView.ts';
 import { withoutSpelling } from '../expressions.ts';
@@ -80,7 +79,7 @@ export interface ViewsInChange {
 /** Decides for each view, once, what the changes of its tables and of other views mean for it. */
 export const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
   const known = readViews(context);
-  const { before, now, uncertain, isSame, isOff, appliesAll } = known;
+  const { before, now, uncertain, isSame, isOff } = known;
   const { getFacts, isAway } = findFacts(known, surroundings);
 
   const returning = new Set<Id>();
@@ -115,14 +114,14 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
       missing,
       isLate,
       isGone: !wanted || missing.length > 0,
-      isWaiting: !appliesAll && (state === 'waits' || isLate || missing.length > 0),
+      isWaiting: state === 'waits' || isLate || missing.length > 0,
       alter: canStand ? alterInPlace(context.jobs, { old: old.view, new: wanted, obstacle }) : undefined,
     };
   });
 
   /** New views that hold what the deletions change. These drop them, and create them again. */
   const inTheWay = new Set<Id>();
-  for (const [id, { view, isBound, sources, usedColumns }] of appliesAll ? [] : now) {
+  for (const [id, { view, isBound, sources, usedColumns }] of now) {
     const isHeld = (source: SchemaObject): boolean =>
       inTheWay.has(source.id) || find(source.id).state === 'waits' || surroundings.changesLater(source.id, usedColumns);
     if (isActive(view) && isBound && !find(id).isWaiting && sources.some(isHeld)) inTheWay.add(id);
@@ -157,7 +156,7 @@ const readViews = (context: ViewsInChange) => {
   });
   /** Whether it is only switched off, and stays in the database. */
   const isOff = (id: Id): boolean => now.has(id) && !now.get(id)?.view.isActivated;
-  return { before, now, uncertain, isSame, isOff, appliesAll: appliesDrops(jobs.present) };
+  return { before, now, uncertain, isSame, isOff };
 };
 
 type KnownViews = ReturnType<typeof readViews>;
@@ -165,13 +164,13 @@ type OldView = KnownViews['before'] extends ReadonlyMap<Id, infer View> ? View :
 type NewView = KnownViews['now'] extends ReadonlyMap<Id, infer View> ? View : never;
 
 /** Each fact may depend on those of the views below and above. */
-const findFacts = ({ before, now, isSame, isOff, appliesAll }: KnownViews, surroundings: Surroundings) => {
+const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: Surroundings) => {
   const facts = new Map<Id, Facts>();
   const getFacts = (id: Id): Facts => facts.get(id) ?? noFacts;
   const lacksNames = (id: Id): boolean => getFacts(id).missing.length > 0;
   /** Whether the script drops the old view for another change, and can't create the new one. */
   const isAway = (id: Id): boolean =>
-    getFacts(id).obstacle === 'change' && (getFacts(id).isLate || lacksNames(id) || isOff(id)) && !appliesAll;
+    getFacts(id).obstacle === 'change' && (getFacts(id).isLate || lacksNames(id) || isOff(id));
 
   const findObstacle = ({ view, statement, sources, usedColumns, ...old }: OldView): Obstacle | undefined => {
     // If its query has names that no longer exist, the view couldn't be created again.

@@ -349,30 +349,38 @@ const refuseMisfits: DdlProvider['refuseMisfits'] = ({ kind, table, values: [val
 };
 
 /**
- * One transaction, which does nothing after an error. What can't run in it comes next, and what needs that is in a second
- * one. The label of the session tells whether the first one has succeeded: a rollback takes it back.
+ * Transactions, which do nothing after an error, and between them what can't run in one. The label of the session tells
+ * the next one whether the one before has succeeded: a rollback takes it back.
  */
 const guardScript: DdlProvider['guardScript'] = (statements) => {
-  const write = (from: number, to?: number): readonly string[] =>
-    statements.slice(from, to).map(({ statement }) => statement);
-  const start = statements.findIndex(({ statement }) => !isComment(statement));
-  const alone = statements.findIndex(({ runsAlone }) => runsAlone);
-  if (alone < 0) return [...write(0, start), 'BEGIN;', ...write(start), 'COMMIT;'];
-
-  const rest = statements.findLastIndex(({ runsAlone }) => runsAlone) + 1;
-  const first = [...write(0, start), 'BEGIN;', ...write(start, alone)];
-  if (write(rest).every(isComment)) return [...first, 'COMMIT;', ...write(alone)];
-
-  const answer = `CASE CURRENT_SETTING('query_group') WHEN 'altered' THEN '0' ELSE ${quoteEscapedText(getText('SCRIPTS___REFUSED_BEFORE'))} END`;
-  return [
-    ...first,
-    "SET query_group TO 'altered';\nCOMMIT;",
-    ...write(alone, rest),
-    `BEGIN;\nSELECT CAST(${answer} AS INT);`,
-    ...write(rest),
-    'COMMIT;\nRESET query_group;',
-  ];
+  const runsAlone = (place: number): boolean => statements[place]?.runsAlone === true;
+  const starts = statements.flatMap((_, place) =>
+    place === 0 || runsAlone(place) !== runsAlone(place - 1) ? place : [],
+  );
+  const sections = starts.map((from, place) => ({
+    runsAlone: runsAlone(from),
+    lines: statements.slice(from, starts[place + 1]).map(({ statement }) => statement),
+  }));
+  const transactions = sections.filter((section) => !section.runsAlone && !section.lines.every(isComment));
+  return sections.flatMap((section) => {
+    const place = transactions.indexOf(section);
+    const { lines } = section;
+    if (place < 0) return lines;
+    const start = lines.findIndex((line) => !isComment(line));
+    const opening =
+      place === 0 ? [...lines.slice(0, start), 'BEGIN;'] : [`BEGIN;\n${refuseWithout(nameLabel(place - 1))}`];
+    const isLast = place === transactions.length - 1;
+    const end = isLast
+      ? `COMMIT;${when(place > 0, '\nRESET query_group;')}`
+      : `SET query_group TO '${nameLabel(place)}';\nCOMMIT;`;
+    return [...opening, ...lines.slice(place === 0 ? start : 0), end];
+  });
 };
+
+const nameLabel = (place: number): string => `altered${when(place > 0, ` ${place + 1}`)}`;
+
+const refuseWithout = (label: string): string =>
+  `SELECT CAST(CASE CURRENT_SETTING('query_group') WHEN '${label}' THEN '0' ELSE ${quoteEscapedText(getText('SCRIPTS___REFUSED_BEFORE'))} END AS INT);`;
 
 /** The server makes such names of those that the table and its columns have at that time. */
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ kind, name }) => endings[kind].test(name);

@@ -302,17 +302,23 @@ const alterOptions: DdlProvider['alterOptions'] = ({ old, new: table }) => {
   const start = `ALTER TABLE ${standard.getFullName(table)}`;
   const [standing, clustering] = [old, table].map(writeClustering) as [string, string];
   const [before, retention] = [old, table].map(writeRetention) as [string, string];
-  // With one of its columns, the old key has gone already.
+  // The old key goes with one of its columns, so the new one has to wait for that.
   const kept = new Set(table.columns.map(({ name }) => name));
-  const isThere = !old.columns.some((column) => !kept.has(column.name) && isClustered(column, old));
-  return changesOf(
-    [table],
-    [
-      when(standing !== clustering && clustering, `${start}${clustering};`),
-      when(standing && !clustering && isThere, `${start} DROP CLUSTERING KEY;`),
-      when(before !== retention, `${start} ${retention ? `SET${retention}` : 'UNSET DATA_RETENTION_TIME_IN_DAYS'};`),
-    ].map((statement) => statement.replace('\n', ' ')),
-  );
+  const goesWithColumn = old.columns.some((column) => !kept.has(column.name) && isClustered(column, old));
+  const cluster = standing !== clustering && clustering ? `${start} ${clustering.trim()};` : '';
+  return [
+    ...changesOf([table], [cluster]).map((change) => ({ ...change, losesData: goesWithColumn })),
+    ...changesOf(
+      [table],
+      [
+        when(standing && !clustering && !goesWithColumn, `${start} DROP CLUSTERING KEY;`),
+        when(
+          before !== retention,
+          `${start} ${retention ? `SET${retention.replace('\n', ' ')}` : 'UNSET DATA_RETENTION_TIME_IN_DAYS'};`,
+        ),
+      ],
+    ),
+  ];
 };
 
 const isClustered = ({ name }: Column, table: Table): boolean =>
