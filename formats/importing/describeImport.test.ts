@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import type { FailedFile } from './channels.ts';
@@ -6,10 +7,11 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
+import { readMongoose } from '../mongoose/readMongoose.ts';
 import type { Reader } from '../reading/reader.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import type { ChooseStrategy, Conflict, Strategy } from './conflicts.ts';
-import { describeFailures, describeImported } from './describeImport.ts';
+import { describeFailures, describeImported, listWarnings } from './describeImport.ts';
 import { getFileParts } from './fileParts.ts';
 import type { SourceFormat } from './formats.ts';
 import { importParts } from './importParts.ts';
@@ -34,6 +36,25 @@ test.each([
   ],
 ])('files that failed, %#', (failures, fileCount, title, message) => {
   expect(describeFailures(failures, fileCount)).toMatchObject({ title, message });
+});
+
+test('what is said of a file that several others refer to is said once', async () => {
+  const files = {
+    'event.js': 'module.exports = mongoose.model("Event", new Schema({ email: { type: String, trim: true } }));',
+    'click.js': 'require("./event").discriminator("Click", new Schema({ url: String }));',
+    'buy.js': 'require("./event").discriminator("Buy", new Schema({ price: { type: Number, get: round } }));',
+  };
+  const read = Object.entries(files).map(async ([path, text]) => ({
+    path,
+    format: 'mongoose' as const,
+    result: await readText(readMongoose, { text, target: mongoDbTarget, path, others: files }),
+  }));
+  const warnings = listWarnings(await Promise.all(read));
+
+  expect(warnings.map(({ names, place }) => [place.file, names])).toEqual([
+    ['event.js', ['trim of email']],
+    ['buy.js', ['get of price']],
+  ]);
 });
 
 test('an import tells what has changed, and names what would go with a schema and what only the model has', async () => {

@@ -19,10 +19,22 @@ export interface ImportWarning extends ReadWarning {
   readonly place: Place & { readonly file: string };
 }
 
-export const listWarnings = (files: readonly ReadFile[]): readonly ImportWarning[] =>
-  files.flatMap(({ path, result: { warnings = [] } }) =>
-    warnings.map((warning) => ({ ...warning, place: { ...warning.place, file: warning.place?.file ?? path } })),
-  );
+/** What is said of a file that several others refer to stands there once. */
+export const listWarnings = (files: readonly ReadFile[]): readonly ImportWarning[] => {
+  const told = new Set<string>();
+  return files.flatMap(({ path, result: { warnings = [] } }) => {
+    const placed = warnings.map((warning) => ({
+      ...warning,
+      place: { ...warning.place, file: warning.place?.file ?? path },
+    }));
+    const news = placed.filter((warning) => !told.has(printWarning(warning)));
+    for (const warning of news) told.add(printWarning(warning));
+    return news;
+  });
+};
+
+const printWarning = ({ place: { file, line, column }, message }: ImportWarning): string =>
+  [file, line, column, message].join('\n');
 
 /** "orders.sql, line 12: …" */
 export const describeWarning = ({ place, message }: Pick<ImportWarning, 'place' | 'message'>): string => {

@@ -21,7 +21,7 @@ export const createPlacedWarnings = (first: SourceText) => {
     const starts = getLineStarts(source);
     const line = sortedLastIndex(starts, offset);
     const place = { line, column: offset - (starts[line - 1] ?? 0) + 1 };
-    warnings.push({ ...warning, place: source === first ? place : { ...place, file: source.file.name } });
+    warnings.push({ ...warning, place: source === first ? place : { ...place, file: source.file.path } });
   };
   return { warnings, warnAt };
 };
