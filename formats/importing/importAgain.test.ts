@@ -15,6 +15,7 @@ import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
+import { readMongoose } from '../mongoose/readMongoose.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
@@ -92,6 +93,25 @@ test.each([
   const { collections } = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), before), after);
 
   expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
+});
+
+test('an alternative that a person has deleted stays away, and so does its relationship', async () => {
+  const text = `const Event = model('Event', new Schema({}));
+    Event.discriminator('Click', new Schema({ url: String }));
+    Event.discriminator('Buy', new Schema({ cause: { type: ObjectId, ref: 'Event' } }));`;
+  const merge = async (model: Model) => {
+    const result = await readText(readMongoose, { text, target: mongoDbTarget });
+    return mergeFile(mongoDbTarget, model, { path: 'event.js', format: 'mongoose', result });
+  };
+  const first = await merge(getEmptyModel(mongoDbTarget));
+  expect(first.relationships).toHaveLength(1);
+  const choices = mapFields(first, (field) =>
+    field.choice === 'oneOf' ? { ...field, properties: field.properties?.toSpliced(1, 1) } : field,
+  );
+  const { collections, relationships } = await merge({ ...choices, relationships: [] });
+  expect(outlineParts({ collections, relationships })).toEqual([
+    'Event { _id!* objectId, oneOf { document { __t! string, url string }, document { not } } }',
+  ]);
 });
 
 test('a foreign key gets the new ON DELETE of its script, and keeps it where that says nothing', async () => {

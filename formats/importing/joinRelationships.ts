@@ -8,6 +8,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { newRelationshipName } from '../../modelling/items/newRelationships.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
@@ -67,7 +68,10 @@ export const joinRelationships = (
   const known = new Set(model.relationships?.filter(joinsFields).map(keyOf));
   const met = new Set(same.values());
   const entities = indexById(model.collections);
-  const isThere = (id: Id | undefined): boolean => !id || entities.has(id);
+  const hasEntity = (id: Id | undefined): boolean => !id || entities.has(id);
+  // An alternative that a person has deleted stays away, with its fields.
+  const hasEnds = ({ parentField, childField }: RelationshipRecord): boolean =>
+    [parentField, childField].flatMap(getFieldPaths).every((path) => isThere(model, path));
   // Several files may have told of a field that is one in the model, and each of them has a relationship for it.
   const firsts = new Map(relationships.toReversed().map((each) => [keyOf(each), each]));
   const isRepeated = (each: RelationshipRecord): boolean =>
@@ -79,8 +83,9 @@ export const joinRelationships = (
       !met.has(each) &&
       !known.has(keyOf(each)) &&
       !knownIds.has(each.id) &&
-      isThere(each.parentCollection) &&
-      isThere(each.childCollection),
+      hasEntity(each.parentCollection) &&
+      hasEntity(each.childCollection) &&
+      hasEnds(each),
   );
   const connections = graphConnections.filter(({ id }) => indexById(added).has(id));
 
