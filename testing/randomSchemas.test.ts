@@ -85,7 +85,6 @@ test('a schema that is written again refuses the same values, or its import name
       collection: parts.collections![0]!,
       definitionsRender: pick(['referenced', 'resolved'] as const),
       schemaType: 'standard',
-      omitsUntoldTypes: true,
       removeIds: true,
     });
     const refused = warnings?.length === 0 && judge(schema);

@@ -40,6 +40,8 @@ test.each([
   [{ anyOf: [text, object] }, ['order { a_id bigint }', 'a { id!* bigint, x varchar }'], 'It became object'],
   [{ anyOf: [text, { type: 'array', items: object }] }, ['order { a varchar }'], 'It became string'],
   [{ type: ['boolean', 'integer'] }, ['order { a varchar }'], undefined],
+  // Nobody has given this one several types.
+  [{ type: 'object', required: ['y'] }, ['order { a_id bigint }', 'a { id!* bigint, y* varchar }'], undefined],
 ])('what a table can’t hold of %j is named', async (a, tables, warning) => {
   const given = { target: exampleTarget, options: { normalization: true } };
   const { parts, warnings } = await read({ type: 'object', properties: { a } }, given);
@@ -238,7 +240,6 @@ test.each<[string, JsonSchema, readonly unknown[], string?]>([
     model,
     collection: parts.collections![0]!,
     schemaType: 'standard',
-    omitsUntoldTypes: true,
     removeIds: true,
   } as const;
   const judge = (by: JsonSchema) => documents.map((data) => findViolations({ schema: by, data }).length === 0);

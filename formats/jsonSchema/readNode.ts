@@ -401,8 +401,11 @@ const describeUndeclared = (name: string, schema: JsonSchema, { reading, owners 
   if (isExistingType(reading.target, 'any')) return {};
 
   const above = findTypesAbove(name, { reading, owners: [schema, ...owners] });
-  // Samples, and targets with one type for each field, use the first.
-  return { type: above.length > 0 ? above : [...jsonTypes, ...listAllTypes(reading.target)] };
+  if (above.length > 0) return { type: above };
+  // Samples use the first.
+  return checkFeature(reading.target, 'disableMultipleTypes')
+    ? {}
+    : { type: [...jsonTypes, ...listAllTypes(reading.target)] };
 };
 
 const withDependencies = (fields: readonly Field[], schema: JsonSchema): readonly Field[] => {

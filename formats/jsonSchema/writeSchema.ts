@@ -84,7 +84,7 @@ const startWriting = (request: SchemaRequest, root: TreeItem, ownScopes: readonl
     unneededProps: request.unneededProps ?? [],
     allowedCustomProperties: request.allowedCustomProperties ?? [],
     forScripts: request.forScripts ?? false,
-    omitsUntoldTypes: request.omitsUntoldTypes ?? false,
+    omitsUntoldTypes: request.omitsUntoldTypes ?? request.schemaType === 'standard',
     seenFromFile: request.seenFromFile,
     warn: (text) => {
       if (!said.has(text)) request.warn?.(text);

@@ -31,7 +31,10 @@ export interface SchemaOptions {
   readonly allowedCustomProperties?: readonly string[];
   /** For a target's own writer, which also needs choices, and whether items of arrays are required. */
   readonly forScripts?: boolean;
-  /** Only writes types that the source has told: a model gives every field a type, and may have none for null. */
+  /**
+   * Only writes types that the source has told: a model gives every field a type, and may have none for null. Left out,
+   * this holds for "standard" schemas, which other programs use.
+   */
   readonly omitsUntoldTypes?: boolean;
   /** For a schema that is saved to a file: the definition of another file, with its link relative to that file. */
   readonly seenFromFile?: ((definition: Definition) => Definition) | undefined;

@@ -20,9 +20,7 @@ const getRequest = ({ target, model, options, warn, seenFromFile }: ScriptJob) =
   const { jsonSchemaType: schemaType = 'standard', definitionsRender, schemaDraftVersion } = options;
 
   const removeIds = schemaType !== 'extended';
-  const omitsUntoldTypes = schemaType === 'standard';
-  const written = { schemaType, definitionsRender, schemaDraftVersion, removeIds, omitsUntoldTypes };
-  return { target, model, ...written, warn, seenFromFile };
+  return { target, model, schemaType, definitionsRender, schemaDraftVersion, removeIds, warn, seenFromFile };
 };
 
 export const jsonSchemaWriter = createSchemaWriter(({ options }, schema) =>
