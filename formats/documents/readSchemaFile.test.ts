@@ -41,7 +41,7 @@ test.each([
   [{ anyOf: [text, { type: 'array', items: object }] }, ['order { a varchar }'], 'It became string'],
   [{ type: ['boolean', 'integer'] }, ['order { a varchar }'], undefined],
   // Nobody has given this one several types.
-  [{ type: 'object', required: ['y'] }, ['order { a_id bigint }', 'a { id!* bigint, y* varchar }'], undefined],
+  [{ type: 'object', required: ['y'] }, ['order { a_id bigint }', 'a { id!* bigint, y! varchar }'], undefined],
 ])('what a table can’t hold of %j is named', async (a, tables, warning) => {
   const given = { target: exampleTarget, options: { normalization: true } };
   const { parts, warnings } = await read({ type: 'object', properties: { a } }, given);
