@@ -5,7 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { listEmptyingActions } from '../../modelling/relationships/keyActions.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
@@ -58,5 +58,3 @@ export const markKeyFaults = ({ target, left, right }: Comparison, models: Versi
   });
   return { old, new: present };
 };
-
-const nameInSmallLetters = (relationship: RelationshipRecord): string => getNameInDatabase(relationship).toLowerCase();

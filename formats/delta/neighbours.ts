@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { pick, textOf, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { indexUsers } from './definitionUse.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 
@@ -90,11 +90,10 @@ export const describeSources = (
       shown.get(entityId)?.add(fieldId);
   }
   // Where a query calls its own column like one of a table, a script has to know that it may mean either.
-  const nameOf = (item: TreeItem): string => getNameInDatabase(item).toLowerCase();
-  const names = new Set(textOrEmpty(selectStatement) ? properties.map(nameOf) : []);
+  const names = new Set(textOrEmpty(selectStatement) ? properties.map(nameInSmallLetters) : []);
   for (const [id, fieldIds] of shown) {
     const source = findInLists<TreeItem>([model.collections, model.views], id);
-    for (const field of source?.properties ?? []) if (names.has(nameOf(field))) fieldIds.add(field.id);
+    for (const field of source?.properties ?? []) if (names.has(nameInSmallLetters(field))) fieldIds.add(field.id);
   }
   return {
     relatedEntities: [...shown].flatMap(([id, fieldIds]) => describeNeighbour(target, model, id, fieldIds) ?? []),

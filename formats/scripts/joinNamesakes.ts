@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { type Changes, type Delta, deltaGroups, sortChanges } from '../delta/delta.ts';
 import { pair } from '../importing/findPartners.ts';
@@ -45,8 +45,7 @@ export const joinNamesakes = (target: TargetConfigs, given: Delta, defaultSchema
 const isDefaultSchema = (bucket: Container): boolean =>
   sqlDialects.some(({ defaultSchemaName: name }) => name !== undefined && isNamed(bucket, name));
 
-const isNamed = (bucket: Container, name: string): boolean =>
-  getNameInDatabase(bucket).toLowerCase() === name.toLowerCase();
+const isNamed = (bucket: Container, name: string): boolean => nameInSmallLetters(bucket) === name.toLowerCase();
 
 /**
  * Adds the default schema to a model that lacks it, and puts the objects without a schema into it, since only one of

@@ -10,6 +10,10 @@ export const getNameInDatabase = (
   item: Pick<TreeItem, 'name' | 'code'> & { readonly collectionName?: unknown },
 ): string => item.code || getName(item);
 
+/** The same name, to compare it with others: most databases find an object under any spelling. */
+export const nameInSmallLetters = (item: Parameters<typeof getNameInDatabase>[0]): string =>
+  getNameInDatabase(item).toLowerCase();
+
 /** Ids and names as a list, which is much quicker to make than a record with thousands of keys. */
 export const listNames = (
   items: readonly TreeItem[] | undefined,

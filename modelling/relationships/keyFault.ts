@@ -12,7 +12,7 @@ import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../..
 import { getDialectRules } from '../columnTypes/dialectRules.ts';
 import { canRefer, spellType } from '../columnTypes/spellType.ts';
 import { resolveReference } from '../convert/references.ts';
-import { getNameInDatabase } from '../items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../items/idToNames.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { asOwnItem } from '../polyglot/asOwnItem.ts';
@@ -277,7 +277,7 @@ const indexKeys = memoize((relationships: readonly RelationshipRecord[]) => {
   });
   return {
     byEnds: new Map(keys.toReversed().map((key) => [writeEnds(key), key])),
-    byName: Map.groupBy(keys, (key) => getNameInDatabase(key).toLowerCase()),
+    byName: Map.groupBy(keys, (key) => nameInSmallLetters(key)),
   };
 });
 

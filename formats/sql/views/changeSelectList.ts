@@ -1,4 +1,4 @@
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { quoteLike, toName } from '../writing/expressions.ts';
 import type { ReadColumns } from './queryColumns.ts';
 import type { SelectItem } from './selectList.ts';
@@ -56,7 +56,7 @@ const createNeedTest =
   ({ label, name, start, end }: SelectItem): boolean => {
     const given = label ? toName(name) : '';
     const isOfTable = tables.some(({ owner }) =>
-      owner?.properties?.some((field) => getNameInDatabase(field).toLowerCase() === given),
+      owner?.properties?.some((field) => nameInSmallLetters(field) === given),
     );
     // The value itself can't use its name: `extract(year FROM a) AS year`.
     const isUsed = uses.some((use) => use.name === given && (use.start < start || use.start >= end));

@@ -1,6 +1,6 @@
 import { isEqual } from '../../../common/records.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { splitIntoTokens, toName, unquote } from '../writing/expressions.ts';
 import { findSources, type QuerySource, readClauses } from '../writing/queries.ts';
 import { readSelectList, type SelectItem, type SelectList } from './selectList.ts';
@@ -121,7 +121,7 @@ const findSource = (
 ): ColumnSource | undefined => {
   const found = tables.flatMap(({ owner, ...table }) => {
     const isMeant = owner && (alias === undefined || alias === table.alias);
-    const field = isMeant && owner.properties?.find((each) => getNameInDatabase(each).toLowerCase() === name);
+    const field = isMeant && owner.properties?.find((each) => nameInSmallLetters(each) === name);
     return field ? { owner, field } : [];
   });
   return found[0];
@@ -159,10 +159,10 @@ const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => 
 };
 
 const hasName = (field: Field, { name, source }: QueryColumn): boolean =>
-  (!source || !field.refIdPath) && name?.toLowerCase() === getNameInDatabase(field).toLowerCase();
+  (!source || !field.refIdPath) && name?.toLowerCase() === nameInSmallLetters(field);
 
 const isWholly = (field: Field, column: QueryColumn): boolean =>
-  showsSource(field, column) && column.name?.toLowerCase() === getNameInDatabase(field).toLowerCase();
+  showsSource(field, column) && column.name?.toLowerCase() === nameInSmallLetters(field);
 
 /** Whether nothing speaks against the field at this place. */
 const mayShow = (field: Field | undefined, column: QueryColumn): boolean => {

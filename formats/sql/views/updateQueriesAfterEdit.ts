@@ -10,7 +10,7 @@ import type { View } from '../../../model/view.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { isReference, isThere } from '../../../modelling/navigation.ts';
 import { isDualityView } from '../../../modelling/views/joins.ts';
@@ -139,7 +139,7 @@ const completeOnce = (edit: Edit): Model => {
   if (!model.views || trees.length === 0) return model;
 
   const changed = new Set(
-    trees.flatMap(({ before: old, after }) => [old, after].flatMap((item) => (item ? nameOf(item) : []))),
+    trees.flatMap(({ before: old, after }) => [old, after].flatMap((item) => (item ? nameInSmallLetters(item) : []))),
   );
   const isAffected = (view: View): boolean =>
     hasQuery(view) && listWhatStarsShow(view).some((name) => changed.has(name));
@@ -151,10 +151,10 @@ const completeOnce = (edit: Edit): Model => {
 /** The names on which the columns of a query with a star depend. Kept because every edit asks for those of all views. */
 const listWhatStarsShow = memoize((view: View): readonly string[] => {
   const query = textOrEmpty(view.selectStatement);
-  return query.includes('*') ? [nameOf(view), ...getDependentEntityNames(query).map(({ name }) => name)] : [];
+  return query.includes('*')
+    ? [nameInSmallLetters(view), ...getDependentEntityNames(query).map(({ name }) => name)]
+    : [];
 });
-
-const nameOf = (item: TreeItem): string => getNameInDatabase(item).toLowerCase();
 
 /** Gives the view a field for each column that a star stands for, and arranges and calls them like those of the table. */
 const completeStar = ({ target, model, before }: Edit, view: View): View => {
@@ -169,7 +169,9 @@ const completeStar = ({ target, model, before }: Edit, view: View): View => {
     const present = pairs[place];
     if (!isOfStar || !source) return present ?? [];
     if (present) {
-      const isTaken = properties.some((each) => each !== present && nameOf(each) === nameOf(source.field));
+      const isTaken = properties.some(
+        (each) => each !== present && nameInSmallLetters(each) === nameInSmallLetters(source.field),
+      );
       const old = findInLists<TreeItem>([before.collections, before.views], source.owner.id);
       return isTaken ? present : followName(present, indexById(old?.properties).get(source.field.id), source.field);
     }

@@ -3,7 +3,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import type { ChosenContainer, NamedScript, ScriptWriter } from '../../writing/writer.ts';
 import { generateAlterScript } from './alter/alterScript.ts';
@@ -200,7 +200,7 @@ const placeSteps = (steps: readonly Step[], { pending, late }: Progress): readon
 };
 
 const sortTables = ({ model }: DdlJob, entities: readonly Entity[]): readonly Entity[] => {
-  const byName = new Map(entities.map((entity) => [getNameInDatabase(entity).toLowerCase(), entity]));
+  const byName = new Map(entities.map((entity) => [nameInSmallLetters(entity), entity]));
   return sortByDependencies(entities, (entity) => [
     // If the history table doesn't exist, the server creates it.
     byName.get(getHistoryPath(entity).at(-1) ?? ''),

@@ -10,7 +10,7 @@ import { getDefaultIndexName } from '../../../modelling/entities/indexes.ts';
 import { findFieldById } from '../../../modelling/fieldIndex.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDatabaseName } from '../../../modelling/items/databaseName.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
@@ -109,7 +109,7 @@ const isSound = (expression: string | undefined, owner: TreeItem): boolean => {
 };
 
 const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly string[] =>
-  properties.filter((field) => !isItemActivated(field)).map((field) => getNameInDatabase(field).toLowerCase()),
+  properties.filter((field) => !isItemActivated(field)).map((field) => nameInSmallLetters(field)),
 );
 
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {

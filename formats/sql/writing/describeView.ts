@@ -7,7 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { listRows, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getLostNames } from '../../../model/systemData.ts';
 import type { View } from '../../../model/view.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { describeColumnsOfQuery } from './columnsOfQuery.ts';
 import {
   describeForeignKeys,
@@ -233,5 +233,5 @@ export const findMeant = <Item>(
 
 /** Several schemas may have a table of the same name. */
 export const groupByName = memoize(({ collections = [], views = [] }: Model) =>
-  Map.groupBy([...collections, ...views], (item) => getNameInDatabase(item).toLowerCase()),
+  Map.groupBy([...collections, ...views], (item) => nameInSmallLetters(item)),
 );

@@ -1,5 +1,5 @@
 import { textOrEmpty } from '../../../model/objects.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { describeSchema } from './describeTable.ts';
 import { findObjectsCalled } from './describeView.ts';
 import { opaque, replaceNames, splitIntoTokens, toName } from './expressions.ts';
@@ -19,7 +19,7 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
     const found = source ? findObjectsCalled(job, source, schema) : [];
     // Columns that the view's own query gives also count as known.
     const fields = found.flatMap(({ properties }) => (properties.selectStatement ? [] : (properties.properties ?? [])));
-    const known = [...fields.map((field) => getNameInDatabase(field).toLowerCase()), ...listBehind(tokens, last)];
+    const known = [...fields.map((field) => nameInSmallLetters(field)), ...listBehind(tokens, last)];
     const path = tokens.slice(first, last + 1);
     return {
       last,
@@ -87,7 +87,7 @@ export const findMissingNames = (job: DdlJob, { selectStatement, schema }: SqlVi
  * count in a comparison or a calculation: elsewhere, `day` may be a word of the database.
  */
 export const findBusinessNames = ({ checks, columns, properties: { properties = [] } }: Table): readonly string[] => {
-  const known = new Set(properties.map((field) => getNameInDatabase(field).toLowerCase()));
+  const known = new Set(properties.map((field) => nameInSmallLetters(field)));
   const unknown = properties.flatMap(({ name = '' }) => (known.has(name.toLowerCase()) ? [] : name));
   if (unknown.length === 0) return [];
 

@@ -2,7 +2,7 @@ import type { Versions } from '../../delta/delta.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import type { ChosenContainer } from '../../writing/writer.ts';
 import { splitPath } from './expressions.ts';
 import type { SchemaObject } from './provider.ts';
@@ -20,9 +20,7 @@ export const sortContainersByRelationships = (
   for (const chosen of containers) for (const { id } of chosen.entities) containersByEntity.set(id, chosen);
   const byChild = Map.groupBy(relationships, ({ childCollection = '' }) => containersByEntity.get(childCollection));
   const byName = new Map(
-    containers.flatMap((chosen) =>
-      chosen.container ? [[getNameInDatabase(chosen.container).toLowerCase(), chosen] as const] : [],
-    ),
+    containers.flatMap((chosen) => (chosen.container ? [[nameInSmallLetters(chosen.container), chosen] as const] : [])),
   );
   const sorted = sortByDependencies(containers, (chosen) => [
     ...chosen.entities

@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { getProperty, listRows, withChanges } from '../../../model/objects.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { findNames, quoteLike, replaceNames } from './expressions.ts';
 
 interface Renaming {
@@ -58,7 +58,7 @@ export const renameInSql = (expression: string, columns: Readonly<Record<'old' |
 const listGone = memoize(({ old, now }: Readonly<Record<'old' | 'now', Entity>>): readonly string[] => {
   const kept = indexById(now.properties);
   const gone = (old.properties ?? []).filter(({ id }) => !kept.has(id));
-  const taken = new Set(gone.length > 0 ? now.properties?.map((field) => getNameInDatabase(field).toLowerCase()) : []);
+  const taken = new Set(gone.length > 0 ? now.properties?.map((field) => nameInSmallLetters(field)) : []);
   return gone.map(getNameInDatabase).filter((name) => name && !taken.has(name.toLowerCase()));
 });
 
@@ -85,11 +85,11 @@ const listAllNames = memoize(({ old, now }: Readonly<Record<'old' | 'now', Entit
 /** New names by the old ones in small letters, without old names that another column has now. */
 const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}): ReadonlyMap<string, string> => {
   const known = indexById(before?.properties);
-  const taken = new Set(properties.map((field) => getNameInDatabase(field).toLowerCase()));
+  const taken = new Set(properties.map((field) => nameInSmallLetters(field)));
   return new Map(
     properties.flatMap((field) => {
       const standing = known.get(field.id);
-      const name = standing && getNameInDatabase(standing).toLowerCase();
+      const name = standing && nameInSmallLetters(standing);
       return name && !taken.has(name) && hasOwnName(field, properties)
         ? [[name, getNameInDatabase(field)] as const]
         : [];
@@ -102,6 +102,6 @@ const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}
  * even after a third name was chosen.
  */
 export const hasOwnName = (item: TreeItem, siblings: readonly TreeItem[] = []): boolean => {
-  const name = getNameInDatabase(item).toLowerCase();
-  return siblings.every((each) => each === item || getNameInDatabase(each).toLowerCase() !== name);
+  const name = nameInSmallLetters(item);
+  return siblings.every((each) => each === item || nameInSmallLetters(each) !== name);
 };

@@ -7,7 +7,7 @@ import type { Model } from '../../../model/model.ts';
 import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getDatabaseName } from '../../../modelling/items/databaseName.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { findMeant, groupByName } from './describeView.ts';
 import { getDependentEntityNames, type QuerySource } from './queries.ts';
@@ -97,7 +97,7 @@ export const renameInView = (view: View, { model, before }: Renaming): View => {
       old: source,
       now: { name: getNameInDatabase(now), schemaName: isElsewhere ? to : source.schemaName },
       columns: listNames(old, now),
-      names: new Set(now.properties?.map((field) => getNameInDatabase(field).toLowerCase())),
+      names: new Set(now.properties?.map((field) => nameInSmallLetters(field))),
     };
   });
   const written = renameInQuery(query, named);
@@ -116,7 +116,7 @@ export const findSourcesOfView = (model: Model, view: View, source: QuerySource)
 const listNamesakes = (model: Model, item: TreeItem, querySchema: string): readonly TreeItem[] => {
   const schema = getSchemaName(model, item);
   const schemas = new Set([schema, schema || querySchema]);
-  const namesakes = groupByName(model).get(getNameInDatabase(item).toLowerCase()) ?? [];
+  const namesakes = groupByName(model).get(nameInSmallLetters(item)) ?? [];
   return namesakes.filter((each) => schemas.has(getSchemaName(model, each)));
 };
 
@@ -142,6 +142,6 @@ const listNames = (old: TreeItem, now: TreeItem): ReadonlyMap<string, string> =>
       const renamed = indexById(now.properties).get(field.id);
       if (!renamed) return [];
       const name = getNameInDatabase(renamed === field || hasOwnName(renamed, now.properties) ? renamed : field);
-      return [[getNameInDatabase(field).toLowerCase(), name]];
+      return [[nameInSmallLetters(field), name]];
     }),
   );

@@ -3,7 +3,7 @@ import type { TreeItem } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { listRows, textOf } from '../../../model/objects.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { listLostFunctions } from '../../../modelling/items/lostFunctions.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import type { ColumnKinds } from './joinedTexts.ts';
@@ -58,7 +58,7 @@ const findOwnKinds = memoize(({ properties = [] }: TreeItem) => {
     return /date|time(?!stamp)/i.test(type) ? 'dates' : 'values';
   });
   const list = (kind: keyof ColumnKinds): readonly string[] =>
-    (groups[kind] ?? []).map((field) => getNameInDatabase(field).toLowerCase());
+    (groups[kind] ?? []).map((field) => nameInSmallLetters(field));
   return { texts: list('texts'), dates: list('dates'), values: list('values') };
 });
 

@@ -4,7 +4,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Model } from '../../../../model/model.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
-import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import type { Changes, Delta } from '../../../delta/delta.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { toNameKey } from '../order.ts';
@@ -22,7 +22,7 @@ export const withoutExchanges = (job: DdlJob, delta: Delta): Delta => {
   const kept = new Set<Id>(
     entities.new.flatMap(({ id, properties = [] }) => {
       const fields = { old: before.get(id)?.properties ?? [], new: properties };
-      return tables.has(id) || findHeirs(fields, (field) => getNameInDatabase(field).toLowerCase()).size > 0 ? id : [];
+      return tables.has(id) || findHeirs(fields, (field) => nameInSmallLetters(field)).size > 0 ? id : [];
     }),
   );
   const jobs = createJobs(job, delta);

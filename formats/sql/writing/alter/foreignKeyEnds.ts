@@ -3,7 +3,7 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { Field } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
-import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import { isReference } from '../../../../modelling/navigation.ts';
 import { listEmptyingActions } from '../../../../modelling/relationships/keyActions.ts';
 import { isActive, listActiveNames } from '../lists.ts';
@@ -83,7 +83,7 @@ const findFutureColumn = (
   const isMeant = (column: Column): boolean => column.name.toLowerCase() === name;
   const column = changed?.table.columns.find(isMeant);
   if (!changed || !column) {
-    const field = properties.properties?.find((each) => getNameInDatabase(each).toLowerCase() === name);
+    const field = properties.properties?.find((each) => nameInSmallLetters(each) === name);
     return isReference(field) ? undefined : field;
   }
   const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);

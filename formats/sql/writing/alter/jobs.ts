@@ -6,7 +6,7 @@ import type { Model } from '../../../../model/model.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { describeForeignKey, describeTable } from '../describeTable.ts';
 import type { DdlJob, ForeignKey, Table } from '../provider.ts';
-import { createExpressionRenamer } from './createExpressionRenamer.ts';
+import { renameInExpressions } from '../renameInExpressions.ts';
 import { getStandingModels } from './standingModels.ts';
 
 /** The states of the database during the script, each with a model that describes it. */
@@ -25,7 +25,14 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
   for (const keyword of ['primaryKeys', 'uniqueKeys', 'checkConstraints']) choices[keyword] = 'separate';
   const options = { ...job.options, scriptGenerationOptions: choices };
   const { standing, renamed } = getStandingModels(delta);
-  const rename = createExpressionRenamer(delta, job.provider);
+  const [before, now] = [indexById(delta.entities.old), indexById(delta.new.collections)];
+  // Checks and computed columns that were removed for the change must come back with the new names.
+  const rename = (entity: Entity): Entity =>
+    renameInExpressions(entity, {
+      before: before.get(entity.id),
+      now: now.get(entity.id),
+      quote: (_, name) => job.provider.quoteName(name, { properties: entity }),
+    });
   const withRenamedExpressions = (model: Model): Model => ({
     ...model,
     collections: mapList(model.collections ?? [], rename),

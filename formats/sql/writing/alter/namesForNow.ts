@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
-import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import { describeObject } from '../describeTable.ts';
 import type { DdlJob } from '../provider.ts';
 import { renameInQueries } from '../renameInQueries.ts';
@@ -27,7 +27,7 @@ export const createJobForNow = (
     const object = describeObject(present, now);
     if (isLate(object, new Set())) return before;
     const nameField = (field: Field): Field =>
-      isLate(object, new Set([getNameInDatabase(field).toLowerCase()]))
+      isLate(object, new Set([nameInSmallLetters(field)]))
         ? (indexById(before.properties).get(field.id) ?? field)
         : field;
     return { ...table, properties: mapList(table.properties ?? [], nameField) };

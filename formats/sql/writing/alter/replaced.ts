@@ -4,7 +4,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById, type ItemIndex } from '../../../../model/indexById.ts';
 import { mapList, without } from '../../../../model/lists.ts';
 import type { View } from '../../../../model/view.ts';
-import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 
@@ -85,5 +85,3 @@ const showWithout = (view: View, gone: ReadonlySet<Id>): View => {
 
 const listIds = (items: readonly TreeItem[]): readonly Id[] =>
   items.flatMap(({ id, properties = [] }) => [id, ...properties.map((field) => field.id)]);
-
-const nameInSmallLetters = (item: object): string => getNameInDatabase(item).toLowerCase();

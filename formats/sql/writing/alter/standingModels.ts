@@ -6,7 +6,7 @@ import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
 import { nameKeys } from '../../../../model/propertyRoles.ts';
-import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import { freeDefaultNames } from './heldDefaults.ts';
 
 /** The old model in the states of the database during a script. */
@@ -45,8 +45,6 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
     renamed: { ...standing, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
   };
 };
-
-const nameInSmallLetters = (bucket: Container): string => getNameInDatabase(bucket).toLowerCase();
 
 const renameLike = <Item extends { readonly id: string }>(
   item: Item,

@@ -248,11 +248,10 @@ const writePlainly = (job: DdlJob, view: SqlView): string =>
 const createPlaceCheck = ({ jobs: { standing, present }, delta }: ViewsInChange) => {
   const { collections = [], views = [] } = present.model;
   const goneSchemas = indexById(sortChanges(delta.containers).deleted);
-  const nameInSmallLetters = (job: DdlJob, item: TreeItem): string =>
-    nameFully(describeObject(job, item)).toLowerCase();
-  const holders = new Map([...collections, ...views].map((item) => [nameInSmallLetters(present, item), item.id]));
+  const nameWholly = (job: DdlJob, item: TreeItem): string => nameFully(describeObject(job, item)).toLowerCase();
+  const holders = new Map([...collections, ...views].map((item) => [nameWholly(present, item), item.id]));
   return (view: SqlView): { readonly isDisplaced: boolean; readonly obstacleOfPlace: Obstacle | undefined } => {
-    const name = nameInSmallLetters(standing, view.properties);
+    const name = nameWholly(standing, view.properties);
     // Another object will have its name.
     const isDisplaced = (holders.get(name) ?? view.id) !== view.id;
     const holdsNames = standing.provider.holdsSources(view) === 'columns and names';
