@@ -152,24 +152,5 @@ export const withLengthOfKey = (field: Field): Field => ({
   length: field.childType === 'nvarchar' ? 450 : 900,
 });
 
-/**
- * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into one. Otherwise, the
- * server would refuse their whole table.
- */
-export const limitNewKeys = (target: TargetConfigs, before: Model, model: Model): Model => {
-  if (model === before || !findRulesOf(target)?.limitsKeys) return model;
-  const known = indexById(before.collections);
-  const collections = mapList(model.collections ?? [], (entity) => {
-    const former = known.get(entity.id);
-    if (!former || former === entity) return entity;
-    const wasKey = new Set(former.properties?.flatMap((field) => (isInKey(field) ? field.id : [])));
-    const isNewKey = (field: Field): boolean => isInKey(field) && !wasKey.has(field.id);
-    if (!entity.properties?.some(isNewKey)) return entity;
-    const unlimited = findUnlimited(entity);
-    return mapColumns(entity, (field) => (isNewKey(field) && unlimited.has(field.id) ? withLengthOfKey(field) : field));
-  });
-  return collections === model.collections ? model : { ...model, collections };
-};
-
 export const mapColumns = (entity: Entity, change: (field: Field) => Field): Entity =>
   withChanges<Entity>(entity, { properties: mapList(entity.properties ?? [], change) });

@@ -5,13 +5,14 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, relationshipTypes } from '../../model/relationship.ts';
+import { findRulesOf } from '../columnTypes/dialectRules.ts';
 import { spellType } from '../columnTypes/spellType.ts';
-import { limitNewKeys } from '../columnTypes/unsizedColumns.ts';
+import { findUnlimited, isInKey, withLengthOfKey } from '../columnTypes/unsizedColumns.ts';
 import { takeType } from '../columnTypes/takeType.ts';
 import { resolveReference } from '../convert/references.ts';
 import type { ChangeAt } from '../edits/changeItemAt.ts';
 import { type ChangedTree, findAffectedOwners, findChangedTrees } from '../edits/changedTrees.ts';
-import { changeFields } from '../edits/fieldTree.ts';
+import { changeFields, getChildren, getParentPath } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
@@ -31,7 +32,7 @@ interface Followed {
  * is, and so does a definition that others may use: its relationships are marked.
  */
 export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: Model): Followed => {
-  const edited = limitNewKeys(target, before, given);
+  const edited = limitNewKeys({ target, model: given, before });
   const trees = findChangedTrees(before, edited).filter(
     ({ above, ...versions }) => above.length === 0 || mayHaveOtherTypes(target, versions),
   );
@@ -46,6 +47,28 @@ export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: 
     owners = new Set(following.flatMap(({ path }) => path[0] ?? []));
   }
   return { model, paths: [...followed.values()] };
+};
+
+/**
+ * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into one. Otherwise, the
+ * server would refuse their whole table.
+ */
+const limitNewKeys = ({ target, model, before }: Versions): Model => {
+  if (model === before || !findRulesOf(target)?.limitsKeys) return model;
+  const known = indexById(before.collections);
+  const changes = (model.collections ?? []).flatMap((entity): readonly ChangeAt[] => {
+    const former = known.get(entity.id);
+    if (!former || former === entity) return [];
+    const path = getParentPath(model, [entity.id]);
+    const wasKey = indexById(getChildren(before, [entity.id]).filter(isInKey));
+    const properties = getChildren(model, [entity.id]);
+    const keys = properties.filter((field) => isInKey(field) && !wasKey.has(field.id));
+    const unlimited = keys.length > 0 ? findUnlimited({ ...entity, properties }) : new Set();
+    return keys.flatMap(({ id }) =>
+      unlimited.has(id) ? [{ path: [...path, id], change: (field) => withLengthOfKey(field as Field) }] : [],
+    );
+  });
+  return changes.length > 0 ? changeFields(model, changes) : model;
 };
 
 /** Thousands of keys may have the type of a definition, and most edits only change what is said of it. */

@@ -7,7 +7,9 @@ import { omit } from '../../../model/objects.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { writeDdl } from '../../../testing/exampleDdl.ts';
 import { deriveOrUpdate, polyglotShop, table, text } from '../../../testing/polyglotShop.ts';
+import { changeField } from '../../edits/fieldTree.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
+import { followKeyTypes } from '../../relationships/followKeys.ts';
 
 const price = (id: string): Field => ({ id, name: id, type: 'number', mode: 'decimal' });
 const customer = [
@@ -54,4 +56,13 @@ test('columns that were derived with another size keep it, and new ones that ref
       'buyer VARCHAR(255), remark VARCHAR(MAX), total DECIMAL(38,10)',
   );
   expect(derive(updated, table('customers', [...customer, text('phone')]), table('orders', order))).toBe(updated);
+});
+
+test('a derived text of any length that becomes a key gets a length', async () => {
+  const derived = derive(getEmptyModel(target), table('customers', [text('code')]));
+  const { id = '', ref = '' } = derived.collections![0]!;
+  const edited = changeField(derived, [id, ref, 'code'], (field) => ({ ...field, primaryKey: true }));
+  const { model } = followKeyTypes({ target, model: edited }, derived);
+
+  expect([await listTypes(derived), await listTypes(model)]).toEqual(['code VARCHAR(MAX)', 'code VARCHAR(900)']);
 });
