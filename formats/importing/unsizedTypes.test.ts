@@ -6,6 +6,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { applyDiscovery } from '../../modelling/discovery/applyDiscovery.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -109,4 +110,19 @@ test('a text of any length that becomes a key gets a length, and so do the colum
   });
 
   expect(await listTypes(model)).toEqual({ id: 'VARCHAR(900)', parent: 'VARCHAR(900)', note: 'VARCHAR(MAX)' });
+});
+
+test('a text of any length that a person puts into an index gets a length, unless it is one of whole columns', async () => {
+  const model = await mergeOrder(target, getEmptyModel(target), { note: 'a', remark: 'b' });
+  const index = (indxType: string, field?: Field) => ({ indxType, indxKey: [{ keyId: field?.id }] });
+  const addIndexes = (entity: Entity): Entity => {
+    const [note, remark] = entity.properties ?? [];
+    return { ...entity, Indxs: [index('Index', note), index('Columnstore', remark)] };
+  };
+  const edited = { ...model, collections: model.collections?.map(addIndexes) };
+
+  expect(await listTypes(followKeyTypes({ target, model: edited }, model).model)).toEqual({
+    note: 'VARCHAR(900)',
+    remark: 'VARCHAR(MAX)',
+  });
 });

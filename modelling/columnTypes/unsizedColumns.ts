@@ -3,7 +3,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -134,7 +134,7 @@ const addScale = (field: Field): Field =>
     : field;
 
 /** The columns of texts and bytes of any length, which SQL Server allows in no key. */
-export const findUnlimited = ({ properties = [] }: Entity): ReadonlySet<Id> =>
+export const findUnlimited = ({ properties = [] }: TreeItem): ReadonlySet<Id> =>
   new Set(
     properties.flatMap((field) => {
       const type = field.expression ? undefined : decorateType([field.childType ?? ''], field, mssqlTypes);

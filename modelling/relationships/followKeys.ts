@@ -1,9 +1,10 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getProperty, listRows, textOf } from '../../model/objects.ts';
 import { getFieldPaths, relationshipTypes } from '../../model/relationship.ts';
 import { findRulesOf } from '../columnTypes/dialectRules.ts';
 import { spellType } from '../columnTypes/spellType.ts';
@@ -12,7 +13,7 @@ import { takeType } from '../columnTypes/takeType.ts';
 import { resolveReference } from '../convert/references.ts';
 import type { ChangeAt } from '../edits/changeItemAt.ts';
 import { type ChangedTree, findAffectedOwners, findChangedTrees } from '../edits/changedTrees.ts';
-import { changeFields, getChildren, getParentPath } from '../edits/fieldTree.ts';
+import { changeFields, getParent, getParentPath } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
@@ -50,8 +51,8 @@ export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: 
 };
 
 /**
- * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into one. Otherwise, the
- * server would refuse their whole table.
+ * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into a key or an index.
+ * Otherwise, the server would refuse these, and with a key its whole table.
  */
 const limitNewKeys = ({ target, model, before }: Versions): Model => {
   if (model === before || !findRulesOf(target)?.limitsKeys) return model;
@@ -60,15 +61,22 @@ const limitNewKeys = ({ target, model, before }: Versions): Model => {
     const former = known.get(entity.id);
     if (!former || former === entity) return [];
     const path = getParentPath(model, [entity.id]);
-    const wasKey = indexById(getChildren(before, [entity.id]).filter(isInKey));
-    const properties = getChildren(model, [entity.id]);
-    const keys = properties.filter((field) => isInKey(field) && !wasKey.has(field.id));
-    const unlimited = keys.length > 0 ? findUnlimited({ ...entity, properties }) : new Set();
-    return keys.flatMap(({ id }) =>
+    const shown = getParent(model, [entity.id]) ?? entity;
+    const wereKeys = listKeys(getParent(before, [entity.id]) ?? former);
+    const newKeys = [...listKeys(shown)].filter((id) => !wereKeys.has(id));
+    const unlimited = newKeys.length > 0 ? findUnlimited(shown) : new Set();
+    return newKeys.flatMap((id) =>
       unlimited.has(id) ? [{ path: [...path, id], change: (field) => withLengthOfKey(field as Field) }] : [],
     );
   });
   return changes.length > 0 ? changeFields(model, changes) : model;
+};
+
+/** The columns in keys and in indexes that sort their values. */
+const listKeys = (item: TreeItem): ReadonlySet<Id> => {
+  const sorting = listRows(getProperty(item, 'Indxs')).filter(({ indxType }) => !indxType || indxType === 'Index');
+  const indexed = sorting.flatMap(({ indxKey }) => listRows(indxKey).flatMap(({ keyId }) => textOf(keyId) ?? []));
+  return new Set([...(item.properties ?? []).flatMap((field) => (isInKey(field) ? field.id : [])), ...indexed]);
 };
 
 /** Thousands of keys may have the type of a definition, and most edits only change what is said of it. */
