@@ -26,11 +26,11 @@ interface Merged {
 }
 
 /**
- * Fields that refer to a definition that wasn't taken get the content that they showed. Fields of views are left out:
- * they depend on what they show.
+ * Fields that refer to a definition that wasn't taken get the content that they showed. What a view shows of an entity is
+ * no such field: it depends on that entity.
  */
 export const inlineLostDefinitions = (merged: Merged): Model => {
-  const { collections, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
+  const { collections, views, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = merged.model;
   const inlineBelow = <Item extends TreeItem>(item: Item, ownerId?: Id): Item =>
     mapFieldsBelow(item, (field) => inlineInField(merged, field, { ownerId }));
   const inlineInEntity = (stored: Entity): Entity => {
@@ -43,6 +43,7 @@ export const inlineLostDefinitions = (merged: Merged): Model => {
 
   return withChanges(merged.model, {
     ...(collections && { collections: mapList(collections, inlineInEntity) }),
+    ...(views && { views: mapList(views, (view) => inlineBelow(view, view.id)) }),
     ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => inlineBelow(edge, edge.id)) }),
     ...(definitions && { definitions: inlineBelow(definitions) }),
     ...(externalDefinitions && { externalDefinitions: inlineBelow(externalDefinitions) }),
@@ -67,15 +68,16 @@ interface Way {
 
 const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   const { target, model, sources } = merged;
-  if (!isReference(stored)) return stored;
+  if (!isReference(stored) || stored.refType === 'collectionReference') return stored;
 
   const field = referToCopy(model, stored);
   const { refIdPath = [], refType, ref = '' } = field;
 
   const { passed = [], ownerId = refIdPath[0], homes = [ownerId] } = way;
   const isInReach =
-    refType !== 'internal' ||
-    (isInternalDefinition(model, refIdPath) && homes.some((id) => id && refIdPath.includes(id)));
+    refType === 'internal'
+      ? isInternalDefinition(model, refIdPath) && homes.some((id) => id && refIdPath.includes(id))
+      : refType !== 'model' || refIdPath[0] === model.id;
   // Only what another model defines can be shown with differences.
   const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
   if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath))

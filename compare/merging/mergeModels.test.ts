@@ -461,6 +461,23 @@ test('where an internal definition is an ordinary field on the other side, what 
   ]);
 });
 
+test('where a definition is a field of an entity on the other side, a column of a view has its content', () => {
+  const money = field('money', { type: 'numeric' });
+  const shown = { type: 'reference', refType: 'model', ref: 'money', refIdPath: ['shop', 'block', 'money'] } as const;
+  const shopWith = (inBills: readonly Field[], inBlock: readonly Field[], inView: readonly Field[]): Model =>
+    shop([entity('orders', []), entity('bills', inBills)], {
+      definitions: { id: 'block', properties: inBlock },
+      views: [{ id: 'sums', name: 'sums', viewOn: 'orders', properties: inView }],
+    });
+  const left = shopWith([money], [], []);
+  const right = shopWith([], [{ ...money, definitionRefs: [['sums', 'sum']] }], [field('sum', shown)]);
+  const [row] = compare(left, right).differences.filter(({ item }) => item.id === 'money');
+  const merged = merge(left, right, { [row!.key]: { resolution: true }, [row!.elsewhere!]: { resolution: false } });
+
+  expect(merged.views?.[0]?.properties).toMatchObject([{ id: 'sum', name: 'sum', type: 'numeric' }]);
+  expect(listFields(merged)).toEqual(['orders', 'bills money']);
+});
+
 test('a derived entity with others nested in it has its fields in the order of the chosen side', () => {
   const shown = {
     type: 'reference',
