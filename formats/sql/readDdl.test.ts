@@ -684,9 +684,10 @@ test("Redshift: keys at columns are the table's", async () => {
 });
 
 test('Redshift: what a target can’t keep of how a table is stored is named', async () => {
-  const script = 'CREATE TABLE t (a int ENCODE az64 DISTKEY, b int ENCODE raw SORTKEY, c int ENCODE auto);';
+  const script = `CREATE TABLE t (a int ENCODE az64 DISTKEY, b int ENCODE raw SORTKEY, c int ENCODE auto);
+    CREATE TABLE u (a int) DISTSTYLE ALL;`;
   const { warnings } = await read(mongoDbTarget, 'redshift', script);
-  expect(warnings).toMatchObject([{ skipped: 'option', names: ['ENCODE 2 times', 'DISTKEY', 'SORTKEY'] }]);
+  expect(warnings).toMatchObject([{ skipped: 'option', names: ['ENCODE 2 times', 'DISTKEY', 'SORTKEY', 'DISTSTYLE'] }]);
 });
 
 test('two databases may both have a schema dbo, also after the next import', async () => {

@@ -24,6 +24,7 @@ const isTelling = (keyword: string, value: unknown): boolean =>
     // A column's own mark is also in the list of its table.
     distKey: Array.isArray(value) && value.length > 0,
     sortKey: Array.isArray(value) && value.length > 0,
+    DISTSTYLE: value === 'ALL' || value === 'EVEN',
     constrEnforcement: value === 'NOT ENFORCED',
     // Dumps write the limits of their database, which are texts if they are too long for numbers.
     minValue: typeof value === 'number' && value !== 1,
@@ -65,6 +66,7 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   LOCATION: ['location'],
   DISTRIBUTION: ['distribution'],
   ENCODE: ['encoding'],
+  DISTSTYLE: ['DISTSTYLE'],
   DISTKEY: ['distKey'],
   SORTKEY: ['sortKey'],
   'CLUSTERED COLUMNSTORE INDEX': ['isColumnstore'],
