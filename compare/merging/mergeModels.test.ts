@@ -470,7 +470,11 @@ test('where a definition is a field of an entity on the other side, a column of 
       views: [{ id: 'sums', name: 'sums', viewOn: 'orders', properties: inView }],
     });
   const left = shopWith([money], [], []);
-  const right = shopWith([], [{ ...money, definitionRefs: [['sums', 'sum']] }], [field('sum', shown)]);
+  const right = shopWith(
+    [],
+    [field('money', { type: 'numeric', definitionRefs: [['sums', 'sum']] })],
+    [field('sum', shown)],
+  );
   const [row] = compare(left, right).differences.filter(({ item }) => item.id === 'money');
   const merged = merge(left, right, { [row!.key]: { resolution: true }, [row!.elsewhere!]: { resolution: false } });
 
