@@ -778,6 +778,16 @@ test('the history of a table pauses again for deletions, and has all that they c
   ]);
 });
 
+test.each([
+  ['int', true],
+  ['bigint', false],
+])('a script with deletions goes on where a history has not paused: with a key of %s', async (type, isSkipped) => {
+  const old = await modelOfDdl(versioned);
+  const present = await modelOfDdl(versioned.replace('id int', `id ${type}`).replace('n int', 'full_name int'));
+  const script = await writeAlter(old, present);
+  expect(script.includes('-- What deletes nothing comes first')).toBe(isSkipped);
+});
+
 test('old rows keep the values of a column that is no longer computed, and tell how long they were valid', async () => {
   const [old, present] = await Promise.all(
     ['c AS (n + 1)', 'c int'].map((column) => modelOfDdl(versioned.replace('n int', `n int, ${column}`))),

@@ -156,9 +156,10 @@ const splitAtDeletions = ({ steps }: Planned) => {
 const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined => {
   const { jobs, tables, steps } = planned;
   const { first, second, earlier } = splitAtDeletions(planned);
-  const hasHistory = tables.changed.some(({ standing }) => job.provider.findHistory(standing));
+  // No name tells whether a history goes on again.
+  const switchesHistory = tables.changed.some((each) => each.switchesHistory);
   const isInOneDatabase = new Set(steps.map(({ schema }) => schema.databaseName)).size === 1;
-  const canSplit = isInOneDatabase && !hasHistory && second.some(({ change }) => isActive(change));
+  const canSplit = isInOneDatabase && !switchesHistory && second.some(({ change }) => isActive(change));
   const proofs = canSplit ? findProofs(jobs, earlier) : undefined;
   const frame = proofs && job.provider.skipWhatHasRun?.(proofs);
   const schema = first[0]?.schema;

@@ -72,6 +72,8 @@ export interface TableChanges {
   readonly reshapedColumns: ReadonlyMap<string, Obstacle>;
   /** Set if the table gains or loses columns. A view that shows all columns has looked them up when it was created. */
   readonly otherColumns: Obstacle | undefined;
+  /** Whether the history of the table begins, ends or pauses for changes that delete nothing. */
+  readonly switchesHistory?: boolean;
 }
 
 export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {

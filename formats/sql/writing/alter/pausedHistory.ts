@@ -57,6 +57,7 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     : [[], []];
   return {
     ...changes,
+    switchesHistory: pauses.includes(false),
     release: [
       ...pauses.flatMap((isLater) =>
         withDrops(provider.switchHistory(isLater ? table : standing, undefined, 'for now'), isLater),
@@ -85,13 +86,13 @@ const beginOrEndHistory = (
   if (provider.listAlterableOptions(tables).length === 0) return changes;
   if (history) {
     const begin = [...provider.addPeriod(tables), ...provider.switchHistory(table, history, 'for good')];
-    return { ...changes, constrain: [...changes.constrain, ...begin] };
+    return { ...changes, switchesHistory: true, constrain: [...changes.constrain, ...begin] };
   }
   const end = [
     ...provider.switchHistory(standing, undefined, 'for good'),
     ...provider.dropPeriod({ old: standing, new: table }),
   ];
-  return { ...changes, release: [...end, ...changes.release] };
+  return { ...changes, switchesHistory: true, release: [...end, ...changes.release] };
 };
 
 /** Whether the column only gets its final form together with the deletions. */
