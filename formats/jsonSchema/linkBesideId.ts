@@ -15,10 +15,12 @@ import type { Writing } from './writing.ts';
 export const getLinkBesideId = (
   link: string | undefined,
   { quorvelanMeta }: Definition,
-  { root, model, schemaDraftVersion, seenFromFile, warn }: Writing,
+  { root, model, schemaType, schemaDraftVersion, seenFromFile, warn }: Writing,
 ): string | undefined => {
   const own = withoutFragment(root.schemaId);
-  if (!seenFromFile || !own || link === undefined || isAddress(link)) return link;
+  // What a person edits beside the model is read again by the links that this has.
+  const isForOthers = seenFromFile !== undefined || schemaType === 'standard';
+  if (!isForOthers || !own || link === undefined || isAddress(link)) return link;
 
   const address = withoutFragment(quorvelanMeta?.addressOfFile);
   const seen = address && seeFrom(own, address);

@@ -256,15 +256,20 @@ describe('definitions', () => {
     const properties = [{ id: 'x', name: 'x', type: 'string', fieldRelativePath: '#/definitions/x', ...file }];
     const said: string[] = [];
     const field = { ...refer('a', 'x'), refType: 'external', refIdPath: ['m', 'files', 'x'] } as const;
-    const schema = convertEntityToJsonSchema({
+    const described = {
       ...request,
       model: { ...model, externalDefinitions: { id: 'files', properties } },
       collection: { id: 'e', schemaId, properties: [field] },
-      seenFromFile: (definition) => definition,
-      warn: (text) => void said.push(text),
-    });
-    expect(schema['properties']).toEqual({ a: { $ref: expected } });
+      warn: (text: string) => void said.push(text),
+    };
+    const saved = convertEntityToJsonSchema({ ...described, seenFromFile: (definition) => definition });
+    expect(saved['properties']).toEqual({ a: { $ref: expected } });
     expect(said).toHaveLength(warnings);
+    // The text beside the model can be saved, too, unless it is there to be edited.
+    const shown = convertEntityToJsonSchema({ ...described, schemaType: 'standard' });
+    expect(shown['properties']).toEqual({ a: { $ref: expected } });
+    const edited = convertEntityToJsonSchema({ ...described, schemaType: 'full' });
+    expect(edited['properties']).toEqual({ a: { $ref: '../a.json#/definitions/x' } });
   });
 
   test('of the model, as one schema', () => {
