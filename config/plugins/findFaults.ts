@@ -55,13 +55,13 @@ export const findMistyped = (value: unknown, known: readonly string[], at: JSONP
       const [meant] = missing
         .filter((other) => Math.abs(other.length - key.length) <= slips)
         .map((other) => ({ other, count: distance(key.toLowerCase(), other.toLowerCase()) }))
-        .filter(({ count }) => count <= slips)
+        .filter(({ count }) => count <= slips && 2 * count <= key.length)
         .toSorted((left, right) => left.count - right.count);
       return meant ? [tell(`"${key}" is unknown. Do you mean "${meant.other}"?`, [...at, key])] : [];
     });
 };
 
-/** Two letters in the wrong order are two slips. */
+/** Two letters in the wrong order are two slips. In a short key, so many would make any other of it. */
 const slips = 2;
 
 /** Whether a pattern can be used. A wrong one would accept everything, or nothing. */
