@@ -3,6 +3,7 @@ import { memoize } from '../../common/memoize.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import { toLink } from '../../modelling/external/links.ts';
 import { draftWords } from './keywords.ts';
@@ -14,7 +15,7 @@ import type { Writing } from './writing.ts';
  */
 export const getLinkBesideId = (
   link: string | undefined,
-  { quorvelanMeta }: Definition,
+  definition: Definition,
   { root, model, schemaType, schemaDraftVersion, seenFromFile, warn }: Writing,
 ): string | undefined => {
   const own = withoutFragment(root.schemaId);
@@ -22,7 +23,7 @@ export const getLinkBesideId = (
   const isForOthers = seenFromFile !== undefined || schemaType === 'standard';
   if (!isForOthers || !own || link === undefined || isAddress(link)) return link;
 
-  const address = withoutFragment(quorvelanMeta?.addressOfFile);
+  const address = withoutFragment(findAddressOfFile(definition, model));
   const seen = address && seeFrom(own, address);
   if (seen) {
     const pointer = link.replace(/^[^#]*/, '');
@@ -35,6 +36,12 @@ export const getLinkBesideId = (
   if (/[/:]/.test(own) && !URL.canParse(link)) warn(getText('SCRIPTS___REFERENCES_BESIDE_ID', { id: own }));
   return link;
 };
+
+/** In models from before, only the definition that stands for the whole file tells its address. */
+const findAddressOfFile = ({ link, quorvelanMeta }: Definition, { externalDefinitions }: Model): unknown =>
+  quorvelanMeta?.addressOfFile ??
+  externalDefinitions?.properties?.find((each) => each.link === link && /^#?\/?$/.test(each.fieldRelativePath ?? ''))
+    ?.schemaId;
 
 const withoutFragment = (address: unknown): string => textOf(address)?.replace(/#.*$/, '') ?? '';
 

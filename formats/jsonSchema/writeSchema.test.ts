@@ -272,6 +272,19 @@ describe('definitions', () => {
     expect(edited['properties']).toEqual({ a: { $ref: '../a.json#/definitions/x' } });
   });
 
+  test('in another file, in a model that only knows the address of the whole', () => {
+    const file = { type: 'object', fileType: 'jsonSchema', link: 'a.json', fieldRelativePath: '#/' };
+    const properties = [{ id: 'x', name: 'a', schemaId: address, ...file }];
+    const field = { ...refer('a', 'x'), refType: 'external', refIdPath: ['m', 'files', 'x'] } as const;
+    const schema = convertEntityToJsonSchema({
+      ...request,
+      model: { ...model, externalDefinitions: { id: 'files', properties } },
+      collection: { id: 'e', schemaId: 'https://shop.example/order.json', properties: [field] },
+      seenFromFile: (definition) => ({ ...definition, link: '../a.json' }),
+    });
+    expect(schema['properties']).toEqual({ a: { $ref: address } });
+  });
+
   test('of the model, as one schema', () => {
     const schema = getJsonSchemaOfDefinitions(request);
     expect(schema['properties']).toEqual({
