@@ -194,7 +194,7 @@ const arrangeInTwoParts = (job: DdlJob, planned: Planned): SafeSteps | undefined
 
 /** The states of the database during the second part, which begins where the first one has ended. */
 const describeBetween = ({ jobs, tables }: Planned, earlier: readonly Change[]): Jobs => {
-  const { model, ...job } = createJobForNow(jobs, tables, new Set());
+  const { model, ...job } = createJobForNow(jobs, tables);
   const created = new Set(earlier.flatMap(({ creates }) => creates ?? []));
   const addCreated = (entity: Entity): Entity => {
     const { properties = [] } = entity;

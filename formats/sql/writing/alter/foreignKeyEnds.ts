@@ -96,16 +96,13 @@ const findFutureColumn = (
 };
 
 /**
- * The existing key as it comes back: with the names that it, its tables and their columns have as long as nothing is
- * deleted, and without an action that would empty a column which now needs a value.
+ * The existing key as it comes back: without a name that another one needs, and without an action that would empty a
+ * column which now needs a value.
+ * @param standing the key with the names that its tables and columns have as long as nothing is deleted
  */
-export const describeReturn = (
-  job: DdlJob,
-  versions: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
-  tables: TablesInChange,
-) => {
-  const key = freeNameOfKey(job, nameForNow(versions, tables), tables.taken).item;
-  const filled = tables.changes.get(key.foreignTable.id)?.filledColumns.map(({ name }) => name) ?? [];
+export const describeReturn = (job: DdlJob, standing: ForeignKey, { changes, taken }: TablesInChange): ForeignKey => {
+  const key = freeNameOfKey(job, standing, taken).item;
+  const filled = changes.get(key.foreignTable.id)?.filledColumns.map(({ name }) => name) ?? [];
   const isFilled = key.foreignKey.some(({ name }) => filled.includes(name));
   const lostActions = listEmptyingActions(key.properties);
   if (!isFilled || lostActions.length === 0) return key;
@@ -113,31 +110,6 @@ export const describeReturn = (
   const column = `${key.foreignTable.name}.${listActiveNames(key.foreignKey).join(', ')}`;
   const reason = getText('RELATIONSHIP___NEVER_EMPTY', { action: 'SET NULL', column });
   return { ...key, properties: withoutActions(key.properties, { reason, lostActions }) };
-};
-
-const nameForNow = (
-  { standing, renamed }: Readonly<Record<'standing' | 'renamed', ForeignKey>>,
-  { changes, isLate }: TablesInChange,
-): ForeignKey => {
-  const choose = (end: 'primary' | 'foreign') => {
-    const table = renamed[`${end}Table`];
-    // The whole table waits for its name, or is only deactivated.
-    if (!changes.has(table.id) || isLate(table, new Set()))
-      return { table: standing[`${end}Table`], parts: standing[`${end}Key`] };
-    const late = changes.get(table.id)?.lateColumns;
-    const parts = renamed[`${end}Key`].map((part, place) =>
-      late?.has(part.name.toLowerCase()) ? (standing[`${end}Key`][place] ?? part) : part,
-    );
-    return { table, parts };
-  };
-  const [primary, foreign] = [choose('primary'), choose('foreign')];
-  return {
-    ...renamed,
-    primaryTable: primary.table,
-    primaryKey: primary.parts,
-    foreignTable: foreign.table,
-    foreignKey: foreign.parts,
-  };
 };
 
 /** The parent, then the child, with the names of the joined columns in small letters. */

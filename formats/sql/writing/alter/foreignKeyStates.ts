@@ -11,6 +11,7 @@ import { toNameKey } from '../order.ts';
 import type { DdlJob, ForeignKey, StandingForeignKey } from '../provider.ts';
 import { describeReturn, examineEnds, type Surroundings } from './foreignKeyEnds.ts';
 import { findKey, type Jobs } from './jobs.ts';
+import { createJobForNow } from './namesForNow.ts';
 import type { Obstacle } from './obstacles.ts';
 
 /** What becomes of a foreign key that the database has. */
@@ -52,11 +53,10 @@ export interface KeyPlan {
 export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings) => {
   const { present } = jobs;
   const ends = examineEnds(present, surroundings);
+  const jobForNow = createJobForNow(jobs, surroundings.tables);
 
   return memoizeFew((id: Id): KeyPlan => {
-    const [old, standing, renamed, next] = [jobs.old, jobs.standing, jobs.renamed, present].map((job) =>
-      findKey(job, id),
-    );
+    const [old, standing, renamed, next] = [jobs.old, jobForNow, jobs.renamed, present].map((job) => findKey(job, id));
     const isSame = renamed !== undefined && next !== undefined && isSameKey(present, renamed, next);
     const known = renamed ?? next;
     const obstacle = known && ends.findObstacle(known);
@@ -80,7 +80,7 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
       need,
       ...(isDelayed ? { fault } : { successor: next }),
       ...((state === 'comes back' || state === 'waits') && {
-        returning: describeReturn(present, { standing, renamed }, surroundings.tables),
+        returning: describeReturn(present, standing, surroundings.tables),
       }),
     };
   });

@@ -1,3 +1,5 @@
+import type { TreeItem } from '../../../../model/field.ts';
+import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { View } from '../../../../model/view.ts';
 import { getText } from '../../../../config/texts/getText.ts';
@@ -6,6 +8,7 @@ import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, nameFully } from '../order.ts';
 import type { Change, DdlJob, SqlView } from '../provider.ts';
+import { renameInQueries } from '../renameInQueries.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { createJobForNow } from './namesForNow.ts';
@@ -27,7 +30,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
   const { find, inTheWay, displaced } = planViews({ jobs, delta, views: { old: before, new: now } }, surroundings);
   const returning = before.filter(({ id }) => find(id).state === 'comes back');
-  const jobForNow = returning.length > 0 ? createJobForNow(jobs, surroundings, displaced) : jobs.renamed;
+  const jobForNow = returning.length > 0 ? createJobOfReturning(jobs, surroundings, displaced) : jobs.renamed;
   const returned = describeViews(jobForNow, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
   const drop = (view: SqlView): readonly Change[] =>
@@ -69,6 +72,16 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
       }),
     ],
   };
+};
+
+/** Old views can be created from it after all other changes. */
+const createJobOfReturning = (jobs: Jobs, surroundings: Surroundings, displaced: ReadonlySet<Id>): DdlJob => {
+  const job = createJobForNow(jobs, surroundings);
+  const isThere = ({ id }: TreeItem): boolean => !displaced.has(id);
+  // Views that others read may be among the tables.
+  const collections = job.model.collections?.filter(isThere);
+  const model = { ...job.model, collections, views: jobs.standing.model.views?.filter(isThere) };
+  return { ...job, model: renameInQueries(model, jobs.old.model) };
 };
 
 interface Successor extends ViewPlan {
