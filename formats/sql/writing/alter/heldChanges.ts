@@ -1,7 +1,7 @@
 import type { DdlJob, Table } from '../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { type Held, listHeld } from './held.ts';
-import { withObstacles } from './planColumns.ts';
+import { type ColumnPlan, withObstacles } from './planColumns.ts';
 import { joinObstacles, type Obstacle } from './obstacles.ts';
 
 /** What becomes of a key, check or index that a table has. */
@@ -56,17 +56,7 @@ interface ReleasedOne extends Held {
 }
 
 /** What happens to columns, by their names in small letters. */
-interface ColumnChanges {
-  /** Changed columns, by their new names. */
-  readonly remade: ReadonlyMap<string, Obstacle>;
-  readonly lengthened: ReadonlySet<string>;
-  /** Dropped columns by their old names, like `renamed`. */
-  readonly lost: ReadonlyMap<string, Obstacle>;
-  readonly renamed: ReadonlySet<string>;
-  /** New names of columns that only get their final form once something is deleted. */
-  readonly late: ReadonlySet<string>;
-  /** New names of columns whose new type holds less. They have the old one until a person asks for the change. */
-  readonly narrowed: ReadonlySet<string>;
+interface ColumnChanges extends Pick<ColumnPlan, 'remade' | 'lengthened' | 'lost' | 'renamed' | 'late' | 'narrowed'> {
   /** New names of columns that can't be made required, although a primary key needs that. */
   readonly unfilled: ReadonlySet<string>;
   /** Existing keys that foreign keys need until something is deleted, by their columns. */
