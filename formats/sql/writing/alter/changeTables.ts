@@ -7,7 +7,7 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey, nameFully } from '../order.ts';
 import type { DdlJob, RefusedRows, SchemaObject, SqlView } from '../provider.ts';
-import { type ChangedTable, changeTable, type NeededParts } from './changeTable.ts';
+import { type ChangedTable, changeTable, type NeededParts, type TableChanges } from './changeTable.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
@@ -57,8 +57,7 @@ export interface StandingTables {
 
 /** All existing tables, each behind those whose names it will have. */
 export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed }: StandingTables) => {
-  const { old, standing, present } = jobs;
-  const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
+  const { standing, present } = jobs;
   /**
    * Redshift copies a table into another schema, without its keys. If something is deleted in it as well, it only moves
    * then.
@@ -74,22 +73,15 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
   );
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
   const taken = listConstraintNames(present, present.model.collections);
-  const isNameTaken = ({ schema }: Pick<SchemaObject, 'schema'>, name: string): boolean =>
-    name !== '' && taken.has(toNameKey(schema.name, name));
   const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item: pair, interimName, needsDrop }) => {
     if (needsDrop) heldNames.add(toKey(pair.standing));
-    const isTaken = (name: string): boolean => isNameTaken(pair.standing, name);
+    const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.standing.schema.name, name));
     // What waits until something is deleted stays for now.
     const freed = freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
-    const table = withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isTaken);
+    const table = withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken);
     const later = needsDrop ? undefined : freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table;
     const item = { ...pair, standing: freed.table, table, later };
-    const given = {
-      ...item,
-      interimName,
-      isNameTaken: isTaken,
-      needed: needed.get(item.table.id),
-    };
+    const given = { ...item, interimName, isNameTaken, needed: needed.get(table.id) };
     const changes = changeTable(present, given, remadeTypes);
     return {
       ...item,
@@ -101,6 +93,15 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
       constrain: withDrops(changes.constrain, needsDrop),
     };
   });
+  return { changed, taken, ...examineTables({ jobs, delta }, changed, heldNames) };
+};
+
+/** Answers questions about the tables while they change. */
+const examineTables = <Changed extends SortedTables['changed'][number] & TableChanges>(
+  { jobs: { old, standing, present }, delta }: Pick<StandingTables, 'jobs' | 'delta'>,
+  changed: readonly Changed[],
+  heldNames: ReadonlySet<string>,
+) => {
   const changes = new Map(changed.map((each) => [each.table.id, each]));
   const gone = indexById(sortChanges(delta.entities).deleted);
 
@@ -131,8 +132,10 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
       ? late.length > 0 || [...change.lostColumns].some(waits)
       : late.some((name) => columns.has(name));
   };
-  return { changed, changes, isLate, changesLater, lacksColumns, findObstacle, findOtherColumns, taken };
+  return { changes, isLate, changesLater, lacksColumns, findObstacle, findOtherColumns };
 };
+
+const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
 
 /**
  * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.

@@ -1,0 +1,155 @@
+import { getText } from '../../../../config/texts/getText.ts';
+import type { Entity } from '../../../../model/entity.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { without } from '../../../../model/lists.ts';
+import type { Delta } from '../../../delta/delta.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
+import { describeTable } from '../describeTable.ts';
+import type { Column, DdlJob } from '../provider.ts';
+import { createTableDdl } from '../statements.ts';
+import { replaceUserTypes, sortTables, type TablesInChange } from './changeTables.ts';
+import { freeConstraintNames } from './constraintNames.ts';
+import { creating, expecting } from './expected.ts';
+import { renameDefaults } from './heldDefaults.ts';
+import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
+import { changeTablesAndKeys } from './keepForeignKeys.ts';
+import { changeSchemas } from './schemaChanges.ts';
+import { asComments, at, type Step, withDrops } from './steps.ts';
+import { withKeysInside } from './switchedOn.ts';
+import { changeTypes } from './typeChanges.ts';
+import { changeViews } from './viewChanges.ts';
+import { nameFully } from '../order.ts';
+
+/** What a script does, before it is clear what of it may run. */
+export interface PlannedSteps {
+  readonly jobs: Jobs;
+  readonly tables: TablesInChange;
+  readonly created: readonly Entity[];
+  /** The old versions of all tables that differ between the models. */
+  readonly changed: readonly Entity[];
+  /** The foreign keys that are added. */
+  readonly added: readonly Step[];
+  readonly steps: readonly Step[];
+}
+
+/** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
+export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
+  const jobs = createJobs(job, delta);
+  const { created, dropped, changed: pairs } = sortTables(jobs, delta);
+  const types = changeTypes(jobs.standing, jobs.present, delta);
+  const { tables, foreignKeys } = changeTablesAndKeys({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
+  const { changed } = tables;
+  const freed = dropped.map(({ id }) => replaceUserTypes(jobs, id, types.released));
+  const views = changeViews(jobs, delta, tables);
+  const emptied = new Set<Id>();
+  const schemas = changeSchemas(jobs, delta, ({ id }) => {
+    const movesOut = (entity: Entity): boolean =>
+      entity.bucketId === id && indexById(delta.new.collections).has(entity.id);
+    if (types.schemaIds.has(id) || delta.old.collections?.some(movesOut)) return 'is emptied later';
+    emptied.add(id);
+    return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
+  });
+
+  const { early, late, alone } = sortAlterations(changed);
+  const steps = [
+    ...views.drop,
+    ...foreignKeys.drop,
+    ...schemas.deleted,
+    ...schemas.changed,
+    ...freeConstraintNames(jobs, dropped, foreignKeys.kept),
+    ...changed.flatMap(({ standing, freeNames }) => at(standing.schema, freeNames)),
+    ...renameDefaults(jobs.old, jobs.standing),
+    ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),
+    ...dropped
+      .filter(({ bucketId = '' }) => !emptied.has(bucketId))
+      .flatMap((entity) => drop(jobs.standing, entity, delta)),
+    ...types.change,
+    ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
+    ...early,
+    ...createTables({ ...job, model: delta.new }, created, { delta, tables }),
+    ...late,
+    ...alone,
+    ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
+    ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
+    ...foreignKeys.add,
+    ...schemas.routines,
+    ...views.create,
+    ...types.drop,
+    ...schemas.left,
+  ];
+  return { jobs, tables, created, changed: delta.entities.old, added: foreignKeys.add, steps };
+};
+
+/** Whatever has a new name is earlier than names that are passed on: if the script stops halfway, it tells that. */
+const sortAlterations = (changed: TablesInChange['changed']) => {
+  const [last, first] = [true, false].map((isLast) =>
+    changed
+      .filter((each) => passesNamesOn(each) === isLast)
+      .flatMap(({ standing, table, alter }) => at(table.schema.databaseName ? table.schema : standing.schema, alter)),
+  ) as [Step[], Step[]];
+  const runsAlone = ({ change }: Step): boolean => change.runsAlone === true;
+  const leavesNoSign = ({ change }: Step): boolean => change.leavesNoSign === true;
+  return {
+    early: without(first, runsAlone).toSorted((a, b) => Number(leavesNoSign(b)) - Number(leavesNoSign(a))),
+    late: without(last, runsAlone),
+    alone: [...first, ...last].filter(runsAlone),
+  };
+};
+
+/** Whether the table has the same names afterwards, with other columns. */
+const passesNamesOn = ({ standing, table }: TablesInChange['changed'][number]): boolean => {
+  const before = new Map(standing.columns.map(({ name, properties }) => [name.toLowerCase(), properties.id]));
+  const isPassedOn = ({ name, properties: { id } }: Column): boolean => before.get(name.toLowerCase()) !== id;
+  return (
+    nameFully(standing) === nameFully(table) &&
+    table.columns.length === before.size &&
+    table.columns.every(({ name }) => before.has(name.toLowerCase())) &&
+    table.columns.some(isPassedOn)
+  );
+};
+
+const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {
+  const table = describeOne(job, id);
+  // A deactivated object may come back.
+  const isGone = !indexById(entities.new).has(id);
+  const changes = expecting(job.provider.dropTable(table), id).map((change) => ({
+    ...change,
+    dropsParent: { tableId: id },
+  }));
+  return at(table.schema, isGone ? changes : asComments(changes));
+};
+
+/** Those that get the name of another table come after it has a new one. */
+const createTables = (
+  job: DdlJob,
+  created: readonly Entity[],
+  { delta, tables }: { readonly delta: Delta; readonly tables: TablesInChange },
+): readonly Step[] => {
+  const before = indexById(delta.old.collections);
+  const switchedOn = created.filter(({ id }) => !isItemActivated(before.get(id) ?? {}));
+  const standingNames = new Set(tables.changed.map(({ standing }) => nameFully(standing).toLowerCase()));
+  const takesName = ({ id }: Entity): boolean => standingNames.has(nameFully(describeOne(job, id)).toLowerCase());
+  return [
+    ...noteStanding(job, switchedOn),
+    ...created
+      .toSorted((a, b) => Number(takesName(a)) - Number(takesName(b)))
+      .flatMap(({ id }) => create(job, id, tables)),
+  ];
+};
+
+/** Tells of tables that are activated again. The model can't know in which form the database has them, if at all. */
+const noteStanding = (job: DdlJob, entities: readonly Entity[]): readonly Step[] => {
+  const tables = entities.map(({ id }) => describeOne(job, id));
+  const text = getText('SCRIPTS___STAY_AS_THEY_ARE', { tables: tables.map(nameFully).join(', ') });
+  return tables.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: text, isActivated: false }]));
+};
+
+const create = (given: DdlJob, id: Id, { isLate }: TablesInChange): readonly Step[] => {
+  const entity = findEntity(given, id);
+  const job = entity['ifNotExist'] ? withKeysInside(given) : given;
+  const table = describeTable(job, entity);
+  const statement = createTableDdl(job, table, []);
+  const changes = creating([{ statement, isActivated: true }], table.id);
+  return at(table.schema, withDrops(changes, isLate(table, new Set())));
+};
