@@ -204,14 +204,14 @@ const findKeyFaults = (model: Model, target: TargetConfigs): readonly string[] =
   }),
 ];
 
-/** Checks that a field which is marked as part of a composite key is listed in one. */
+/** Checks that a field which is marked as part of a composite key is listed in one, or shows a field that is. */
 const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string[] =>
   (model.collections ?? []).flatMap((entity) =>
     [...indexFields(entity).values()]
-      .filter(
-        ({ field }) =>
-          hasCompositeKey(field) && !isReference(field) && getKeyLinks(target, model, field.id).length === 0,
-      )
+      .filter(({ field }) => {
+        const ids = isReference(field) ? [...getShownIds(model, field)] : [field.id];
+        return hasCompositeKey(field) && ids.every((id) => getKeyLinks(target, model, id).length === 0);
+      })
       .map(({ path }) => `${path.join('/')} counts as part of a key that doesn't list it`),
   );
 

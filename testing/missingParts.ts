@@ -15,6 +15,7 @@ import { getFieldPaths } from '../model/relationship.ts';
 import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { getItemById, getItemPathById } from '../modelling/fieldIndex.ts';
 import { isReference, isThere } from '../modelling/navigation.ts';
+import { resolveEntityReferenceDiff } from '../modelling/references/polyglot.ts';
 import { isForeignReference } from '../modelling/references/referenceKinds.ts';
 import { collectIds } from '../model/replaceIds.ts';
 import { getCopyId } from '../modelling/polyglot/separateObjects.ts';
@@ -121,7 +122,7 @@ const findDropped = ({ target, base, left, right }: Comparison, merged: Model): 
 
       const isMoved = !isEqual(getPlace(own, parent.id), getPlace(other, parent.id));
       const isDefined = isReference(there) && !former.has(there.ref ?? '');
-      const holder = isReference(now) ? getItemById(merged, now.ref ?? '') : now;
+      const holder = resolveEntityReferenceDiff({ model: merged, reference: now });
       const isHeld = holder?.properties?.some(({ name }) => name === field.name);
       const hasRoom = holder && !isReference(holder) && canShareChildren(target, holder, parent);
       if ((isMoved || isDefined) && hasRoom && !isHeld) dropped.push(`${field.name} in ${parent.name}`);

@@ -1,5 +1,6 @@
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -8,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { type KeyChange, markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { getShownIds } from '../references/shownIds.ts';
@@ -18,7 +20,7 @@ import { withoutLostEnds, withoutShownFields } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
 import { cleanContainerKeys } from './fitToContainer.ts';
-import { changeShownItem } from './shownItems.ts';
+import { changeShownItem, getShownItem } from './shownItems.ts';
 
 /**
  * Every edit of fields ends with this. Relationships, keys and views may name a field wherever a reference shows it.
@@ -50,20 +52,27 @@ export function* repairLinksInSlices(
   // Without entities to repair, views may still show fields that a definition has lost.
   return owners.size === 0
     ? repairKeysOf(related, owners)
-    : yield* repairInPortions(related, { owners: [...owners], smallestPortion });
+    : yield* repairInPortions(related, { owners: [...owners], smallestPortion, before });
 }
 
 /** Repairs the keys and views of entities and views whose fields may have changed. */
-const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>): Model => {
+const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>, former?: Model): Model => {
   const isLost = (path: IdPath | undefined): boolean =>
     path !== undefined && owners.has(path[0] ?? '') && !isThere(model, path);
   const cleaned = cleanContainerKeys({ target, model }, isLost);
 
   const { collections, views } = cleaned;
-  return withChanges(cleaned, {
-    collections:
-      collections &&
-      mapList(collections, (entity) => (owners.has(entity.id) ? removeLostKeys({ target, model }, entity) : entity)),
+  const changes: KeyChange[] = [];
+  const repairEntity = (entity: Entity): Entity => {
+    const repaired = owners.has(entity.id) ? removeLostKeys({ target, model }, entity) : entity;
+    if (repaired !== entity) {
+      const [before, after] = [entity, repaired].map((each) => getShownItem(model, each)) as [TreeItem, TreeItem];
+      changes.push({ target, category: 'collection', before, after, former });
+    }
+    return repaired;
+  };
+  const repaired = withChanges(cleaned, {
+    collections: collections && mapList(collections, repairEntity),
     views:
       views &&
       mapList(views, (view) => {
@@ -76,6 +85,7 @@ const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>)
         return isTouched ? removeLostKeys({ target, model }, kept, 'view') : view;
       }),
   });
+  return changes.reduce(markKeyFieldsInModel, repaired);
 };
 
 /** Repairs the links of thousands of entities and views, and the lists of users in all definitions. */
@@ -90,13 +100,15 @@ export function* repairLinksOfMany(
 interface Portions {
   readonly owners: readonly Id[];
   readonly smallestPortion?: number;
+  /** The model that still has what is gone. */
+  readonly before?: Model;
   readonly onProgress?: ((fraction: number) => void) | undefined;
 }
 
 /** Each portion costs a pass over the model's lists, so their number is limited. */
 function* repairInPortions(
   { target, model }: ModelOfTarget,
-  { owners, smallestPortion = usualPortion, onProgress }: Portions,
+  { owners, smallestPortion = usualPortion, before, onProgress }: Portions,
 ): Sliced<Model> {
   const changed = new Set(owners);
   const isGone = (path: IdPath): boolean => changed.has(path[0] ?? '') && !isThere(model, path);
@@ -120,6 +132,7 @@ function* repairInPortions(
     repaired = repairKeysOf(
       { target, model: linkFields(repaired, portion) },
       new Set(owners.filter((each) => portion.has(each))),
+      before,
     );
     portion = new Set();
     weightOfPortion = 0;

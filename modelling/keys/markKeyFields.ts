@@ -47,6 +47,8 @@ export interface KeyChange {
   /** The entity, view or container that has the keys, as it is shown. */
   readonly before: TreeItem | undefined;
   readonly after: TreeItem;
+  /** A model that still has the fields that have gone from definitions: references to these keep no marks of them. */
+  readonly former?: Model | undefined;
 }
 
 /**
@@ -54,7 +56,9 @@ export interface KeyChange {
  * container's entities.
  */
 export const markKeyFieldsInModel = (model: Model, change: KeyChange): Model => {
-  const findCarrier = ({ keyId = '', path }: KeyRow) => (path ?? findMarkedField(model, change.after, keyId))?.join();
+  const { after, former } = change;
+  const findCarrier = ({ keyId = '', path }: KeyRow) =>
+    (path ?? findMarkedField(model, after, keyId) ?? (former && findMarkedField(former, after, keyId)))?.join();
 
   return [...findChanges(change, findCarrier)].reduce(
     (changed, [path, mark]) => changeField(changed, path.split(','), mark),

@@ -5,7 +5,9 @@ import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { findLostColumn } from '../../../modelling/keys/lostParts.ts';
+import { updateAllDefinitionRefs } from '../../../modelling/references/updateAllDefinitionRefs.ts';
 import { findKeyFault } from '../../../modelling/relationships/keyFault.ts';
+import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { startDatabase } from '../../../testing/standInDatabase.ts';
@@ -202,4 +204,25 @@ test('a key or an index that loses a column is left out, and said so, until a pe
 
   dispatch(undo);
   expect(getState().mainModel).toEqual(model);
+});
+
+test('a column doesn’t stay in the key when its definition loses the field that was the key', () => {
+  const address = field('address', 'document', { properties: [field('zip', 'string'), field('city', 'string')] });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [address] } as const;
+  const { dispatch, getState } = open(
+    updateAllDefinitionRefs(
+      modelOf([entity('orders', [referTo('address', 'home')])], { appTarget: target.target.link, definitions }),
+    ),
+  );
+  const readMarks = () => {
+    const { primaryKey, compositePrimaryKey, required } = getState().mainModel.collections![0]!.properties![0]!;
+    return [primaryKey, compositePrimaryKey, required];
+  };
+  const selected = { category: 'collection', path: ['orders'] } as const;
+  const value = [{ id: 'key', compositePrimaryKey: [{ keyId: 'zip' }] }];
+  dispatch(changeItemProperty({ selected, fieldKeyword: 'primaryKey', value }));
+  expect(readMarks()).toEqual([true, true, true]);
+
+  dispatch(removeFields({ paths: [['model', 'definitions', 'address', 'zip']] }));
+  expect(readMarks()).toEqual([false, false, false]);
 });
