@@ -404,6 +404,26 @@ test('a field that a person has added to the primary key leaves it only with the
   expect([await listKeys(script('x')), await listKeys(script('y'))]).toEqual([['x', 'tenant'], ['y']]);
 });
 
+test('a primary key that a person has put in the place of the source’s gives way only to the source’s next one', async () => {
+  const script = (key: string): string =>
+    `CREATE TABLE a (x int, y int, z int, CONSTRAINT a_key PRIMARY KEY (${key}));`;
+  const { model } = await read(script('x, y'));
+  const collections = model.collections?.map((entity) => {
+    const [x, ...others] = entity.properties ?? [];
+    const unmarked = others.map((field) => ({ ...field, ...noKey }));
+    const primaryKey = [{ id: 'own', compositePrimaryKey: [{ keyId: x?.id, type: 'ascending' }] }];
+    return { ...entity, properties: [x!, ...unmarked], primaryKey };
+  });
+  const listKeys = async (text: string) => {
+    const again = await read(text, { ...model, collections });
+    return again.model.collections?.[0]?.properties?.flatMap(({ name, primaryKey }) => (primaryKey ? name : []));
+  };
+
+  expect([await listKeys(script('x, y')), await listKeys(script('y, z'))]).toEqual([['x'], ['y', 'z']]);
+});
+
+const noKey = { compositePrimaryKey: false, primaryKey: false, required: false };
+
 test('an index without a name is known by its columns, wherever it stands in the script', async () => {
   const { model } = await read('CREATE TABLE a (x int, y int); CREATE INDEX ON a (x);');
   const [table] =

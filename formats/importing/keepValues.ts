@@ -209,9 +209,8 @@ const keepRows = (
 ): Sides<readonly Row[], readonly Row[]> => {
   const { target } = scope;
   const recalled = recallRows({ ...scope, place: list.place });
-  const isPrimaryKey = keyMarks.has(list.keyword);
-  const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isSingle: isPrimaryKey });
-  const isNewKey = isPrimaryKey && Boolean(scope.isKeyNew);
+  const isNewKey = keyMarks.has(list.keyword) && Boolean(scope.isKeyNew);
+  const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isNewKey });
   const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);

@@ -60,11 +60,11 @@ export interface PairedRows {
 /**
  * The same name counts first, then the name that the source gave the row before a person did. Where a name is missing or
  * new, the subject counts. Last come rows without a name in the source whose subject has changed there, if only one was
- * lost and one is new for the same columns.
+ * lost and one is new for the same columns. The source's new primary key takes the place of any other.
  */
 export const pairRows = (
   { own, read }: { readonly own: readonly Row[]; readonly read: readonly Row[] },
-  { recalled, isSingle, ...terms }: Terms & { readonly recalled: Recalled; readonly isSingle: boolean },
+  { recalled, isNewKey, ...terms }: Terms & { readonly recalled: Recalled; readonly isNewKey: boolean },
 ): PairedRows => {
   const partners = new Map<Id, Row>();
   const left = { own: new Set(own), read: new Set(read) };
@@ -107,7 +107,7 @@ export const pairRows = (
     isRenamed,
   );
   const [[lost], [found]] = [[...left.own], [...left.read]];
-  if (isSingle && lost && found) add(found, lost);
+  if (isNewKey && lost && found) add(found, lost);
   const { successors, replaced } = findSuccessors(left, { recalled, ...terms });
   for (const [partner, row] of successors) add(row, partner);
   return { partners, replaced };
