@@ -168,12 +168,15 @@ const findReferenceFaults = (model: Model): readonly string[] => {
       ? []
       : [`${refIdPath.join('/')} doesn't know of ${path.join('/')}`];
   });
+  const filled = found.flatMap(({ reference: { properties = [] }, path }) =>
+    properties.length > 0 ? [`${path.join('/')} has fields beside those of its definition`] : [],
+  );
   const wrong = allItems(model).flatMap(({ id, definitionRefs = [] }: TreeItem & Partial<Definition>) =>
     definitionRefs
       .filter((user) => references.get(user.join('/'))?.refIdPath?.at(-1) !== id)
       .map((user) => `${id} counts on ${user.join('/')}, which doesn't refer to it`),
   );
-  return [...lost, ...wrong];
+  return [...lost, ...filled, ...wrong];
 };
 
 /** Checks that a view shows an entity, and fields that exist. */

@@ -1,6 +1,7 @@
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
+import { contentKeys } from '../../model/propertyRoles.ts';
 import { createNameChecker } from './uniqueNames.ts';
 
 /**
@@ -30,9 +31,12 @@ const nameKeywords: ReadonlySet<string> = new Set([
   'indxName',
 ]);
 
-/** The keywords under which a column has its constraints. Their names belong to its table, as do the keys themselves. */
+/**
+ * The keywords under which a column has its constraints. Their names belong to its table, as do the keys themselves. What
+ * stands in the column, or is one of its types, may have others.
+ */
 export const listConstraintKeywords = (column: object): readonly string[] =>
-  Object.entries(column).flatMap(([keyword, value]) =>
+  Object.entries(omit<object>(column, [...contentKeys, 'multipleTypes'])).flatMap(([keyword, value]) =>
     nameKeywords.has(keyword) || [value].flat().some((row) => isRecord(row) && Object.keys(row).some(isNameKeyword))
       ? keyword
       : [],

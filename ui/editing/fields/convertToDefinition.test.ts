@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { emptyLayout } from '../../../model/layout.ts';
+import { entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import type { WindowServices } from '../../store/services.ts';
@@ -33,4 +34,18 @@ test('columns that share a definition keep the names of their own keys, and thei
 
   dispatch(copyPasteDroppedFields({ paths: [tax![1]!], targetPath: [model.id, definitions.id] }));
   expect(JSON.stringify(getState().mainModel.definitions)).not.toContain('constraintName');
+});
+
+test('a column with fields leaves them to its definition, also those with a named constraint', () => {
+  const unit = field('unit', 'string', { defaultConstraintName: 'df_unit' });
+  const sizes = entity('orders', [field('size', 'document', { properties: [unit] })]);
+  const mainModel = modelOf([sizes], { definitions: { id: 'definitions', type: 'definitions', properties: [] } });
+  const { dispatch, getState } = createWindowStore({
+    services: {} as WindowServices,
+    preloadedState: { mainModel, layout: emptyLayout, targets: new Map([['MONGODB', target]]) },
+  });
+  dispatch(convertToDefinition({ path: ['orders', 'size'] }));
+
+  const { collections, definitions } = getState().mainModel;
+  expect([collections![0]!, definitions!].map((each) => each.properties![0]!.properties)).toEqual([undefined, [unit]]);
 });
