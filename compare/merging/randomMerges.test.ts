@@ -9,7 +9,7 @@ import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
-import type { AnyItem, Field, TreeItem } from '../../model/field.ts';
+import type { AnyItem, Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Place } from '../../model/treeWalks.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -218,6 +218,7 @@ test.each(everyTarget)(
         id !== item.path[0] &&
         id !== base.model.id &&
         !isContainer(id) &&
+        !isUsed(getItemByPath(base.model, path) as Definition | undefined) &&
         getItemByPath(left, path),
     );
     const also = others.length > 0 && !isContainer(item.path[0]) ? [pick(others)] : [];
