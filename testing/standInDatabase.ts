@@ -328,6 +328,11 @@ const procedures = `
       GROUP BY connamespace, conname HAVING count(*) > 1) THEN RAISE 'Two constraints have one name'; END IF;
     IF EXISTS (SELECT FROM pg_constraint JOIN pg_attribute ON attrelid = conrelid AND attnum = ANY (conkey)
       WHERE 'n' IN (confdeltype, confupdtype) AND attnotnull) THEN RAISE 'SET NULL for a column that needs a value'; END IF;
+    IF EXISTS (SELECT FROM public.foreign_key_columns
+      JOIN pg_attribute c ON c.attrelid = parent_object_id AND c.attnum = parent_column_id
+      JOIN pg_attribute p ON p.attrelid = referenced_object_id AND p.attnum = referenced_column_id
+      WHERE format_type(c.atttypid, c.atttypmod) <> format_type(p.atttypid, p.atttypmod))
+      THEN RAISE 'A foreign key joins different types'; END IF;
   END $$;
   CREATE PROCEDURE public.refuse_empty_tables() LANGUAGE plpgsql AS $$
   BEGIN

@@ -160,6 +160,49 @@ test.each(['mssql', 'redshift'] as const)(
   },
 );
 
+test.each([
+  ['mssql', 'takes the name of a deleted one', 'bigint'],
+  ['mssql', 'moves to another schema, and loses a column', 'bigint'],
+  ['redshift', 'moves to another schema, and loses a column', 'int'],
+] as const)('%s: a foreign key makes room once for a table that %s (%s)', async (format, what, childType) => {
+  const old = await modelOfDdl(`${key} CREATE TABLE s.gone (x int); CREATE SCHEMA other; ${child}`);
+  const [t, , c] = old.collections as [Entity, Entity, Entity];
+  const retype = ({ properties: [first, ...others] = [] }: Entity): readonly Field[] => [
+    { ...first!, childType },
+    ...others,
+  ];
+  const moved = what.startsWith('takes')
+    ? { ...t, collectionName: 'gone', code: 'gone', properties: retype(t) }
+    : { ...t, bucketId: old.buckets!.find(({ name }) => name === 'other')!.id, properties: retype(t).slice(0, 1) };
+  const present: Model = { ...old, collections: [moved, { ...c, properties: retype(c) }] };
+  const database = await startDatabase(format);
+  await database.run(await writeDdl(present, { format }));
+  const wanted = await database.describe();
+  for (const applyDropStatements of [false, true]) {
+    await database.clear();
+    await database.run(await writeDdl(old, { format }));
+    const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+    await database.run(script);
+    expect((await database.describe()).filter(({ name }) => /^(?:pk|f)$/.test(name))).toHaveLength(2);
+    if (!applyDropStatements) continue;
+    expect(await database.describe()).toEqual(wanted);
+    expect(script.match(/ADD CONSTRAINT \W?f\b/g)).toHaveLength(1);
+  }
+  await database.clear();
+});
+
+test.each([
+  [false, 1],
+  [true, 0],
+] as const)(
+  'a foreign key on a deleted column outlasts a new table in Redshift, unless a person deletes it (deletions: %s)',
+  async (applyDropStatements, count) => {
+    const present = `${key} CREATE TABLE s.c (lang varchar(9), x int NOT NULL);`;
+    const constraints = await alter(key + child, present, 'redshift', applyDropStatements);
+    expect(constraints.filter(({ name }) => name === 'f')).toHaveLength(count);
+  },
+);
+
 const pair = 'a int NOT NULL, b int NOT NULL, c int NOT NULL';
 const parentOf = (columns: string, ...keys: readonly string[]): string =>
   `CREATE TABLE s.t (${[columns, ...keys].join(', ')});`;

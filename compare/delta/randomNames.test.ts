@@ -51,9 +51,8 @@ test.each(dialects)(
         await database.run(script, { goesOn: true });
         expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);
         expect(await database.describe(), `Run again, seed ${seed}\n${script}`).toEqual(state);
-        // A person first has to change the query of such a view. Redshift copies a table that moves without its keys, and
-        // one whose column waits for its name has none until then.
-        if (applyDropStatements || stuck.size > 0 || script.includes('INCLUDING DEFAULTS')) continue;
+        // A person first has to change the query of such a view, or to make a table in Redshift that has moved.
+        if (applyDropStatements || stuck.size > 0 || script.includes('No statement gives')) continue;
         await expect(database.run(activate(script)), `Its comments, seed ${seed}\n${script}`).resolves.toBeUndefined();
         expect(await describe(), `Its comments, seed ${seed}\n${script}`).toEqual(wanted);
       }
@@ -450,6 +449,8 @@ const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = fal
   const canMove = !keepsNames;
   // Snowflake makes no text shorter.
   const lengths = format === 'snowflake' ? [9] : [5, 9];
+  // Foreign keys join all of them, so they change together.
+  const keyLength = keepsNames ? 9 : pick([9, 9, 12]);
   const collections = [
     ...(old.collections ?? [])
       .filter((entity) => stays() && (canMove || !isHomeless(entity)))
@@ -464,7 +465,12 @@ const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = fal
         ],
       })),
     createEntity('new', pick(buckets).id, pick, lengths),
-  ];
+  ].map((entity) => ({
+    ...entity,
+    properties: entity.properties!.map((field) =>
+      field.id === `${entity.id}k` ? { ...field, length: keyLength } : field,
+    ),
+  }));
   const renamed = rename(
     withDependents({ ...old, buckets, collections }, pick, stays),
     pick,

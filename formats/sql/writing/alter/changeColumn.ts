@@ -4,6 +4,7 @@ import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, Column, DdlJob, Table } from '../provider.ts';
 import { changesType, type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
+import { holdsLess } from './narrowing.ts';
 import { asComments, createComment, withDrops } from './steps.ts';
 
 /** Changes or adds a column. By then, its new name is free. */
@@ -49,7 +50,8 @@ const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonl
     ? [...provider.dropColumn(old, table), ...provider.addColumn(column, table)]
     : provider.alterColumn(difference, table);
   const demand = { kind: 'type', tableId: table.id, name: column.name } as const;
-  const isDemanding = isReplaced || changesType(job, difference, table);
+  const isDemanding =
+    isReplaced || (holdsLess(difference.types, provider.plainLength) && changesType(job, difference, table));
   return isDemanding ? changes.map((change, place) => (place === 0 ? { ...change, demand } : change)) : changes;
 };
 

@@ -85,6 +85,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
   const unfilled = new Set(provider.canRequireValues(table) ? [] : filled.map(({ name }) => name.toLowerCase()));
   const held = changeHeld(job, changed, {
     ...plan,
+    isCopied: plan.anew === 'change' && changed.later !== undefined,
     unfilled,
     neededKeys: changed.needed?.keys ?? new Set(),
   });
@@ -217,13 +218,15 @@ const remakeTable = (
   if (needed.length === 0) return changes;
   const remake = (isLast: boolean): readonly Change[] =>
     provider.remakeTable({ ...table, columns: listColumnsAfter(plan, freed, isLast) });
-  if (plan.anew === 'deletion') return [...changes, ...withDrops(remake(true))];
+  // The new table has its texts in their new length.
+  const others = changes.filter(({ runsAlone }) => !runsAlone);
+  if (plan.anew === 'deletion') return [...others, ...withDrops(remake(true))];
 
   // A table that waits as a whole is complete then.
   const isLate = ({ losesData }: Change): boolean => later !== undefined && losesData === true;
   return [
-    // The new table has its texts in their new length.
-    ...changes.filter((change) => !change.runsAlone || isLate(change)),
+    ...others,
+    ...changes.filter((change) => change.runsAlone && isLate(change)),
     ...(needed.every(isLate) ? [] : remake(later === undefined)),
     // A table that moves now has its keys again by then.
     ...(needed.some(isLate) ? createComment('SCRIPTS___UNALTERABLE_TABLE', provider.createTable(table, [])) : []),

@@ -83,15 +83,7 @@ export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed 
     const item = { ...pair, standing: freed.table, table, later };
     const given = { ...item, interimName, isNameTaken, needed: needed.get(table.id) };
     const changes = changeTable(present, given, remadeTypes);
-    return {
-      ...item,
-      ...changes,
-      freeNames: freed.changes,
-      release: withDrops(changes.release, needsDrop),
-      freeName: withDrops(changes.freeName, needsDrop),
-      alter: withDrops(changes.alter, needsDrop),
-      constrain: withDrops(changes.constrain, needsDrop),
-    };
+    return { ...item, ...(needsDrop ? delayWhole(changes) : changes), freeNames: freed.changes };
   });
   return { changed, taken, ...examineTables({ jobs, delta }, changed, heldNames) };
 };
@@ -136,6 +128,30 @@ const examineTables = <Changed extends SortedTables['changed'][number] & TableCh
 };
 
 const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
+
+/** The changes of a table that stays as it is until something is deleted. */
+const delayWhole = (changes: TableChanges): TableChanges => {
+  const delay = <Key>(obstacles: ReadonlyMap<Key, Obstacle>): ReadonlyMap<Key, Obstacle> =>
+    new Map([...obstacles.keys()].map((key) => [key, 'deletion']));
+  return {
+    ...changes,
+    release: withDrops(changes.release),
+    freeName: withDrops(changes.freeName),
+    alter: withDrops(changes.alter),
+    constrain: withDrops(changes.constrain),
+    remadeColumns: delay(changes.remadeColumns),
+    lostColumns: delay(changes.lostColumns),
+    reshapedColumns: delay(changes.reshapedColumns),
+    otherColumns: changes.otherColumns && 'deletion',
+    narrowedColumns: new Set([...changes.narrowedColumns, ...changes.remadeColumns.keys()]),
+    referableKeys: new Map(
+      [...changes.referableKeys].map(([columns, key]) => [
+        columns,
+        { ...key, obstacle: key.obstacle && 'deletion', isKept: true },
+      ]),
+    ),
+  };
+};
 
 /**
  * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.

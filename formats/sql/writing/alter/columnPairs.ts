@@ -15,7 +15,7 @@ export interface ColumnPair extends Partial<Versions<Column>> {
   readonly renamed?: Column | undefined;
   /** Whether it is computed from a column that only changes once a person asks for it. */
   readonly waits?: boolean;
-  /** Whether a foreign key needs its old type until a person asks for deletions. */
+  /** Whether it keeps its old type until a person asks for deletions: a foreign key needs that, or the whole table waits. */
   readonly isNeeded?: boolean;
   /** Whether it may only be empty once the primary key has been replaced. */
   readonly isFreed?: boolean;

@@ -53,7 +53,10 @@ export const freeNamesOfTable = (job: DdlJob, table: Table, taken: TakenNames, n
   return { table: { ...table, keys: free(table.keys), checks: free(table.checks) }, changes };
 };
 
-/** The same for a foreign key. */
+/**
+ * The same for a foreign key.
+ * @param next the schema that its table moves to, or from
+ */
 export const freeNameOfKey = (job: DdlJob, key: ForeignKey, taken: TakenNames, next = key.foreignTable.schema) =>
   freeName(job, key, { id: key.properties.id, schema: key.foreignTable.schema, next }, taken);
 

@@ -7,7 +7,7 @@ import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import { isReference } from '../../../../modelling/navigation.ts';
 import { listEmptyingActions } from '../../../../modelling/relationships/keyActions.ts';
 import { isActive, listActiveNames } from '../lists.ts';
-import type { Column, DdlJob, ForeignKey, SchemaObject } from '../provider.ts';
+import type { Column, DdlJob, ForeignKey, Schema, SchemaObject } from '../provider.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
 import type { TablesInChange } from './changeTables.ts';
 import { changesType } from './columnPairs.ts';
@@ -28,14 +28,17 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
   const findKey = ({ primaryTable, primaryKey }: ForeignKey) =>
     changes.get(primaryTable.id)?.referableKeys.get(toColumnsKey(listActiveNames(primaryKey)));
 
+  const listObstacles = (key: ForeignKey): readonly (Obstacle | undefined)[] => [
+    ...endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
+    findKey(key)?.obstacle,
+  ];
+
   return {
     isDropped,
     /** Set if one of its columns or the referenced key changes. */
-    findObstacle: (key: ForeignKey): Obstacle | undefined =>
-      joinObstacles([
-        ...endsOf(key).flatMap(({ id, names }) => names.map((name) => changes.get(id)?.remadeColumns.get(name))),
-        findKey(key)?.obstacle,
-      ]),
+    findObstacle: (key: ForeignKey): Obstacle | undefined => joinObstacles(listObstacles(key)),
+    /** Whether one of these only changes once something is deleted. */
+    changesLater: (key: ForeignKey): boolean => listObstacles(key).includes('deletion'),
     /** Whether one of its columns will be dropped, but stays until a person asks for that. */
     isLost: (key: ForeignKey): boolean =>
       endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),
@@ -68,7 +71,9 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
 };
 
 interface FutureColumn {
-  readonly changed: Pick<ChangedTable & TableChanges, 'renamed' | 'table' | 'narrowedColumns'> | undefined;
+  readonly changed:
+    | Pick<ChangedTable & TableChanges, 'renamed' | 'table' | 'narrowedColumns' | 'lateColumns'>
+    | undefined;
   readonly table: SchemaObject;
   readonly name: string;
   /** Whether the types are there for which a person has to ask. */
@@ -89,7 +94,7 @@ const findFutureColumn = (
   const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
   if (!old || !isActive(old)) return column.properties;
   // A type of a person's own may keep its name and hold something else.
-  if (!withAll && changed.narrowedColumns.has(name)) return old.properties;
+  if (!withAll && (changed.narrowedColumns.has(name) || changed.lateColumns.has(name))) return old.properties;
   const difference = job.provider.hydrateAlterColumn({ old, new: column }, changed.table);
   if (difference.types.old === difference.types.new) return column.properties;
   return changesType(job, difference, changed.table) ? column.properties : old.properties;
@@ -99,9 +104,15 @@ const findFutureColumn = (
  * The existing key as it comes back: without a name that another one needs, and without an action that would empty a
  * column which now needs a value.
  * @param standing the key with the names that its tables and columns have as long as nothing is deleted
+ * @param home the schema in which its table has been until now
  */
-export const describeReturn = (job: DdlJob, standing: ForeignKey, { changes, taken }: TablesInChange): ForeignKey => {
-  const key = freeNameOfKey(job, standing, taken).item;
+export const describeReturn = (
+  job: DdlJob,
+  standing: ForeignKey,
+  { changes, taken }: TablesInChange,
+  home: Schema | undefined,
+): ForeignKey => {
+  const key = freeNameOfKey(job, standing, taken, home).item;
   const filled = changes.get(key.foreignTable.id)?.filledColumns.map(({ name }) => name) ?? [];
   const isFilled = key.foreignKey.some(({ name }) => filled.includes(name));
   const lostActions = listEmptyingActions(key.properties);

@@ -80,7 +80,12 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
       need,
       ...(isDelayed ? { fault } : { successor: next }),
       ...((state === 'comes back' || state === 'waits') && {
-        returning: describeReturn(present, standing, surroundings.tables),
+        returning: describeReturn(
+          present,
+          standing,
+          surroundings.tables,
+          findKey(jobs.standing, id)?.foreignTable.schema,
+        ),
       }),
     };
   });
@@ -92,8 +97,7 @@ const findNeed = (ends: Ends, key: ForeignKey): Need => {
   const wait = ends.findWaitOfKey(key);
   if (wait === 'handwork') return 'the key of its parent';
   if (key.isActivated && !ends.joinTypes(key, true)) return 'equal types';
-  const isLate =
-    wait !== undefined || ends.findObstacle(key) === 'deletion' || ends.needsDrop(key) || !ends.joinTypes(key, false);
+  const isLate = wait !== undefined || ends.changesLater(key) || ends.needsDrop(key) || !ends.joinTypes(key, false);
   return isLate ? 'deletions' : 'nothing';
 };
 
@@ -136,7 +140,7 @@ const findStateOfExisting = (
   }
   if (isAway || isInTheWay) return { state: 'goes', fault };
 
-  const isSwitchedOff = gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
+  const isSwitchedOff = !obstacle && gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
   const needsPerson = need === 'the key of its parent' || need === 'equal types' || (isSwitchedOff && !isWanted);
   if (needsPerson) return { state: 'is left to a person', fault };
   const waits = isWanted ? need !== 'nothing' : outlivesModel || gone.length > 0;

@@ -57,6 +57,8 @@ interface ReleasedOne extends Held {
 
 /** What happens to columns, by their names in small letters. */
 interface ColumnChanges extends Pick<ColumnPlan, 'remade' | 'lengthened' | 'lost' | 'renamed' | 'late' | 'narrowed'> {
+  /** Whether a new table gets the rows before anything is deleted. It has no keys from the old one. */
+  readonly isCopied: boolean;
   /** New names of columns that can't be made required, although a primary key needs that. */
   readonly unfilled: ReadonlySet<string>;
   /** Existing keys that foreign keys need until something is deleted, by their columns. */
@@ -72,15 +74,18 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     listHeld(job, each),
   ) as [Held[], Held[], Held[]];
   const later = changed.later && listHeld(job, changed.later);
+  const forNow = listHeld(job, nameKeysForNow(changed, columns));
   const future = new Set(wanted.map(describe));
   const pairs = old.flatMap((each, place): HeldPair | readonly HeldPair[] => {
     if (!each.isActivated) return [];
     const successor = wanted.find((other) => isSuccessor(other, each));
     const standingOne = standing[place] ?? each;
-    const versions = { each, standingOne, successor, dropLater: (later?.[place] ?? standingOne).drop };
+    const dropLater = (later?.[place] ?? standingOne).drop;
+    const versions = { each, standingOne, successor, dropLater, returning: forNow[place] ?? each };
     const isSame = future.has(describe(each));
     const isReplaced = !isSame && leavesBy(changed, versions, columns);
-    const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isSame ? undefined : 'deletion';
+    const isFinal = isSame && !(columns.isCopied && hasLateName(each, columns));
+    const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isFinal ? undefined : 'deletion';
     return { ...versions, isReplaced, wait };
   });
   const freed = findFreed(pairs, changed.table);
@@ -91,8 +96,8 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
 
   const before = new Set(old.map(describe));
   const isNew = (held: Held): boolean => !before.has(describe(held));
-  const returning = planned.flatMap(({ each, state }) =>
-    state === 'comes back' ? { held: each, wait: undefined } : [],
+  const returning = planned.flatMap(({ returning: held, state }) =>
+    state === 'comes back' ? { held, wait: undefined } : [],
   );
   const added = wanted.flatMap((held) => addHeld(held, planned, { ...columns, isNew: isNew(held) }));
   // What comes back is there before its successor replaces it.
@@ -104,11 +109,22 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
       return obstacle ? { ...standingOne, dropLater, obstacle } : [];
     }),
     constrained,
-    referableKeys: findReferableKeys(planned, constrained, late),
+    referableKeys: findReferableKeys(planned, added, late),
     freed,
     remade,
   };
 };
+
+/** The old table under its new name. Columns that only get their new names once something is deleted have the old ones. */
+const nameKeysForNow = ({ standing, renamed }: ChangedTable, { late }: ColumnChanges): Table => ({
+  ...renamed,
+  keys: renamed.keys.map((key, place) => ({
+    ...key,
+    parts: key.parts.map((part, index) =>
+      late.has(part.name.toLowerCase()) ? (standing.keys[place]?.parts[index] ?? part) : part,
+    ),
+  })),
+});
 
 const planHeld = (pairs: readonly HeldPair[], columns: ColumnChanges): readonly PlannedOne[] => {
   const planned = pairs.map((pair) => ({ ...pair, state: findState(pair, columns) }));
@@ -132,7 +148,7 @@ const addHeld = (
   if (!isNew && !planned.some(({ each, state }) => removals[state] && isSame(each))) return [];
 
   const old = planned.find(({ successor }) => successor === held);
-  const wait = isNew ? (old?.wait ?? findWait(held, old?.each, columns)) : undefined;
+  const wait = old?.wait ?? (isNew ? findWait(held, old?.each, columns) : undefined);
   const isHeldUp = planned.some(({ each, successor = each, state }) => {
     if (state === 'waits' && (isSame(each) || isSame(successor))) return true;
     // A check may get the name of a key that is still there, or the other way round.
@@ -147,7 +163,10 @@ const findReferableKeys = (
   constrained: readonly ConstrainedOne[],
   late: readonly ConstrainedOne[],
 ): HeldChanges['referableKeys'] => {
-  const added = new Set(constrained.flatMap(({ held, wait }) => (wait ? [] : findReferable(held))));
+  const added = new Set([
+    ...planned.flatMap(({ each, state }) => (state === 'comes back' ? findReferable(each) : [])),
+    ...constrained.flatMap(({ held, wait }) => (wait ? [] : findReferable(held))),
+  ]);
   const away = withObstacles(
     new Map(),
     planned.flatMap(({ each, state }) => {
@@ -173,8 +192,9 @@ const removals: Readonly<Partial<Record<HeldState, Obstacle>>> = {
 
 const findState = ({ each, standingOne, wait, isReplaced }: HeldPair, columns: ColumnChanges): HeldState => {
   const obstacle = findObstacle(each, standingOne, columns);
-  // The change of a column waits for its new name.
-  const forced = obstacle && each.columns.some((name) => columns.late.has(name)) ? 'deletion' : obstacle;
+  // The change of a column waits for its new name, unless the table is copied.
+  const isLate = !columns.isCopied && hasLateName(each, columns);
+  const forced = obstacle && isLate ? 'deletion' : obstacle;
   if (forced === 'change') return wait === 'deletion' ? 'comes back' : 'goes';
   if (isReplaced && wait === undefined) return 'goes';
   // The table keeps the old one until the new one can be added.
@@ -182,11 +202,15 @@ const findState = ({ each, standingOne, wait, isReplaced }: HeldPair, columns: C
   return wait === 'handwork' ? 'is left to a person' : 'stays';
 };
 
+const hasLateName = (held: Held, { late }: ColumnChanges): boolean => held.columns.some((name) => late.has(name));
+
 interface HeldPair extends Pick<ReleasedOne, 'dropLater'> {
   readonly each: Held;
   /** The existing one, with the old names of its columns. */
   readonly standingOne: Held;
   readonly successor: Held | undefined;
+  /** The existing one as it comes back, with the names that its columns have by then. */
+  readonly returning: Held;
   /** Whether the new model replaces or drops it. */
   readonly isReplaced: boolean;
   readonly wait: Wait | undefined;

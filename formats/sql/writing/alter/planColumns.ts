@@ -55,14 +55,16 @@ interface ColumnStep {
 
 export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: ReadonlySet<Id>): ColumnPlan => {
   const holdsColumns = job.provider.holdsColumns !== 'never';
-  const pairs = pairColumns(changed).map((pair) => {
+  const given = pairColumns(changed).map((pair) => {
     const isNeeded = changed.needed?.columns.has(pair.new?.name.toLowerCase() ?? '') === true;
     return { ...withoutType(pair, remadeTypes), isNeeded };
   });
-  const anew = findNewTable(job, changed, pairs);
+  const anew = findNewTable(job, changed, given);
+  // Otherwise, keys and views would have to make room twice.
+  const pairs = anew === 'deletion' ? given.map((pair) => ({ ...pair, isNeeded: true })) : given;
   const retyped = withObstacles(
     new Map(holdsColumns ? pairs.flatMap((pair) => findRemade(job, pair, changed.table)) : []),
-    anew ? pairs.flatMap((pair) => (pair.old && pair.new ? [[pair.new.name.toLowerCase(), anew] as const] : [])) : [],
+    anew ? pairs.flatMap((pair) => (pair.old ? [[(pair.new ?? pair.old).name.toLowerCase(), anew] as const] : [])) : [],
   );
   const away = new Map([
     ...(holdsColumns ? findComputedAbove(pairs, retyped) : []),
