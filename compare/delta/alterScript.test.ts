@@ -1116,6 +1116,17 @@ test('a deletion in a comment names its database: the person who carries it out 
   expect(script).toContain('-- USE [shop]\n-- GO\n\n-- DROP TABLE IF EXISTS [s].[orders]');
 });
 
+test('the deletions of several databases name theirs, also when a person runs only these lines', async () => {
+  const write = (columns: string): Promise<Model> =>
+    modelOfDdl(['shop', 'archive'].map((name) => `USE ${name}\nGO\nCREATE TABLE dbo.t (${columns})\nGO\n`).join(''));
+  const script = await writeAlter(await write('a int, b int'), await write('a int, c int'), {
+    applyDropStatements: false,
+  });
+  const comments = script.split('\n').filter((line) => /^-- (?:USE|ALTER)/.test(line));
+  const drop = '-- ALTER TABLE [dbo].[t] DROP COLUMN [b]';
+  expect(comments).toEqual(['-- USE [archive]', drop, '-- USE [shop]', drop]);
+});
+
 test('where a table can not move to another schema, its own statements find it in the old one', async () => {
   const old = await modelOfDdl('CREATE TABLE s.t (a int, b int IDENTITY(1,1)); CREATE TABLE r.t (a int, b int)');
   const [first, second] = old.collections ?? [];

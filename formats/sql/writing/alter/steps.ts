@@ -33,18 +33,19 @@ export const splitByConnection = ({ provider }: DdlJob, steps: readonly Step[]):
 /** The statements of a script. It switches to another database where that is needed. */
 export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly WrittenChange[] => {
   let databaseName = '';
-  let databaseOfComments = '';
+  /** The current one if a person has activated the comments, or runs only these, maybe in another connection. */
+  let [databaseWithComments, databaseOfComments] = ['', ''];
   return steps.flatMap(({ schema, change }) => {
     if (!change.statement.trim()) return [];
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
     const written = { statement, runsAlone: change.isActivated && change.runsAlone };
     // A deactivated change that loses no data is only a comment.
     if (!change.isActivated && !change.losesData) return [written];
-    const places = change.isActivated ? [databaseName, databaseOfComments] : [databaseOfComments];
+    const places = [databaseWithComments, change.isActivated ? databaseName : databaseOfComments];
     if (places.every((place) => ['', place].includes(schema.databaseName))) return [written];
-    // If a person activates such a comment, it must run in the right database, and so must the statements behind it.
-    databaseOfComments = schema.databaseName;
+    databaseWithComments = schema.databaseName;
     if (change.isActivated) databaseName = schema.databaseName;
+    else databaseOfComments = schema.databaseName;
     if (change.entersDatabase) return [written];
     const enter = provider.enterDatabase(provider.hydrateDatabase(schema));
     return [{ statement: enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change) }, written];
