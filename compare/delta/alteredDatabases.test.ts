@@ -203,6 +203,35 @@ test.each([
   },
 );
 
+test.each(['mssql', 'redshift', 'snowflake'] as const)(
+  '%s: a second run of a script that only adds something takes no view and no key away',
+  async (format) => {
+    const [old, present] = await Promise.all(
+      [
+        ['int', 'id'],
+        ['bigint', 'id, added'],
+      ].map(([type, shown]) =>
+        modelOfDdl(
+          `CREATE TABLE s.t (id ${type} NOT NULL, ${shown === 'id' ? '' : 'added int, '}CONSTRAINT pk PRIMARY KEY (id))
+GO
+CREATE TABLE s.c (t ${type}, CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id))
+GO
+CREATE VIEW s.v AS SELECT ${shown} FROM s.t`,
+        ),
+      ),
+    );
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old!, { format }));
+    const script = await writeAlter(old!, present!, { format, applyDropStatements: false });
+    await database.run(script);
+    const state = await database.describe();
+    expect(state.map(({ name }) => name)).toEqual(expect.arrayContaining(['s.v', 'f', 'pk']));
+    await expect(database.run(script)).rejects.toThrow();
+    expect(await database.describe()).toEqual(state);
+    await database.clear();
+  },
+);
+
 const pair = 'a int NOT NULL, b int NOT NULL, c int NOT NULL';
 const parentOf = (columns: string, ...keys: readonly string[]): string =>
   `CREATE TABLE s.t (${[columns, ...keys].join(', ')});`;

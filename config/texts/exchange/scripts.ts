@@ -158,6 +158,7 @@ export const scriptsTexts = {
   SCRIPTS___UNKNOWN_COLUMNS: 'Nothing has been changed. The table ${table} has columns that the model doesn\'t have, and that would be lost. Delete them first, or add them to the model',
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were granted on it: ${names}',
   SCRIPTS___OTHER_DATABASE: 'Nothing more has been changed. This script has run here before, maybe only in part, or it is for another database, which has ${names}',
+  SCRIPTS___HAS_RUN_BEFORE: 'Nothing more has been changed. This script has run here before, maybe only in part, since there is ${name}',
   SCRIPTS___OTHER_DATABASE_WITHOUT: 'Nothing more has been changed. This script has run here before, maybe only in part, or it is for another database, which has ${names}, but not ${absent}',
   SCRIPTS___UNKNOWN_KEYS: 'Nothing more has been changed. The database has foreign keys that the model doesn\'t have, maybe of a deleted column or table. Delete those that refer to one of these, and run the script again: ${names}',
   SCRIPTS___NEEDS_VALUES: 'Rows need a value in these columns, or the script stops here. Fill the columns first, and give new ones a default: ${columns}',

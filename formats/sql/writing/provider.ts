@@ -216,6 +216,7 @@ export interface Change extends Statement {
   readonly addsConstraint?: (OwnName & { readonly mayBeThere?: boolean }) | undefined;
   readonly addsIndex?: OwnName | undefined;
   readonly createsView?: SchemaObject | undefined;
+  readonly dropsView?: boolean;
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
   readonly dropsParent?: DroppedParent | undefined;
   readonly dropsForeignKey?: StandingForeignKey | undefined;

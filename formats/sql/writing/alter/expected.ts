@@ -7,7 +7,7 @@ import type { Change, ExpectedNames, ListedNames, OwnName, Table } from '../prov
 import { joinFilled } from '../values.ts';
 import { describeOne, type Jobs } from './jobs.ts';
 import { listPlacesAfter, listPlacesBefore, type Place } from './places.ts';
-import { certainties, type Certainty, chooseSigns, listSigns } from './signs.ts';
+import { certainties, type Certainty, chooseSigns, listSigns, type Sign } from './signs.ts';
 import { at, type Step } from './steps.ts';
 import { listConstraintNames, type TakenNames } from './constraintNames.ts';
 import { nameFully, toNameKey } from '../order.ts';
@@ -46,7 +46,10 @@ export const refuseOtherDatabases = (
     return before.filter(({ id, isActivated }) => isActivated && ids.has(id));
   };
   const present = findExpected(changes);
-  if (present.length === 0) return { checks: [], certainty: 'always' };
+  if (present.length === 0) {
+    const signs = listSigns(jobs, first, changes, earlier);
+    return { checks: refuseSecondRun(jobs, changes, signs), certainty: 'always' };
+  }
 
   // The same script without its deletions may have run before: what it leaves in place is no sign of its other changes.
   const keeping = changes.filter(({ losesData }) => !losesData);
@@ -83,6 +86,26 @@ export const refuseOtherDatabases = (
     checks: refusals.flatMap(({ checks }) => checks),
     certainty: certainties.findLast((each) => found.includes(each)) ?? 'always',
   };
+};
+
+/**
+ * Where a script only adds something, a second run fails at that. By then, it must not have dropped views and keys that
+ * were to come back after it.
+ */
+const refuseSecondRun = (
+  { present: { provider } }: Jobs,
+  changes: readonly Change[],
+  signs: readonly Sign[],
+): readonly Step[] => {
+  const makesRoom = changes.findIndex((change) => change.dropsView || change.dropsForeignKey || change.dropsParent);
+  const [fresh] = signs.filter(({ kind }) => kind === 'fresh').toSorted((a, b) => a.from - b.from);
+  if (provider.undoesFailures || !fresh || makesRoom < 0 || fresh.from < makesRoom) return [];
+  const { place } = fresh;
+  const message = getText('SCRIPTS___HAS_RUN_BEFORE', { name: nameWhole(place) });
+  return at(
+    place.schema,
+    provider.refuseOtherDatabase({ present: listNames([]), absent: listNames([place]), message }),
+  );
 };
 
 /**

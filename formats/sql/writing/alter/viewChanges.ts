@@ -34,7 +34,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const returned = describeViews(jobForNow, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
   const drop = (view: SqlView): readonly Change[] =>
-    jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone }));
+    jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone, dropsView: true }));
   const create = (view: SqlView): readonly Step[] => {
     // By then, the schema has its new name.
     const old = find(view.id).state === 'is left to a person' ? standing.get(view.id) : undefined;

@@ -35,7 +35,7 @@ export const countExpected = ({ absent, ...expected }: Omit<ExpectedNames, 'mess
     string,
   ];
   return {
-    found: found + when(refused, `\n- (${refused})`),
+    found: (found || '0') + when(refused, `\n- (${refused})`),
     total: Object.values(present).flat().length,
   };
 };

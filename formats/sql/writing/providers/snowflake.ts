@@ -372,7 +372,7 @@ const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) =>
 
 const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
   const { found, total } = countExpected(signs, catalogue);
-  const rows = `(SELECT ${found || '0'} AS found) AS signs WHERE found <> ${total}`;
+  const rows = `(SELECT ${found} AS found) AS signs WHERE found <> ${total}`;
   return [`IF (EXISTS (SELECT * FROM ${rows})) THEN`, 'END IF;'];
 };
 

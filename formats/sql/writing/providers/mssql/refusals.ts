@@ -34,7 +34,7 @@ export const refuseOtherDatabase = (expected: ExpectedNames, skip?: string): rea
 
 export const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
   const { found, total } = countExpected(signs, catalogue);
-  const rows = `(SELECT ${found || '0'} AS [count]) AS [found] WHERE [count] = ${total}`;
+  const rows = `(SELECT ${found} AS [count]) AS [found] WHERE [count] = ${total}`;
   return [writeBatches(`IF EXISTS (SELECT * FROM ${rows}) SET NOEXEC ON`), writeBatches('SET NOEXEC OFF')];
 };
 
