@@ -714,22 +714,26 @@ test('Redshift: a new type that is no text is no reason to look for long ones', 
   expect(script).not.toContain('OCTET_LENGTH');
 });
 
-test('Redshift: a text that is too long for its new type stops the script before it changes anything', async () => {
-  const [old, present] = await Promise.all(
-    ['a varchar(9), b int', 'a varchar(2)'].map((columns) => modelOfDdl(`CREATE TABLE s.t (${columns})`)),
-  );
-  const database = await startDatabase('redshift');
-  await database.run(await writeDdl(old!, { format: 'redshift' }));
-  await database.run("INSERT INTO s.t VALUES ('long', 1);");
-  const values = await database.readValues();
-  const script = await writeAlter(old!, present!, { format: 'redshift' });
-  await expect(database.run(script)).rejects.toThrow('division by zero');
-  expect(await database.readValues()).toEqual(values);
-  await database.run("UPDATE s.t SET a = 'ok';");
-  await database.run(script);
-  expect((await database.describe()).map(({ definition }) => definition)).toEqual(['a character varying(2)']);
-  await database.clear();
-});
+test.each([
+  ['', 'a varchar(9), b int', 'a varchar(2)'],
+  ['of a new table', 'a varchar(9), b bigint NOT NULL', 'a varchar(2), b int NOT NULL'],
+])(
+  'Redshift: a text that is too long for its new type %s stops the script at its beginning',
+  async (_what, ...columns) => {
+    const [old, present] = await Promise.all(columns.map((each) => modelOfDdl(`CREATE TABLE s.t (${each})`)));
+    const database = await startDatabase('redshift');
+    await database.run(await writeDdl(old!, { format: 'redshift' }));
+    await database.run("INSERT INTO s.t VALUES ('long', 1);");
+    const values = await database.readValues();
+    const script = await writeAlter(old!, present!, { format: 'redshift' });
+    await expect(database.run(script)).rejects.toThrow('division by zero');
+    expect(await database.readValues()).toEqual(values);
+    await database.run("UPDATE s.t SET a = 'ok';");
+    await database.run(script);
+    expect((await database.describe())[0]?.definition).toMatch(/^a character varying\(2\)/);
+    await database.clear();
+  },
+);
 
 test('Redshift: the names that a server has made up for keys are no change, and found after a rename', async () => {
   const write = (table: string, column: string, ...names: readonly string[]): string => {

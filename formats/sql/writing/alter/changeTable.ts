@@ -218,15 +218,17 @@ const remakeTable = (
   if (needed.length === 0) return changes;
   const remake = (isLast: boolean): readonly Change[] =>
     provider.remakeTable({ ...table, columns: listColumnsAfter(plan, freed, isLast) });
-  // The new table has its texts in their new length.
-  const others = changes.filter(({ runsAlone }) => !runsAlone);
+  // A table that waits as a whole is complete then.
+  const isLate = ({ losesData }: Change): boolean =>
+    plan.anew === 'change' && later !== undefined && losesData === true;
+  // The new table has its texts in their new length. The rows still have to fit it.
+  const others = changes.map((change) =>
+    change.runsAlone && !isLate(change) ? { ...change, statement: '', runsAlone: false } : change,
+  );
   if (plan.anew === 'deletion') return [...others, ...withDrops(remake(true))];
 
-  // A table that waits as a whole is complete then.
-  const isLate = ({ losesData }: Change): boolean => later !== undefined && losesData === true;
   return [
     ...others,
-    ...changes.filter((change) => change.runsAlone && isLate(change)),
     ...(needed.every(isLate) ? [] : remake(later === undefined)),
     // A table that moves now has its keys again by then.
     ...(needed.some(isLate) ? createComment('SCRIPTS___UNALTERABLE_TABLE', provider.createTable(table, [])) : []),
