@@ -520,20 +520,25 @@ test.each(['mssql', 'snowflake'] as const)(
 test.each(['mssql', 'redshift', 'snowflake'] as const)(
   '%s: an exchange of names that nothing would show is left to a person, and the rest runs',
   async (format) => {
-    const old = await modelOfDdl(
-      'CREATE TABLE s.items (id int, price int, price_old int); CREATE TABLE s.t (note varchar(9));',
-    );
-    const exchanged = handOn(old, 'column', 'exchange');
+    const joined = await modelOfDdl(`CREATE TABLE s.items (id int PRIMARY KEY, price int, price_old int);
+      CREATE TABLE s.t (note varchar(9), item int, CONSTRAINT fk FOREIGN KEY (item) REFERENCES s.items (id));`);
+    const old = { ...joined, relationships: [] };
+    const exchanged = handOn(joined, 'column', 'exchange');
     const present = JSON.parse(JSON.stringify(exchanged).replace('"length":9', '"length":20')) as Model;
     const database = await startDatabase(format);
     await database.run(await writeDdl(old, { format }));
     await database.fill();
+    await database.run('UPDATE s.t SET item = NULL');
     const values = await database.readValues();
     const script = await writeAlter(old, present, { format, matching: 'id' });
     await database.run(script);
     expect(await database.readValues(), script).toEqual(values);
-    expect(await database.describe(), script).toContainEqual({ name: 's.t', definition: 'note character varying(20)' });
+    expect(await database.describe(), script).toContainEqual(
+      expect.objectContaining({ name: 's.t', definition: expect.stringContaining('note character varying(20)') }),
+    );
     expect(script).toMatch(/^-- .*price_old/m);
+    // It joins none of the columns that exchange their names.
+    expect(script).toMatch(/^ALTER TABLE .*fk/m);
     await database.clear();
   },
 );

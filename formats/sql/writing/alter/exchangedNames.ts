@@ -1,9 +1,10 @@
+import { isEqual } from '../../../../common/records.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { Model } from '../../../../model/model.ts';
-import type { RelationshipRecord } from '../../../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../../model/relationship.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import type { Changes, Delta } from '../../../delta/delta.ts';
 import { describeView, findSources } from '../describeView.ts';
@@ -35,8 +36,17 @@ export const withoutExchanges = (job: DdlJob, delta: Delta): Delta => {
   }
 
   const isKept = ({ id }: TreeItem): boolean => kept.has(id);
-  const isBetweenKept = ({ parentCollection = '', childCollection = '' }: RelationshipRecord): boolean =>
-    [parentCollection, childCollection].some((id) => kept.has(id));
+  const now = indexById(entities.new);
+  /** Whether it joins something that the table only has after the exchange. */
+  const isAtKept = (id: Id, end: RelationshipRecord['parentField']): boolean =>
+    kept.has(id) &&
+    (tables.has(id) ||
+      getFieldPaths(end).some((path) => {
+        const [old, field] = [before, now].map((each) => indexById(each.get(id)?.properties).get(path.at(-1) ?? ''));
+        return !old || !isEqual(old, field);
+      }));
+  const isBetweenKept = ({ parentCollection = '', childCollection = '', ...ends }: RelationshipRecord): boolean =>
+    isAtKept(parentCollection, ends.parentField) || isAtKept(childCollection, ends.childField);
   const model: Model = {
     ...present,
     collections: restore({ old: old.collections ?? [], new: present.collections ?? [] }, isKept),

@@ -71,6 +71,12 @@ const holdConstraint = (
   const { name, isActivated } = constraint;
   const isCheck = kind === 'CHECK';
   const own = table.columns.map((column) => column.name).filter((each) => columns.includes(each.toLowerCase()));
+  const write = (): string => {
+    // All its columns are switched off.
+    if (!isCheck && members.length === 0) return '';
+    const mayBeThere = kind === 'UNIQUE' && name === '' && isActivated;
+    return mayBeThere ? provider.addMissingKey(constraint, members, table) : provider.addConstraint(constraint, table);
+  };
   return {
     name,
     statement: withoutSpelling(identity),
@@ -83,10 +89,7 @@ const holdConstraint = (
       ? provider.dropConstraint({ kind, name, columns: own, isActivated }, table)
       : droppingKey(provider.dropConstraint({ kind, name, columns: members, isActivated }, table), table, members),
     add: {
-      statement:
-        kind === 'UNIQUE' && name === '' && isActivated
-          ? provider.addMissingKey(constraint, members, table)
-          : provider.addConstraint(constraint, table),
+      statement: write(),
       isActivated: isActivated && table.isActivated,
       demand,
       // The database has made up the names of the others.
