@@ -7,7 +7,7 @@ import { readSelectList } from '../views/selectList.ts';
 import { isColumnActivated } from './describeTable.ts';
 import { quoteLike } from './expressions.ts';
 import { isActive } from './lists.ts';
-import type { SqlView, ViewColumn } from './provider.ts';
+import type { SqlView, ViewColumn } from './sqlObjects.ts';
 import { findAliases } from './queries.ts';
 
 interface ViewWithQuery {

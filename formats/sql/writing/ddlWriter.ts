@@ -12,7 +12,8 @@ import { describeForeignKeys, describeSchema, describeTable, isSeparate } from '
 import { describeView, findSources } from './describeView.ts';
 import { isActive } from './lists.ts';
 import { findMissingNames } from './missingNames.ts';
-import type { DdlJob, Schema, SqlView } from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { Schema, SqlView } from './sqlObjects.ts';
 import { withProvider } from './providers/providers.ts';
 import {
   createForeignKeyDdl,

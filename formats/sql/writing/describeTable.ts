@@ -19,18 +19,8 @@ import { relationshipsOf } from '../../../modelling/relationships/relationshipsO
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { findNames, withoutEnclosingBrackets } from './expressions.ts';
 import { isActive } from './lists.ts';
-import type {
-  Column,
-  DdlJob,
-  ForeignKey,
-  Index,
-  Key,
-  KeyPart,
-  Properties,
-  Schema,
-  SchemaObject,
-  Table,
-} from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { Column, ForeignKey, Index, Key, KeyPart, Properties, Schema, SchemaObject, Table } from './sqlObjects.ts';
 import { refuseDefault, refuseExpression } from './providers/common.ts';
 import { findForeignIn, translateForModel } from './translateForModel.ts';
 import { saysAnything, trimmedText } from './values.ts';

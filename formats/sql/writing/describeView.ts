@@ -20,7 +20,8 @@ import { filterUsedColumns } from './columnUses.ts';
 import { translateForModel } from './translateForModel.ts';
 import { getDependentEntityNames, type QuerySource } from './queries.ts';
 import { isActive } from './lists.ts';
-import type { DdlJob, ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './sqlObjects.ts';
 import { trimmedText } from './values.ts';
 
 export const describeView = (job: DdlJob, view: View): SqlView => {

@@ -4,7 +4,8 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { describeForeignKey, describeObject } from './describeTable.ts';
-import type { DdlJob, ForeignKey, SchemaObject, Statement } from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { ForeignKey, SchemaObject, Statement } from './sqlObjects.ts';
 import { joinFilled } from './values.ts';
 
 /**

@@ -1,5 +1,5 @@
 import { commentInline, commentLines } from '../../writing/comments.ts';
-import type { Statement, Switched } from './provider.ts';
+import type { Statement, Switched } from './sqlObjects.ts';
 
 // Lists that are valid SQL even if some of their members are comments.
 

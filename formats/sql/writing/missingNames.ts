@@ -4,7 +4,8 @@ import { describeSchema } from './describeTable.ts';
 import { findObjectsCalled } from './describeView.ts';
 import { opaque, replaceNames, splitIntoTokens, toName } from './expressions.ts';
 import { isActive } from './lists.ts';
-import type { DdlJob, SqlView, Table } from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { SqlView, Table } from './sqlObjects.ts';
 import { reservedWords } from './providers/reservedWords.ts';
 import { findInnerQueries, findSources, readClauses } from './queries.ts';
 

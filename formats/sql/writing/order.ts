@@ -5,7 +5,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import type { ChosenContainer } from '../../writing/writer.ts';
 import { splitPath } from './expressions.ts';
-import type { SchemaObject } from './provider.ts';
+import type { SchemaObject } from './sqlObjects.ts';
 import { trimmedText } from './values.ts';
 
 /**

@@ -9,7 +9,8 @@ import { relationshipsOf } from '../../../modelling/relationships/relationshipsO
 import { explainUnfinishedKey, writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
 import { findBusinessNames } from './missingNames.ts';
-import type { Constraint, DdlJob, ForeignKey, Index, Schema, Statement, SqlView, Table } from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { Constraint, ForeignKey, Index, Schema, Statement, SqlView, Table } from './sqlObjects.ts';
 import { explainForeign, explainLost } from './providers/common.ts';
 import { joinFilled } from './values.ts';
 

@@ -2,7 +2,7 @@ import { type DateWriter, withPlainTime, writeDatesBy } from './dateFormats.ts';
 import { mayHaveLists } from './expressions.ts';
 import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
-import type { Quote } from './provider.ts';
+import type { Quote } from './sqlObjects.ts';
 import { argument, type Wording } from './samples.ts';
 import type { Speaker } from './vocabulary/findForeign.ts';
 

@@ -7,7 +7,8 @@ import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/
 import { listLostFunctions } from '../../../modelling/items/lostFunctions.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import type { ColumnKinds } from './joinedTexts.ts';
-import type { DdlJob, Properties } from './provider.ts';
+import type { DdlJob } from './provider.ts';
+import type { Properties } from './sqlObjects.ts';
 import { isFunctionElsewhere } from './providers/wordings.ts';
 import type { NamesOfModel } from './translate.ts';
 import { trimmedText } from './values.ts';

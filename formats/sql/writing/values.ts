@@ -1,5 +1,5 @@
 import { textOf } from '../../../model/objects.ts';
-import type { Properties } from './provider.ts';
+import type { Properties } from './sqlObjects.ts';
 
 // Only text that a person writes as SQL enters a script unchanged. Every other property passes one of these functions,
 // or is quoted.

@@ -1,6 +1,7 @@
 import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
-import type { DdlJob, Table } from '../provider.ts';
+import type { DdlJob } from '../provider.ts';
+import type { Table } from '../sqlObjects.ts';
 import { type ColumnPair, getExpression, isComputedAnew, isNarrowed, losesValues } from './columnPairs.ts';
 import { joinObstacles, type Obstacle } from './obstacles.ts';
 

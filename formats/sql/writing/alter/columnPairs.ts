@@ -3,7 +3,8 @@ import { isBlank } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
-import type { Column, ColumnDifference, DdlJob, Table } from '../provider.ts';
+import type { ColumnDifference, DdlJob } from '../provider.ts';
+import type { Column, Table } from '../sqlObjects.ts';
 import { trimmedText } from '../values.ts';
 import { holdsLess } from './narrowing.ts';
 

@@ -5,7 +5,8 @@ import { mapList } from '../../../../model/lists.ts';
 import { describeObject } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import { toNameKey } from '../order.ts';
-import type { Change, DdlJob, ForeignKey, Named, Schema, SchemaObject, Table } from '../provider.ts';
+import type { Change, DdlJob } from '../provider.ts';
+import type { ForeignKey, Named, Schema, SchemaObject, Table } from '../sqlObjects.ts';
 import { describeOne, findKey, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 

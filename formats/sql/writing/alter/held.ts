@@ -1,6 +1,7 @@
 import { findNames, withoutSpelling } from '../expressions.ts';
 import { listActiveNames } from '../lists.ts';
-import type { Change, Constraint, DdlJob, Demand, Index, Key, Table } from '../provider.ts';
+import type { Change, DdlJob, Demand } from '../provider.ts';
+import type { Constraint, Index, Key, Table } from '../sqlObjects.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
 export interface Held {

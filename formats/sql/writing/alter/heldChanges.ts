@@ -1,4 +1,5 @@
-import type { DdlJob, Table } from '../provider.ts';
+import type { DdlJob } from '../provider.ts';
+import type { Table } from '../sqlObjects.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { type Held, listHeld } from './held.ts';
 import { type ColumnPlan, withObstacles } from './planColumns.ts';

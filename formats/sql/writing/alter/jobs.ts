@@ -5,7 +5,8 @@ import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { describeForeignKey, describeTable } from '../describeTable.ts';
-import type { DdlJob, ForeignKey, Table } from '../provider.ts';
+import type { DdlJob } from '../provider.ts';
+import type { ForeignKey, Table } from '../sqlObjects.ts';
 import { renameInExpressions } from '../renameInExpressions.ts';
 import { getStandingModels } from './standingModels.ts';
 

@@ -1,7 +1,7 @@
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { listActiveNames } from '../lists.ts';
-import type { ForeignKey } from '../provider.ts';
+import type { ForeignKey } from '../sqlObjects.ts';
 import type { NeededParts } from './changeTable.ts';
 import { changeTables, type StandingTables } from './changeTables.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';

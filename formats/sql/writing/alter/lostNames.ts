@@ -7,7 +7,7 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { filterUsedColumns } from '../columnUses.ts';
 import { findObjectsCalled, findSources } from '../describeView.ts';
-import type { SchemaObject, SqlView } from '../provider.ts';
+import type { SchemaObject, SqlView } from '../sqlObjects.ts';
 import { getDependentEntityNames } from '../queries.ts';
 import { nameFully } from '../order.ts';
 import type { ViewsInChange } from './viewStates.ts';

@@ -7,16 +7,8 @@ import { mapList } from '../../../../model/lists.ts';
 import { describeTable } from '../describeTable.ts';
 import { findNames, withoutSpelling } from '../expressions.ts';
 import { isActive, listActiveNames } from '../lists.ts';
-import {
-  type Change,
-  type DdlJob,
-  type Demand,
-  type ForeignKey,
-  type Misfits,
-  onlyLate,
-  type RowValue,
-  type Table,
-} from '../provider.ts';
+import { type Change, type DdlJob, type Demand, type Misfits, onlyLate, type RowValue } from '../provider.ts';
+import type { ForeignKey, Table } from '../sqlObjects.ts';
 import { findKey, type Jobs } from './jobs.ts';
 import { isComputedAnew, needsValues } from './columnPairs.ts';
 import { at, type Step } from './steps.ts';

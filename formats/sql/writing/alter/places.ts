@@ -4,7 +4,8 @@ import { indexById } from '../../../../model/indexById.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { describeObject, describeSchema, isColumnActivated } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
-import type { Change, DdlJob, Schema, SchemaObject } from '../provider.ts';
+import type { Change, DdlJob } from '../provider.ts';
+import type { Schema, SchemaObject } from '../sqlObjects.ts';
 import type { Jobs } from './jobs.ts';
 
 /** A schema, a table or a column by the name that it has in one state of the database. */

@@ -4,7 +4,8 @@ import { type Delta, sortChanges, type Versions } from '../../../delta/delta.ts'
 import { describeSchema } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
-import type { Change, DdlJob, DdlProvider, ObjectStatement, Schema } from '../provider.ts';
+import type { Change, DdlJob, DdlProvider } from '../provider.ts';
+import type { ObjectStatement, Schema } from '../sqlObjects.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import { creating, expecting } from './expected.ts';
 import type { Jobs } from './jobs.ts';

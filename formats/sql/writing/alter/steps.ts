@@ -1,5 +1,6 @@
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
-import type { Change, DdlJob, Schema, WrittenChange } from '../provider.ts';
+import type { Change, DdlJob, WrittenChange } from '../provider.ts';
+import type { Schema } from '../sqlObjects.ts';
 
 /** A change, and the schema whose database it belongs to. */
 export interface Step {

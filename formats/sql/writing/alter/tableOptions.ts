@@ -1,6 +1,7 @@
 import { omit, pick } from '../../../../model/objects.ts';
 import { findNames, withoutSpelling } from '../expressions.ts';
-import type { Change, DdlJob, Table } from '../provider.ts';
+import type { Change, DdlJob } from '../provider.ts';
+import type { Table } from '../sqlObjects.ts';
 import type { ChangedTable } from './changeTable.ts';
 import { createComment, withDrops } from './steps.ts';
 

@@ -5,7 +5,8 @@ import { indexUsers } from '../../../delta/definitionUse.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { describeColumn, describeSchema } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
-import type { Change, DdlJob, Schema, Statement } from '../provider.ts';
+import type { Change, DdlJob } from '../provider.ts';
+import type { Schema, Statement } from '../sqlObjects.ts';
 import { at, type Step, withDrops } from './steps.ts';
 
 /** The changes of user-defined types. Each schema has those that its tables use. */

@@ -1,5 +1,6 @@
 import { withoutSpelling } from '../expressions.ts';
-import type { Check, DdlProvider, Key, Named, StandingConstraint, Table } from '../provider.ts';
+import type { DdlProvider, StandingConstraint } from '../provider.ts';
+import type { Check, Key, Named, Table } from '../sqlObjects.ts';
 
 /**
  * Keys and checks get the name of the existing one, unless a person has named them. A model that was read from a

@@ -6,16 +6,8 @@ import type { Versions } from '../../../delta/delta.ts';
 import { commentInline } from '../../../writing/comments.ts';
 import { inBrackets } from '../expressions.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
-import type {
-  Change,
-  Column,
-  ColumnDifference,
-  DdlProvider,
-  Difference,
-  Schema,
-  StandingConstraint,
-  Table,
-} from '../provider.ts';
+import type { Change, ColumnDifference, DdlProvider, Difference, StandingConstraint } from '../provider.ts';
+import type { Column, Schema, Table } from '../sqlObjects.ts';
 import { clause, trimmedText } from '../values.ts';
 
 /** The default operations of all dialects. */

@@ -1,4 +1,5 @@
-import type { ExpectedNames, ListedNames, Named, OwnName, SchemaObject } from '../provider.ts';
+import type { ExpectedNames, ListedNames, OwnName } from '../provider.ts';
+import type { Named, SchemaObject } from '../sqlObjects.ts';
 import { joinFilled, when } from '../values.ts';
 
 export interface Catalogue {

@@ -6,20 +6,8 @@ import { canConvertSilently } from '../alter/narrowing.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';
-import type {
-  Change,
-  Column,
-  ColumnDifference,
-  Database,
-  DdlProvider,
-  KeyPart,
-  Schema,
-  SchemaObject,
-  SqlView,
-  StandingConstraint,
-  Statement,
-  Table,
-} from '../provider.ts';
+import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '../provider.ts';
+import type { Column, Database, KeyPart, Schema, SchemaObject, SqlView, Statement, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
 import {
   changesOf,

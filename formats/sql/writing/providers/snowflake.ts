@@ -8,12 +8,10 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { areAlike, holdsLess } from '../alter/narrowing.ts';
 import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
+import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '../provider.ts';
 import type {
-  Change,
   Column,
-  ColumnDifference,
   Database,
-  DdlProvider,
   Index,
   Named,
   ObjectStatement,
@@ -22,10 +20,9 @@ import type {
   Schema,
   SchemaObject,
   SqlView,
-  StandingConstraint,
   Statement,
   Table,
-} from '../provider.ts';
+} from '../sqlObjects.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';

@@ -15,7 +15,7 @@ import type {
   Quote,
   Schema,
   SchemaObject,
-} from '../provider.ts';
+} from '../sqlObjects.ts';
 import { numberOf, readNumber } from '../../../../common/readNumber.ts';
 import { clause, trimmedText, when } from '../values.ts';
 import { explainForeign, explainLost } from './common.ts';

@@ -1,7 +1,8 @@
 import { getProperty, omit } from '../../../../model/objects.ts';
 import { isComment } from '../../../writing/comments.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
-import type { Column, DdlProvider, Key, Table } from '../provider.ts';
+import type { DdlProvider } from '../provider.ts';
+import type { Column, Key, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, oneOf, when } from '../values.ts';
 import { refuseDefault, refuseExpression, withoutChecks } from './common.ts';
 import { alterTable } from './mssql/alterations.ts';

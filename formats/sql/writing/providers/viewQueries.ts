@@ -1,6 +1,6 @@
 import { endComment } from '../expressions.ts';
 import { commentIfDeactivated, isActive, viewColumnsToString, writeKeyList } from '../lists.ts';
-import type { Quote, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from '../provider.ts';
+import type { Quote, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from '../sqlObjects.ts';
 import { when } from '../values.ts';
 
 /** Writes the query of a view, which is the same in all dialects, apart from the quotes. */

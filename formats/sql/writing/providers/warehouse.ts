@@ -4,7 +4,8 @@ import type { Field } from '../../../../model/field.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
-import type { Change, Column, DdlProvider, Quote, Schema, SchemaObject, Table } from '../provider.ts';
+import type { Change, DdlProvider } from '../provider.ts';
+import type { Column, Quote, Schema, SchemaObject, Table } from '../sqlObjects.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
 import { trimmedText, when } from '../values.ts';
 import {

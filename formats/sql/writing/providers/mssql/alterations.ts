@@ -1,19 +1,8 @@
 import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
-import type {
-  Change,
-  Column,
-  ColumnDifference,
-  DdlProvider,
-  Difference,
-  Index,
-  Schema,
-  SchemaObject,
-  SqlView,
-  StandingConstraint,
-  Table,
-} from '../../provider.ts';
+import type { Change, ColumnDifference, DdlProvider, Difference, StandingConstraint } from '../../provider.ts';
+import type { Column, Index, Schema, SchemaObject, SqlView, Table } from '../../sqlObjects.ts';
 import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, hasCertainName, isSameWithoutCase } from '../common.ts';

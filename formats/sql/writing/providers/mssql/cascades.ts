@@ -4,7 +4,7 @@ import type { Id } from '../../../../../model/ids.ts';
 import { mapList } from '../../../../../model/lists.ts';
 import type { RelationshipRecord } from '../../../../../model/relationship.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
-import type { Properties } from '../../provider.ts';
+import type { Properties } from '../../sqlObjects.ts';
 import { oneOf } from '../../values.ts';
 
 const keywords = ['relationshipOnDelete', 'relationshipOnUpdate'] as const;

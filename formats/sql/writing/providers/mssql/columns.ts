@@ -5,7 +5,7 @@ import { writeDefault } from '../../defaults.ts';
 import { hasOtherOrder } from '../../describeTable.ts';
 import { inBrackets, opaque } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
-import type { Column, KeyPart, Schema, Table } from '../../provider.ts';
+import type { Column, KeyPart, Schema, Table } from '../../sqlObjects.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../../values.ts';
 import { decorateType, getFamily, getTypeNames } from '../../../../../modelling/columnTypes/columnTypes.ts';
 import { refuseDefault, writeRefusal } from '../common.ts';

@@ -1,5 +1,6 @@
 import { splitPath } from '../../expressions.ts';
-import type { Change, Column, DdlProvider, HistoryTable, Table } from '../../provider.ts';
+import type { Change, DdlProvider, HistoryTable } from '../../provider.ts';
+import type { Column, Table } from '../../sqlObjects.ts';
 import { trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { getDefaultValue, getPeriodColumns, getType, writeExpression } from './columns.ts';

@@ -1,7 +1,7 @@
 import { getFirstRow } from '../../../../../model/objects.ts';
 import { endComment, splitIntoTokens, withoutEnclosingBrackets } from '../../expressions.ts';
 import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
-import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../provider.ts';
+import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../sqlObjects.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
 import { clause, joinFilled, when, wordOf } from '../../values.ts';
 import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';

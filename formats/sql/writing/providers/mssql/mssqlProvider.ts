@@ -1,8 +1,8 @@
+import type { DdlProvider } from '../../provider.ts';
 import type {
   Column,
   Constraint,
   Database,
-  DdlProvider,
   ForeignKey,
   Index,
   ObjectStatement,
@@ -11,7 +11,7 @@ import type {
   SchemaObject,
   SqlView,
   Statement,
-} from '../../provider.ts';
+} from '../../sqlObjects.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';

@@ -3,16 +3,14 @@ import { areAlike, canConvertSilently } from '../../alter/narrowing.ts';
 import { inBrackets } from '../../expressions.ts';
 import {
   type Change,
-  type Column,
   type DdlProvider,
   type ExpectedNames,
   type Misfits,
   onlyLate,
   type RefusedRows,
   type RowValue,
-  type Schema,
-  type Table,
 } from '../../provider.ts';
+import type { Column, Schema, Table } from '../../sqlObjects.ts';
 import { clause, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { type Catalogue, countExpected } from '../expectedNames.ts';

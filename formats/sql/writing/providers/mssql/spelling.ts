@@ -2,7 +2,7 @@ import type { Versions } from '../../../../delta/delta.ts';
 import type { Literals } from '../../defaults.ts';
 import { splitPath } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
-import type { Schema, Statement } from '../../provider.ts';
+import type { Schema, Statement } from '../../sqlObjects.ts';
 import { joinFilled } from '../../values.ts';
 import { type Dialect, type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';

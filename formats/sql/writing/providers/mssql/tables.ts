@@ -1,7 +1,7 @@
 import { getProperty } from '../../../../../model/objects.ts';
 import { hasOtherOrder } from '../../describeTable.ts';
 import { isActive, writeElements, writeOptions } from '../../lists.ts';
-import type { Column, Constraint, Key, Statement, Table } from '../../provider.ts';
+import type { Column, Constraint, Key, Statement, Table } from '../../sqlObjects.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../../values.ts';
 import {
   convertColumnDefinition,
