@@ -106,7 +106,8 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
     ({ table }) => findObject(job, textOf(table)) ?? [],
   );
   const shown = columns.some(isActive) ? columns.filter(isActive) : columns;
-  const sources = joinTables(job, [base, ...shown.map(({ source }) => source?.table)]);
+  const tables = shown.flatMap(({ source }) => source?.table ?? []);
+  const sources = joinSources(job, { base, tables, isBaseKnown: view.quorvelanMeta?.hasLostQuery === true });
 
   const findKeys = (list: unknown) => readKeyList(list, (id) => indexById(columns).get(id));
   const indexes = describeIndexes(job, view, findKeys).flatMap(
@@ -156,6 +157,24 @@ const describeViewColumn = (job: DdlJob, field: Field): ViewColumn => {
     isActivated: hasColumn(job, undefined, field) && (table?.isActivated ?? true),
     source,
   };
+};
+
+interface Sources {
+  /** The table that the view is defined on. */
+  readonly base: SchemaObject | undefined;
+  /** Those whose columns it shows. */
+  readonly tables: readonly SchemaObject[];
+  /** Whether a query has named the base. Otherwise it is the table that was selected when the view was added. */
+  readonly isBaseKnown: boolean;
+}
+
+/** A selected table that the shown ones don't need to be joined is left out. It would repeat rows, and hide others. */
+const joinSources = (job: DdlJob, { base, tables, isBaseKnown }: Sources): readonly ViewSource[] => {
+  const all = joinTables(job, [base, ...tables]);
+  if (isBaseKnown || tables.length === 0 || tables.some(({ id }) => id === base?.id)) return all;
+
+  const shown = joinTables(job, tables);
+  return shown.slice(1).every(({ joinedBy }) => joinedBy) ? shown : all;
 };
 
 /** All tables of the view, each joined to an earlier one by a foreign key, if the model has one. */

@@ -538,6 +538,40 @@ test('a view without a statement selects its columns, and joins by the foreign k
 });
 
 test.each([
+  ['the selected one, which it needs for nothing', ['b'], {}, 'FROM b'],
+  [
+    'the selected one, which joins the others',
+    ['b', 'c'],
+    {},
+    'FROM a\nINNER JOIN b ON a.b = b.id\nINNER JOIN c ON a.c = c.id',
+  ],
+  ['the one of its lost query', ['b'], { hasLostQuery: true }, 'FROM a\nINNER JOIN b ON a.b = b.id'],
+])('a view reads the tables that it shows, and %s', async (_, shown, quorvelanMeta, from) => {
+  const collections = [
+    { id: 'a', collectionName: 'a', properties: [column('b', 'int'), column('c', 'int')] },
+    ...['b', 'c'].map((name) => ({ id: name, collectionName: name, properties: [column('id', 'int')] })),
+  ];
+  const relationships = ['b', 'c'].map((name) => ({
+    id: `to ${name}`,
+    name: '',
+    parentCollection: name,
+    parentField: [[name, 'id']],
+    childCollection: 'a',
+    childField: [['a', name]],
+  }));
+  const properties = shown.map((name) => ({
+    id: `shown ${name}`,
+    name,
+    type: 'reference',
+    refType: 'collectionReference',
+    refIdPath: [name, 'id'],
+  }));
+  const views = [{ id: 'v', name: 'v', viewOn: 'a', quorvelanMeta, properties }];
+  const script = await write('redshift', {}, { collections, relationships, views });
+  expect(script).toContain(`${from};`);
+});
+
+test.each([
   ["WITH q AS (SELECT 1, 2) SELECT f(a, b) AS a, 'x, y' b FROM t", "v (\n\ta COMMENT 'first',\n\tb\n)\nAS"],
   ['SELECT * FROM t', "v (\n\ta COMMENT 'first',\n\tb\n)\nAS"],
   ['SELECT b, 1 AS d, a FROM t', "v (\n\tb,\n\td,\n\ta COMMENT 'first'\n)\nAS"],
