@@ -305,6 +305,9 @@ const procedures = `
     'SELECT attname::text FROM pg_attribute WHERE attrelid = home AND attnum = place';
   CREATE FUNCTION public.iif(condition boolean, yes int, no int) RETURNS int LANGUAGE sql AS
     'SELECT CASE WHEN condition THEN yes ELSE no END';
+  CREATE FUNCTION public.plain_type(id oid, size int) RETURNS text LANGUAGE sql AS
+    'SELECT CASE typtype WHEN ''d'' THEN format_type(typbasetype, typtypmod) ELSE format_type(id, size) END
+      FROM pg_type WHERE oid = id';
   CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
   BEGIN
     IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
@@ -331,7 +334,7 @@ const procedures = `
     IF EXISTS (SELECT FROM public.foreign_key_columns
       JOIN pg_attribute c ON c.attrelid = parent_object_id AND c.attnum = parent_column_id
       JOIN pg_attribute p ON p.attrelid = referenced_object_id AND p.attnum = referenced_column_id
-      WHERE format_type(c.atttypid, c.atttypmod) <> format_type(p.atttypid, p.atttypmod))
+      WHERE public.plain_type(c.atttypid, c.atttypmod) <> public.plain_type(p.atttypid, p.atttypmod))
       THEN RAISE 'A foreign key joins different types'; END IF;
   END $$;
   CREATE PROCEDURE public.refuse_empty_tables() LANGUAGE plpgsql AS $$
