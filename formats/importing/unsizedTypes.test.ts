@@ -120,9 +120,11 @@ test('a text of any length that a person puts into an index gets a length, unles
     return { ...entity, Indxs: [index('Index', note), index('Columnstore', remark)] };
   };
   const edited = { ...model, collections: model.collections?.map(addIndexes) };
+  const indexed = followKeyTypes({ target, model: edited }, model).model;
+  const types = { note: 'VARCHAR(900)', remark: 'VARCHAR(MAX)' };
+  expect(await listTypes(indexed)).toEqual(types);
 
-  expect(await listTypes(followKeyTypes({ target, model: edited }, model).model)).toEqual({
-    note: 'VARCHAR(900)',
-    remark: 'VARCHAR(MAX)',
-  });
+  const unlimited = mapFields(indexed, (field) => ({ ...field, hasMaxLength: true }));
+  expect(await listTypes(unlimited)).toEqual({ ...types, note: 'VARCHAR(MAX)' });
+  expect(await listTypes(followKeyTypes({ target, model: unlimited }, indexed).model)).toEqual(types);
 });

@@ -51,8 +51,8 @@ export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: 
 };
 
 /**
- * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into a key or an index.
- * Otherwise, the server would refuse these, and with a key its whole table.
+ * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into a key or an index,
+ * or has taken the length of one. Otherwise, the server would refuse these, and with a key its whole table.
  */
 const limitNewKeys = ({ target, model, before }: Versions): Model => {
   if (model === before || !findRulesOf(target)?.limitsKeys) return model;
@@ -61,15 +61,18 @@ const limitNewKeys = ({ target, model, before }: Versions): Model => {
     const former = known.get(entity.id);
     if (!former || former === entity) return [];
     const path = getParentPath(model, [entity.id]);
-    const shown = getParent(model, [entity.id]) ?? entity;
-    const wereKeys = listKeys(getParent(before, [entity.id]) ?? former);
-    const newKeys = [...listKeys(shown)].filter((id) => !wereKeys.has(id));
-    const unlimited = newKeys.length > 0 ? findUnlimited(shown) : new Set();
-    return newKeys.flatMap((id) =>
-      unlimited.has(id) ? [{ path: [...path, id], change: (field) => withLengthOfKey(field as Field) }] : [],
-    );
+    const accepted = findUnlimitedKeys(getParent(before, [entity.id]) ?? former);
+    return [...findUnlimitedKeys(getParent(model, [entity.id]) ?? entity)]
+      .filter((id) => !accepted.has(id))
+      .map((id) => ({ path: [...path, id], change: (field) => withLengthOfKey(field as Field) }));
   });
   return changes.length > 0 ? changeFields(model, changes) : model;
+};
+
+const findUnlimitedKeys = (item: TreeItem): ReadonlySet<Id> => {
+  const unlimited = findUnlimited(item);
+  const keys = unlimited.size > 0 ? listKeys(item) : unlimited;
+  return new Set([...keys].filter((id) => unlimited.has(id)));
 };
 
 /** The columns in keys and in indexes that sort their values. */
