@@ -282,6 +282,28 @@ test('without deletions, a foreign key stays with its column when that is switch
   expect(await database.describe()).toContainEqual(shortKeys[0]);
 });
 
+test.each([
+  ['a key', 'CONSTRAINT k PRIMARY KEY (a, b)', ''],
+  ['an index', '', 'CREATE INDEX k ON s.t (b, a);'],
+  [
+    'a foreign key',
+    'CONSTRAINT k PRIMARY KEY (a, b)',
+    'CREATE TABLE s.c (x int, y varchar(20), CONSTRAINT f FOREIGN KEY (x, y) REFERENCES s.t (a, b));',
+  ],
+])('%s makes room for a wider number, and again for a shorter text, which needs a deletion', async (_, key, more) => {
+  const ddl = `CREATE TABLE s.t (a int NOT NULL, b varchar(20) NOT NULL${key && `, ${key}`}); ${more}`;
+  const [old, present] = await Promise.all(
+    [ddl, ddl.replaceAll(' int', ' bigint').replaceAll('20', '10')].map((each) => modelOfDdl(each)),
+  );
+  const { database, deletions } = await runWithoutDeletions(old!, present!, 'mssql');
+  await database.run(deletions);
+  const altered = await database.describe();
+  await database.clear();
+  await database.run(await writeDdl(present!));
+  expect(altered).toEqual(await database.describe());
+  await database.clear();
+});
+
 /** A model of the table and its child. The named columns are marked as the primary key, as a person ticks them. */
 const readTicked = async ([table, ...ticked]: readonly string[]): Promise<Model> => {
   const { collections = [], ...model } = await modelOfDdl(`${table} ${child}`);

@@ -50,7 +50,7 @@ export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonl
 
   const { types, defaults } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   const isFilledAnew = job.provider.holdsColumns === 'always' && defaults.old !== defaults.new;
-  const isSame = types.old === types.new && old.isRequired === column.isRequired && !isFilledAnew;
+  const isSame = !typed && types.old === types.new && old.isRequired === column.isRequired && !isFilledAnew;
   if (isSame && !isComputedAnew(renamed, column)) return [];
   if (!typed && isActive(old) && isActive(column) && !isReshaped(job, pair, table)) return [];
   const waits = !typed && (isNarrowed(job, pair, table) || losesValues(pair));

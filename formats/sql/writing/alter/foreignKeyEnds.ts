@@ -38,8 +38,14 @@ export const examineEnds = (job: DdlJob, { tables, dropped }: Surroundings) => {
     isDropped,
     /** Set if one of its columns or the referenced key changes. */
     findObstacle: (key: ForeignKey): Obstacle | undefined => joinObstacles(listObstacles(key)),
-    /** Whether one of these only changes once something is deleted. */
-    changesLater: (key: ForeignKey): boolean => listObstacles(key).includes('deletion'),
+    /** Whether one of these changes once something is deleted, maybe for a second time. */
+    changesLater: (key: ForeignKey): boolean =>
+      listObstacles(key).includes('deletion') ||
+      findKey(key)?.goesLater === true ||
+      endsOf(key).some(({ id, names }) => {
+        const { remadeColumns, narrowedColumns } = changes.get(id) ?? {};
+        return names.some((name) => remadeColumns?.has(name) && narrowedColumns?.has(name));
+      }),
     /** Whether one of its columns will be dropped, but stays until a person asks for that. */
     isLost: (key: ForeignKey): boolean =>
       endsOf(key).some(({ id, names }) => names.some((name) => changes.get(id)?.lostColumns.get(name) === 'deletion')),

@@ -38,6 +38,8 @@ interface ReferableKey {
   readonly isKept: boolean;
   /** Why the table only gets it later. */
   readonly wait?: Wait | undefined;
+  /** Whether it makes room once more for the deletions. */
+  readonly goesLater: boolean;
 }
 
 /** Whether the change waits until something is deleted, or until a person has changed something by hand. */
@@ -104,13 +106,19 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   // What comes back is there before its successor replaces it.
   const constrained = [...returning, ...added];
   const late = added.filter(({ held }) => isNew(held));
+  const again = added.filter(({ held, wait }) => !wait && changesLater(held, { ...columns, remade }));
+  // Whatever is deleted later needs the place of those that are there again by then.
+  const displaced = [...returning, ...again].map(({ held }) => held);
   return {
-    released: planned.flatMap(({ state, standingOne, dropLater }) => {
-      const obstacle = removals[state];
-      return obstacle ? { ...standingOne, dropLater, obstacle } : [];
-    }),
-    constrained,
-    referableKeys: findReferableKeys(planned, added, late),
+    released: [
+      ...planned.flatMap(({ state, standingOne, dropLater }) => {
+        const obstacle = removals[state];
+        return obstacle ? { ...standingOne, dropLater, obstacle } : [];
+      }),
+      ...displaced.map((held) => ({ ...held, dropLater: held.drop, obstacle: 'deletion' as const })),
+    ],
+    constrained: [...constrained, ...again.map(({ held }) => ({ held, wait: 'deletion' as const }))],
+    referableKeys: findReferableKeys(planned, added, { late, displaced }),
     freed,
     remade,
   };
@@ -155,14 +163,14 @@ const addHeld = (
     // A check may get the name of a key that is still there, or the other way round.
     return (state === 'waits' || state === 'is left to a person') && hasNameOf(held, each);
   });
-  const isOldThere = old?.state === 'comes back' || old?.state === 'is left to a person';
-  return [{ held, wait: wait ?? (isHeldUp ? 'deletion' : undefined), replaced: isOldThere ? old.each : undefined }];
+  const replaced = old?.state === 'is left to a person' ? old.each : undefined;
+  return [{ held, wait: wait ?? (isHeldUp ? 'deletion' : undefined), replaced }];
 };
 
 const findReferableKeys = (
   planned: readonly PlannedOne[],
   constrained: readonly ConstrainedOne[],
-  late: readonly ConstrainedOne[],
+  { late, displaced }: { readonly late: readonly ConstrainedOne[]; readonly displaced: readonly Held[] },
 ): HeldChanges['referableKeys'] => {
   const added = new Set([
     ...planned.flatMap(({ each, state }) => (state === 'comes back' ? findReferable(each) : [])),
@@ -175,14 +183,22 @@ const findReferableKeys = (
       return obstacle ? findReferable(each).map((key) => [key, obstacle] as const) : [];
     }),
   );
+  const goesLater = new Set(displaced.flatMap(findReferable));
   const waits = new Map(late.flatMap(({ held, wait }) => (wait ? [[toColumnsKey(held.columns), wait] as const] : [])));
   return new Map(
     [...away.keys(), ...waits.keys()].map((key) => {
       const obstacle = away.get(key);
-      return [key, { obstacle, isKept: obstacle !== 'change' || added.has(key), wait: waits.get(key) }];
+      const isKept = obstacle !== 'change' || added.has(key);
+      return [key, { obstacle, isKept, wait: waits.get(key), goesLater: goesLater.has(key) }];
     }),
   );
 };
+
+/** Whether one of its columns only gets its type together with the deletions. Then it makes room for that, too. */
+const changesLater = ({ columns, isActivated }: Held, { remade, narrowed, isCopied }: ColumnChanges): boolean =>
+  isActivated &&
+  !isCopied &&
+  columns.some((name) => remade.has(name) && (narrowed.has(name) || remade.get(name) === 'deletion'));
 
 /** Why the old one is removed, if it is. */
 const removals: Readonly<Partial<Record<HeldState, Obstacle>>> = {
