@@ -243,8 +243,9 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/EXEC sp_rename N'(\S+)', N'(\w+)'/, "CALL public.require_free('$1'); ALTER TABLE $1 RENAME TO $2"],
     [
       /ALTER TABLE (\S+) ALTER COLUMN (\S+) (.+?)( NOT)? NULL/,
-      "CALL public.require_no_key('$1', '$2', '$3'); ALTER TABLE $1 ALTER $2 TYPE $3 USING $2::$3",
+      "CALL public.require_unused('$1', '$2', '$3'); ALTER TABLE $1 ALTER $2 TYPE $3 USING $2::$3",
     ],
+    [/(ALTER TABLE (\S+) DROP COLUMN (\w+))/, "CALL public.require_unused('$2', '$3', ''); $1"],
   ],
 };
 
@@ -316,15 +317,18 @@ const procedures = `
     IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
       THEN RAISE 'A view is bound to %', name; END IF;
   END $$;
-  CREATE PROCEDURE public.require_no_key(home regclass, column_name text, type text) LANGUAGE plpgsql AS $$
+  CREATE PROCEDURE public.require_unused(home regclass, column_name text, type text) LANGUAGE plpgsql AS $$
   DECLARE place int2 = (SELECT attnum FROM pg_attribute WHERE attrelid = home AND attname = column_name);
     longer bool = (SELECT atttypmod - 4 <= substring(type FROM 'VARCHAR[(]([0-9]+)')::int FROM pg_attribute
       WHERE attrelid = home AND attnum = place AND atttypid = 'varchar'::regtype);
   BEGIN
     IF EXISTS (SELECT FROM pg_constraint WHERE contype IN ('p', 'f') AND conrelid = home AND place = ANY (conkey)
-        OR confrelid = home AND place = ANY (confkey))
+        OR confrelid = home AND place = ANY (confkey)
+        OR longer IS NOT TRUE AND contype = 'c' AND conrelid = home AND place = ANY (conkey))
       OR longer IS NOT TRUE AND EXISTS (SELECT FROM pg_index WHERE indrelid = home AND place = ANY (indkey))
-      THEN RAISE 'A key or an index needs %.%', home, column_name; END IF;
+      OR type = '' AND EXISTS (SELECT FROM pg_attrdef JOIN pg_attribute ON attrelid = adrelid AND attnum = adnum
+        WHERE adrelid = home AND adnum = place AND attgenerated = '' AND attidentity = '')
+      THEN RAISE 'A key, an index, a check or a default needs %.%', home, column_name; END IF;
   END $$;
   CREATE PROCEDURE public.rename_constraint(home text, old text, name text) LANGUAGE plpgsql AS $$
   BEGIN

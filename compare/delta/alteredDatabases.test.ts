@@ -304,6 +304,19 @@ test.each([
   await database.clear();
 });
 
+test('a new table of Redshift keeps the key whose column waits for a deletion', async () => {
+  const [old, present] = await Promise.all(
+    ['no int CONSTRAINT k PRIMARY KEY, n int', 'n int NOT NULL'].map((columns) =>
+      modelOfDdl(`CREATE TABLE s.t (id int, ${columns});`),
+    ),
+  );
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old!, { format: 'redshift' }));
+  await database.run(await writeAlter(old!, present!, { format: 'redshift', applyDropStatements: false }));
+  expect(await database.describe()).toContainEqual({ name: 'k', definition: 's.t PRIMARY KEY (no)' });
+  await database.clear();
+});
+
 /** A model of the table and its child. The named columns are marked as the primary key, as a person ticks them. */
 const readTicked = async ([table, ...ticked]: readonly string[]): Promise<Model> => {
   const { collections = [], ...model } = await modelOfDdl(`${table} ${child}`);

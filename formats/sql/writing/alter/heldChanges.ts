@@ -247,9 +247,10 @@ const findFreed = (pairs: readonly HeldPair[], { columns }: Table): ReadonlySet<
 const findObstacle = (
   each: Held,
   standingOne: Held,
-  { remade, lengthened, lost, renamed }: ColumnChanges,
+  { remade, lengthened, lost, renamed, isCopied }: ColumnChanges,
 ): Obstacle | undefined =>
   joinObstacles([
+    isCopied ? 'change' : undefined,
     ...each.columns.map((name) =>
       lengthened.has(name) && !each.isPrimaryKey && !each.named.includes(name) ? undefined : remade.get(name),
     ),
