@@ -73,24 +73,8 @@ interface ColumnChanges extends Pick<ColumnPlan, 'remade' | 'lengthened' | 'lost
  * does, unless something replaces them.
  */
 export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnChanges): HeldChanges => {
-  const [standing, old, wanted] = [changed.standing, changed.renamed, changed.table].map((each) =>
-    listHeld(job, each),
-  ) as [Held[], Held[], Held[]];
-  const later = changed.later && listHeld(job, changed.later);
-  const forNow = listHeld(job, nameKeysForNow(changed, columns));
-  const future = new Set(wanted.map(describe));
-  const pairs = old.flatMap((each, place): HeldPair | readonly HeldPair[] => {
-    if (!each.isActivated) return [];
-    const successor = wanted.find((other) => isSuccessor(other, each));
-    const standingOne = standing[place] ?? each;
-    const dropLater = (later?.[place] ?? standingOne).drop;
-    const versions = { each, standingOne, successor, dropLater, returning: forNow[place] ?? each };
-    const isSame = future.has(describe(each));
-    const isReplaced = !isSame && leavesBy(changed, versions, columns);
-    const isFinal = isSame && !(columns.isCopied && hasLateName(each, columns));
-    const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isFinal ? undefined : 'deletion';
-    return { ...versions, isReplaced, wait };
-  });
+  const [old, wanted] = [listHeld(job, changed.renamed), listHeld(job, changed.table)];
+  const pairs = pairHeld(job, changed, { old, wanted, columns });
   const freed = findFreed(pairs, changed.table);
   const remade = new Map(
     [...columns.remade].map(([name, obstacle]) => [name, freed.has(name) ? 'deletion' : obstacle]),
@@ -122,6 +106,32 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     freed,
     remade,
   };
+};
+
+interface Pairing {
+  readonly old: readonly Held[];
+  readonly wanted: readonly Held[];
+  readonly columns: ColumnChanges;
+}
+
+/** The existing ones, each in all states of the table, and with what replaces it. */
+const pairHeld = (job: DdlJob, changed: ChangedTable, { old, wanted, columns }: Pairing): readonly HeldPair[] => {
+  const standing = listHeld(job, changed.standing);
+  const later = changed.later && listHeld(job, changed.later);
+  const forNow = listHeld(job, nameKeysForNow(changed, columns));
+  const future = new Set(wanted.map(describe));
+  return old.flatMap((each, place): HeldPair | readonly HeldPair[] => {
+    if (!each.isActivated) return [];
+    const successor = wanted.find((other) => isSuccessor(other, each));
+    const standingOne = standing[place] ?? each;
+    const dropLater = (later?.[place] ?? standingOne).drop;
+    const versions = { each, standingOne, successor, dropLater, returning: forNow[place] ?? each };
+    const isSame = future.has(describe(each));
+    const isReplaced = !isSame && leavesBy(changed, versions, columns);
+    const isFinal = isSame && !(columns.isCopied && hasLateName(each, columns));
+    const wait = isReplaced ? findWaitOfOld(each, successor, columns) : isFinal ? undefined : 'deletion';
+    return { ...versions, isReplaced, wait };
+  });
 };
 
 /** The old table under its new name. Columns that only get their new names once something is deleted have the old ones. */
