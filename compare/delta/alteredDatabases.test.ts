@@ -317,6 +317,15 @@ test('a new table of Redshift keeps the key whose column waits for a deletion', 
   await database.clear();
 });
 
+test('Redshift changes no column in a key: that makes room again after its table has been made anew', async () => {
+  const ddl = 'CREATE TABLE s.t (a int NOT NULL, b varchar(20) NOT NULL, CONSTRAINT k PRIMARY KEY (a, b));';
+  const [old, present] = await Promise.all(
+    [ddl, ddl.replace('a int', 'a bigint').replace('20', '10')].map((each) => modelOfDdl(each)),
+  );
+  const script = await writeAlter(old!, present!, { format: 'redshift' });
+  expect(script).toMatch(/ADD CONSTRAINT k [^]*DROP CONSTRAINT k;[^]*ALTER COLUMN b TYPE[^]*ADD CONSTRAINT k /);
+});
+
 /** A model of the table and its child. The named columns are marked as the primary key, as a person ticks them. */
 const readTicked = async ([table, ...ticked]: readonly string[]): Promise<Model> => {
   const { collections = [], ...model } = await modelOfDdl(`${table} ${child}`);

@@ -205,10 +205,8 @@ const findReferableKeys = (
 };
 
 /** Whether one of its columns only gets its type together with the deletions. Then it makes room for that, too. */
-const changesLater = ({ columns, isActivated }: Held, { remade, narrowed, isCopied }: ColumnChanges): boolean =>
-  isActivated &&
-  !isCopied &&
-  columns.some((name) => remade.has(name) && (narrowed.has(name) || remade.get(name) === 'deletion'));
+const changesLater = ({ columns, isActivated }: Held, { remade, narrowed }: ColumnChanges): boolean =>
+  isActivated && columns.some((name) => remade.has(name) && (narrowed.has(name) || remade.get(name) === 'deletion'));
 
 /** Why the old one is removed, if it is. */
 const removals: Readonly<Partial<Record<HeldState, Obstacle>>> = {
