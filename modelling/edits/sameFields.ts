@@ -14,22 +14,37 @@ import { withoutFields } from './withoutField.ts';
 // A document has a field once, though its schema may name it several times: in the object itself, and in the
 // alternatives and conditions there, which may only say that it is required.
 
-/** The paths of all fields that mean the same one in a document, the given one among them. */
+/**
+ * The paths of all fields that mean the same one in a document, the given one among them. Two fields of one list never
+ * do, whatever their names: while a new field has a name that is taken, the alternatives go with neither.
+ */
 export const listSameFields = (model: Model, path: IdPath): readonly IdPath[] => {
   const { root, steps } = describePlace(model, path);
   const rootItem = getItemByPath(model, root);
   if (steps.length === 0 || !rootItem || !hasAlternatives(rootItem)) return [path];
+  if (path.some((_, place) => place >= root.length && hasNamesake(model, path.slice(0, place + 1)))) return [path];
 
-  const find = (holder: TreeItem, above: IdPath, [step, ...below]: readonly string[]): readonly IdPath[] =>
-    (holder.properties ?? []).flatMap((field) => {
-      const place = [...above, field.id];
-      const own = getStep(field, holder);
-      if (own === undefined) return find(field, place, [step ?? '', ...below]);
-      if (own !== step) return [];
-      return below.length > 0 ? find(field, place, below) : [place];
-    });
+  const find = (holder: TreeItem, above: IdPath, [step, ...below]: readonly string[]): readonly IdPath[] => {
+    const fields = holder.properties ?? [];
+    const own = fields.find((field) => getStep(field, holder) === step);
+    const inAlternatives = fields
+      .filter((field) => getStep(field, holder) === undefined)
+      .flatMap((field) => find(field, [...above, field.id], [step ?? '', ...below]));
+    if (!own) return inAlternatives;
+    const place = [...above, own.id];
+    return [...(below.length > 0 ? find(own, place, below) : [place]), ...inAlternatives];
+  };
   const found = find(rootItem, root, steps);
   return found.some((each) => isSamePath(each, path)) ? found : [path];
+};
+
+/** Whether another field beside it has its name. */
+const hasNamesake = (model: Model, path: IdPath): boolean => {
+  const holder = getItemByPath(model, path.slice(0, -1));
+  const field = getItemByPath(model, path);
+  if (!holder || !field) return false;
+  const step = getStep(field, holder);
+  return step !== undefined && holder.properties?.filter((each) => getStep(each, holder) === step).length !== 1;
 };
 
 /** Kept because thousands of fields may be renamed at once. */

@@ -147,6 +147,34 @@ test('a query that names a deleted field says so', () => {
   ]);
 });
 
+const outline = (fields: readonly Field[] = []): string =>
+  fields
+    .filter(({ type, properties }) => type !== 'choice' && (type !== 'document' || properties?.length))
+    .map(
+      ({ name, required, properties }) =>
+        `${name}${required ? '!' : ''}${properties ? `{${outline(properties)}}` : ''}`,
+    )
+    .join();
+
+/** Payments by card or by iban, and beside these fields others. Shows the entity's own fields, and those of the choice. */
+const changePayments = (change: Thunk<unknown>, ...others: readonly Field[]): string => {
+  const branch = (id: string, name: string) =>
+    field(id, 'document', {
+      name: '',
+      subschema: true,
+      properties: [field(`in ${id}`, 'string', { name, required: true })],
+    });
+  const either = field('either', 'choice', {
+    choice: 'oneOf',
+    properties: [branch('one', 'card'), branch('other', 'iban')],
+  });
+  const by = field('by', 'document', { properties: [] });
+  const payments = entity('payments', [field('card', 'string'), by, either, ...others]);
+  const { properties = [] } = run(modelOf([payments]), change).collections?.[0] ?? {};
+  const branches = properties.find(({ type }) => type === 'choice')?.properties ?? [];
+  return [properties, ...branches.map((each) => each.properties)].map(outline).join(' | ');
+};
+
 test.each([
   ['renamed', changeFieldBusinessName({ path: ['payments', 'card'], value: 'number' }), 'number | number! | iban!'],
   [
@@ -162,28 +190,20 @@ test.each([
     'by{card} | by!{card!} | iban!',
   ],
 ])('an alternative still requires a field that was %s', (_, change, expected) => {
-  const branch = (id: string, name: string) =>
-    field(id, 'document', {
-      name: '',
-      subschema: true,
-      properties: [field(`in ${id}`, 'string', { name, required: true })],
-    });
-  const either = field('either', 'choice', {
-    choice: 'oneOf',
-    properties: [branch('one', 'card'), branch('other', 'iban')],
-  });
-  const payments = entity('payments', [field('card', 'string'), field('by', 'document', { properties: [] }), either]);
-  const outline = (fields: readonly Field[] = []): string =>
-    fields
-      .filter(({ type, properties }) => type !== 'choice' && (type !== 'document' || properties?.length))
-      .map(
-        ({ name, required, properties }) =>
-          `${name}${required ? '!' : ''}${properties ? `{${outline(properties)}}` : ''}`,
-      )
-      .join();
-  const { properties = [] } = run(modelOf([payments]), change).collections?.[0] ?? {};
-  const branches = properties.find(({ type }) => type === 'choice')?.properties ?? [];
-  expect([properties, ...branches.map((each) => each.properties)].map(outline).join(' | ')).toBe(expected);
+  expect(changePayments(change)).toBe(expected);
+});
+
+test.each([
+  ['renamed', changeFieldBusinessName({ path: ['payments', 'new'], value: 'pin' }), 'card,pin | card! | iban!'],
+  ['deleted', removeFields({ paths: [['payments', 'new']] }), 'card | card! | iban!'],
+  [
+    'dragged into a document',
+    cutPasteDroppedFields({ paths: [['payments', 'new']], targetPath: ['payments', 'by'] }),
+    'card,by{card} | card! | iban!',
+  ],
+  ['left alone, and the old one is deleted', removeFields({ paths: [['payments', 'card']] }), 'card | card! | iban!'],
+])('a new field with a name that is taken is another one when it is %s', (_, change, expected) => {
+  expect(changePayments(change, field('new', 'int', { name: 'card' }))).toBe(expected);
 });
 
 test('a computed column stays without its expression when that names a deleted column', async () => {
