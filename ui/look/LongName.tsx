@@ -63,7 +63,7 @@ const ShortenedName = ({ start, className, children }: ShortenedNameProps) => {
   }, [start]);
 
   return (
-    <span ref={whole} className={className}>
+    <span ref={whole} className={className} dir="auto">
       {children}
     </span>
   );

@@ -119,7 +119,7 @@ const printContents = (sections: readonly NumberedSection[], title: string): str
 const printLongName = (name: string): string => {
   const parts = splitLongName(name);
   return parts
-    ? `<span class="long">${parts.map((part) => `<span>${escape(part)}</span>`).join('')}</span>`
+    ? `<span class="long" dir="auto">${parts.map((part) => `<span>${escape(part)}</span>`).join('')}</span>`
     : escape(name);
 };
 
