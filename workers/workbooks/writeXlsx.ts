@@ -106,10 +106,13 @@ const writeSheetStart = ({ columns, isActive = false }: SheetHead): string => {
   );
 };
 
-const lastRow = 1_048_576;
+const lastPossibleRow = 1_048_576;
 
-/** The choices of cells also apply to rows that a person adds. */
+/** The choices of cells also apply to rows that a person adds. Some programs note them for each cell, so they end soon after the data. */
+const rowsToAdd = 2_000;
+
 const writeSheetEnd = ({ columns }: SheetHead, rowCount: number): string => {
+  const lastRow = Math.min(rowCount + rowsToAdd, lastPossibleRow);
   const validations = columns.flatMap(({ choices }, index) => {
     const name = nameColumn(index);
     return choices

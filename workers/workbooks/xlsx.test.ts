@@ -44,6 +44,15 @@ test('cells come back as what they were, whatever is in their texts', async () =
   expect(await readBook(path)).toEqual({ 'R&D "x"': [columns.map(({ title }) => title), cells], empty: [['A']] });
 });
 
+test('the choices of cells end soon after the data, since some programs read them cell by cell', () => {
+  const path = writeBook([[{ name: 'A', columns: [{ title: 'B', choices: '"yes,no"' }] }, [['yes'], ['no']]]]);
+  const [, last] =
+    /sqref="A2:A(\d+)"/.exec(strFromU8(unzipSync(readFileSync(path))['xl/worksheets/sheet1.xml']!)) ?? [];
+
+  expect(Number(last)).toBeGreaterThan(1_000);
+  expect(Number(last)).toBeLessThan(10_000);
+});
+
 test.each([
   [46_159, undefined, 14, '2026-05-17'],
   [46_159.354_166_666_664, 'dd/mm/yy\\ hh:mm', 164, '2026-05-17 08:30:00'],
