@@ -2,10 +2,11 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
-import { getProperty, omit, pick, recordOrEmpty, setOrRemove } from '../../model/objects.ts';
+import { getProperty, omit, pick, recordOrEmpty, setOrRemove, textOrEmpty } from '../../model/objects.ts';
 import { shownThroughKeys } from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { lookupKeys } from '../../modelling/views/mergeViewFields.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import { inCommonOrder } from './commonOrder.ts';
@@ -32,7 +33,21 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
     else if (sideOf(difference) === 'left')
       for (const each of together) setOrRemove(merged, each, getProperty(left, each));
   }
-  return merged as TreeItem;
+  return isReference(left) === isReference(right) ? (merged as TreeItem) : withWords(merged as TreeItem);
+};
+
+/**
+ * What people have written about a field stays, whatever it has become. A reference has it in another property, as that
+ * of its definition stands in the usual one.
+ */
+const withWords = (item: TreeItem): TreeItem => {
+  const [shown, hidden] = isReference(item)
+    ? (['refDescription', 'description'] as const)
+    : (['description', 'refDescription'] as const);
+  const [own, other] = [shown, hidden].map((keyword) => textOrEmpty(getProperty(item, keyword)));
+  if (!other) return item;
+  const words = own?.includes(other) ? own : [own, other].filter(Boolean).join('\n');
+  return { ...omit(item, [hidden]), [shown]: words } as TreeItem;
 };
 
 /** Where a reference leads, and which documents a view looks up, take several properties to say. */

@@ -11,7 +11,7 @@ import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty } from '../../model/objects.ts';
-import { entity, field, modelOf } from '../../testing/documentModels.ts';
+import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
@@ -115,4 +115,47 @@ test('a view shows no column twice whose table one person deletes, and that is k
   const withoutPrice = (model: Model) => withoutItems({ target: exampleTarget, model }, [['orders', 'price']]);
   for (const merged of keepRenamed(exampleTarget, base, withoutPrice, ['orders']))
     expect(merged).toMatchObject({ selectStatement: 'SELECT sku FROM orders', properties: [{ name: 'sku' }] });
+});
+
+test('words stay with their field, whatever the other side makes of it', () => {
+  const definition = { id: 'state', name: 'state', type: 'string' };
+  const definitions = { id: 'definitions', properties: [definition] };
+  const plain = field('status', 'string');
+  const reference = referTo('state', 'status');
+  const shown = show('status');
+  const computed = field(shown.id, 'string', { name: 'status', pipeline: '{"$toUpper":"$status"}' });
+  const merge = (versions: readonly Field[], isOfView = false) => {
+    const [base, ...sides] = versions.map((each) =>
+      isOfView
+        ? modelOf([entity('orders', [plain])], {
+            views: [{ id: 'v', name: 'v', viewOn: 'orders', properties: [each] }],
+          })
+        : modelOf([entity('orders', [each])], { definitions }),
+    );
+    return [sides, sides.toReversed()].map(([left, right]) => {
+      const request = { target: mongoDbTarget, left: document(left!), right: document(right!) };
+      const { comparison, decisions } = atOnce(compareWithBase(request, document(base!)));
+      expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+      const { views, collections } = atOnce(mergeModels(comparison, decisions)).model;
+      const { name, type, description, refDescription } = (isOfView ? views : collections)![0]!.properties![0]!;
+      return { name, type, description, refDescription };
+    });
+  };
+  const refDescription = 'open or paid';
+  const written = { name: 'status', type: 'reference', refDescription };
+  const expected = (each: object) => [each, each];
+
+  expect(merge([plain, { ...reference, refDescription }, { ...plain, name: 'state' }])).toEqual(
+    expected({ ...written, name: 'state' }),
+  );
+  expect(merge([plain, reference, { ...plain, description: refDescription }])).toEqual(expected(written));
+  expect(merge([reference, plain, { ...reference, refDescription }])).toEqual(
+    expected({ name: 'status', type: 'string', description: refDescription }),
+  );
+  expect(merge([shown, { ...shown, refDescription }, computed], true)).toEqual(
+    expected({ name: 'status', type: 'string', description: refDescription }),
+  );
+  expect(merge([{ ...reference, refDescription }, reference, { ...reference, name: 'state' }])).toEqual(
+    expected({ name: 'state', type: 'reference' }),
+  );
 });

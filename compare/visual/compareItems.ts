@@ -73,7 +73,7 @@ export const compareItem = (
   const leader = isByType ? findTypeDifference(ofContent) : undefined;
   const losesContent = !isField && isReference(current.item) && Boolean(old.item.properties?.length);
   const ofReference = compareReferences(left, right, { leader, startsAs: losesContent ? 'left' : 'right' });
-  const properties = [...withReference(ofContent, leader ?? ofReference[0], isByType), ...ofReference];
+  const properties = [...ofContent, ...ofReference];
   const types: readonly DifferenceType[] = [
     ...(isMoved ? (['moved'] as const) : []),
     ...(properties.length > 0 ? (['modified'] as const) : []),
@@ -156,16 +156,6 @@ export const compareFields = (
 /** The block that an entity's own definitions lie in tells nothing of them. */
 const describeTarget = ({ refType, refIdPath = [] }: TreeItem): string =>
   String(refType === 'internal' ? refIdPath.toSpliced(1, 1) : refIdPath);
-
-/** What is written about a reference goes with it where the other side has none. */
-const withReference = (
-  ofContent: readonly PropertyDifference[],
-  leader: PropertyDifference | undefined,
-  isOnOneSide: boolean,
-): readonly PropertyDifference[] =>
-  isOnOneSide && leader
-    ? ofContent.map((each) => (each.keyword === 'refDescription' ? { ...each, decidedBy: leader.key } : each))
-    : ofContent;
 
 /** Where a reference leads is one difference, whatever its definition is called on each side. */
 const compareReferences = (

@@ -127,6 +127,7 @@ const withFittingDefault = (field: Field): Field => {
 const sharedKeys = [
   ...nameKeys,
   ...noteKeys,
+  'refDescription',
   ...relationshipLinkKeys,
   ...fieldRoleKeys,
   'quorvelanMeta',
