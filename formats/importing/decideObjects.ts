@@ -19,6 +19,7 @@ import { keepEdits } from './keepEdits.ts';
 import { followMovedFields } from './movedFields.ts';
 import { withFieldNamesOf } from './namesOfModel.ts';
 import { withMovedPaths } from './placeParts.ts';
+import { createTranslation } from './textsOfSource.ts';
 import { withTypesOf } from './withTypesOf.ts';
 import { isSampled, type Joining } from './joining.ts';
 
@@ -97,15 +98,18 @@ export const decideObjects = async (
       const own = withoutListField(getShownContent(model, decision.existing), decision.item);
       if (decision.strategy !== 'merge') {
         const named = withFieldNamesOf(model, own, decision.item);
-        return { ...decision, item: named, arranged: arrangeAsRead(target, { own, read: named }, displayName) };
+        const read = createTranslation(model, decision.item, named).toModel(named);
+        return { ...decision, item: read, arranged: arrangeAsRead(target, { own, read }, displayName) };
       }
       const moved = followMovedFields({ own, read: decision.item }, { ...joining, model, moves });
       const named = withFieldNamesOf(model, own, moved.item, moved.places);
+      const { toSource, toModel } = createTranslation(model, moved.item, named);
 
-      const { edits, isKeyNew, tellsAll, ...kept } = keepEdits(
-        { model, own, read: named, asInFile: decision.item, places: moved.places },
+      const { edits, isKeyNew, tellsAll, ...sides } = keepEdits(
+        { model, own: toSource(own), read: named, asInFile: decision.item, places: moved.places },
         joining,
       );
+      const kept = { own: toModel(sides.own), read: toModel(sides.read) };
       const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
       const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
       return { ...decision, item, edits, isKeyNew, tellsAll, arranged };

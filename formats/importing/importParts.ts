@@ -33,6 +33,7 @@ import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { listLostObjects } from './noteStatements.ts';
 import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, placeAsInModel } from './placeParts.ts';
+import { renameInReadTexts } from './renameInReadTexts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -127,7 +128,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
       ...omit(file, ['path', 'sourceKind', 'parts', 'containerName']),
       ...(file.isOfDatabase && { sourceContainers: listSourceContainers(traced) }),
     };
-    const joined = await joinParts(model, parts, { ...joining, ...about });
+    const before = model;
+    const merged = await joinParts(before, parts, { ...joining, ...about });
+    const joined = renameInReadTexts(merged, { before, read: traced, idMap: joining.idMap });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }

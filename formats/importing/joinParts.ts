@@ -17,7 +17,6 @@ import { restoreReferences } from './restoreReferences.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import { joinValues } from './joinItems.ts';
 import { pairParts } from './pairParts.ts';
-import { renameInNewViews } from './renameInNewViews.ts';
 import { listKnownRelationships, listLostRelationships, noteStatements } from './noteStatements.ts';
 import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
@@ -56,7 +55,7 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);
   const merged = joinValues(shown, modelProperties);
-  return noteStatements(renameInNewViews(merged, placed, joining.idMap), placed, joining);
+  return noteStatements(merged, placed, joining);
 };
 
 /** Moves the parts to where their objects will be: into containers of the model, or those that replace them. */

@@ -1,4 +1,3 @@
-import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Id } from '../../model/ids.ts';
@@ -20,7 +19,6 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { followInEntity } from '../following/followNames.ts';
 import { placeOf } from '../reading/objectNotes.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
@@ -81,7 +79,7 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
 export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
   withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
 
-/** The read item with the model's names on all of its fields, and in its checks and filters. */
+/** The read item with the model's names on all of its fields. */
 export const withFieldNamesOf = <Item extends TreeItem>(
   model: Model,
   own: TreeItem,
@@ -89,11 +87,7 @@ export const withFieldNamesOf = <Item extends TreeItem>(
   places = listPlaces(read),
 ): Item => {
   const digest = readDigest(getSourceDigest(model, own.id));
-  const named = renameBelow({ model, digest, places }, own, read);
-  if (named === read || !('collectionName' in named)) return named;
-
-  const [before, now] = [read, named].map((item) => ({ ...model, collections: [item as unknown as Entity] }));
-  return before && now ? (followInEntity(named as unknown as Entity, now, [before]) as unknown as Item) : named;
+  return renameBelow({ model, digest, places }, own, read);
 };
 
 interface Renaming {

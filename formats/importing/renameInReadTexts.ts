@@ -1,0 +1,101 @@
+import { isEqual } from '../../common/records.ts';
+import type { Entity, GroupRow } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdMap } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { changeByIds, mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { listRows, omit, pick, withChanges } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { View } from '../../model/view.ts';
+import { nameInSmallLetters } from '../../modelling/items/idToNames.ts';
+import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
+import { renameInPipeline } from '../mongoDb/pipeline/renameInPipelines.ts';
+import { findColumnOfSource, findTableOfSource } from '../reading/namesInSource.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import { findNames } from '../sql/writing/expressions.ts';
+import { groupByName } from '../sql/writing/describeView.ts';
+import { readQuery, renameInView } from '../sql/writing/renameInQueries.ts';
+
+interface ReadTexts {
+  /** The model before the file was read. */
+  readonly before: Model;
+  /** What the file has, in the places where it has it. */
+  readonly read: ModelParts;
+  readonly idMap: IdMap;
+}
+
+/**
+ * The queries, pipelines and indexes of buckets in a file name objects as it does, whatever these are called in the model:
+ * "Keep both" has given them other names, or a person has. Texts that the file only repeats are the model's own.
+ */
+export const renameInReadTexts = (model: Model, { before, read, idMap }: ReadTexts): Model => {
+  const { buckets = [], collections = [], views = [] } = read;
+  if (views.length === 0 && !buckets.some(({ indexes }) => listRows(indexes).length > 0)) return model;
+
+  const inFile = replaceIdsByMap(idMap, { buckets, collections, views });
+  const others = model.buckets?.filter(({ id }) => !indexById(inFile.buckets).has(id)) ?? [];
+  const asRead: Model = { ...model, ...inFile, buckets: [...inFile.buckets, ...others] };
+  return renameInReadViews(renameInReadIndexes(model, { before, asRead }), { before, asRead });
+};
+
+interface Versions {
+  readonly before: Model;
+  /** The content of the file under the ids of the model. */
+  readonly asRead: Model;
+}
+
+const renameInReadViews = (model: Model, { before, asRead }: Versions): Model => {
+  const isTaken = (view: View): boolean => {
+    const [own, old, read] = [model, before, asRead].map((version) => indexById(version.views).get(view.id));
+    return (['selectStatement', 'pipeline'] as const).some(
+      (keyword) => own?.[keyword] && own[keyword] === read?.[keyword] && own[keyword] !== old?.[keyword],
+    );
+  };
+  const taken = (asRead.views ?? []).filter(isTaken);
+  if (taken.length === 0) return model;
+
+  const collections = [...(asRead.collections ?? []), ...listUnreadTables(before, asRead, taken)];
+  const renaming = { model, before: { ...asRead, collections } };
+  const rename = (view: View): View => {
+    const named = renameInView(view, renaming);
+    return withChanges<View>(named, pick(renameInPipeline(renaming, named) ?? {}, ['pipeline']));
+  };
+  return { ...model, views: changeByIds(model.views ?? [], new Set(taken.map(({ id }) => id)), rename) };
+};
+
+const renameInReadIndexes = (model: Model, { before, asRead }: Versions): Model => {
+  const buckets = mapList(asRead.buckets ?? [], (bucket) => {
+    const own = indexById(listRows(indexById(before.buckets).get(bucket.id)?.indexes) as readonly GroupRow[]);
+    const indexes = (listRows(bucket.indexes) as readonly GroupRow[]).map((index) => {
+      const old = own.get(index.id);
+      const repeated = Object.keys(index).filter(
+        (keyword) => keyword !== 'id' && isEqual(index[keyword], old?.[keyword]),
+      );
+      return omit<GroupRow>(index, repeated);
+    });
+    return { ...bucket, indexes };
+  });
+  const ids = new Set((asRead.collections ?? []).map(({ id }) => id));
+  return renameInBuckets(model, { ...asRead, buckets }, ids);
+};
+
+/** The tables that a part of a dump reads and doesn't have, as their database calls them. */
+const listUnreadTables = (model: Model, asRead: Model, views: readonly View[]): readonly Entity[] =>
+  views.flatMap((view) => {
+    const { query, sources } = readQuery(view);
+    return sources.flatMap((source) => {
+      const table = groupByName(asRead).has(source.name) ? undefined : findTableOfSource(model, source);
+      if (!table) return [];
+
+      const schema = asRead.buckets?.find((container) => nameInSmallLetters(container) === source.schemaName);
+      const names = new Map(
+        [...findNames(query)].map((name) => [findColumnOfSource(model, table, name)?.at(-1) ?? '', name]),
+      );
+      const properties = table.properties?.map((field): Field => {
+        const name = names.get(field.id);
+        return name === undefined ? field : { ...field, name, code: '' };
+      });
+      return { ...table, collectionName: source.name, code: '', bucketId: schema?.id ?? view.bucketId, properties };
+    });
+  });
