@@ -2,14 +2,16 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../common/breathe.ts';
 import { mongoDbTarget, polyglotTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
-import type { Definition } from '../model/field.ts';
+import type { Definition, Field } from '../model/field.ts';
 import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { convertModelToTarget } from '../modelling/polyglot/converting/convertModel.ts';
 import { createLink } from '../modelling/polyglot/links.ts';
 import { convertToPolyglot, dependOnPolyglot } from '../modelling/polyglot/toPolyglot.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
 import { createRandomModel, editsWithinModel } from './edits/createRandomModel.ts';
 import { exampleTarget } from './examplePlugin.ts';
+import { polyglotShop, table, text } from './polyglotShop.ts';
 import { scriptOf } from './scriptOf.ts';
 
 /** The script of a model, before and after it has become one that follows the polyglot model made of it. */
@@ -55,4 +57,21 @@ test('converted, a field still has what only its definition in another file says
   });
   expect(before?.join('\n')).toContain('"additionalProperties": false');
   expect(after).toEqual(before);
+});
+
+test('types that only exist inside of JSON stay there, where a target has no choices', async () => {
+  const object = { type: 'document', childType: 'object' };
+  const alternatives = ['card', 'iban'].map((name) => ({ id: `by ${name}`, ...object, properties: [text(name)] }));
+  const choice: Field = { id: 'choice', type: 'choice', choice: 'oneOf', properties: alternatives };
+  const model = {
+    ...polyglotShop,
+    collections: [table('payments', [choice])],
+    relationships: [],
+    views: [],
+  };
+  const converted = atOnce(convertModelToTarget({ from: polyglotTarget, to: exampleTarget, model }));
+  const script = await scriptOf({ target: exampleTarget, kindKey: 'DdlScript', model: converted });
+
+  expect(script).toContain('CREATE TYPE [sales].[address] FROM NVARCHAR(MAX)');
+  expect(script).toContain('CREATE TABLE [sales].[payments] (\n\t[card] VARCHAR(255)\n)');
 });

@@ -4,6 +4,8 @@ import { commentLines } from '../../writing/comments.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
 import { describeColumn, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isJsonType } from '../../../modelling/fieldTypes/jsonTypes.ts';
 import { getShownDefinition } from '../../../modelling/references/chains.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { explainUnfinishedKey, writeForeignKey } from './foreignKeys.ts';
@@ -45,13 +47,14 @@ export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schem
     }),
   );
 
-/** Types that no column has. A type with columns describes whole rows. */
+/** Types that no column has. A type with columns describes whole rows; the parts of a JSON text are no columns. */
 export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
   joinStatements(
     definitions.map((definition) => {
       const type = describeColumn(job, definition);
       const { properties = [] } = getShownDefinition(job.model, definition);
-      const columns = properties.map((field) => describeColumn(job, field)).filter(isActive);
+      const isText = properties.some((field) => isJsonType(job.target, typeOf(field)));
+      const columns = isText ? [] : properties.map((field) => describeColumn(job, field)).filter(isActive);
       const tableType = columns.length > 0 ? job.provider.createTableType(type, columns, schema) : '';
       return tableType
         ? job.provider.commentIfDeactivated(tableType, schema.isActivated ? type : schema)

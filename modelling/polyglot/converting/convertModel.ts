@@ -22,7 +22,7 @@ import { normalize } from '../../normalization/normalize.ts';
 import { gatherCustomProperties } from '../../relationships/customProperties.ts';
 import { convertTypesToTarget } from '../../typeMapping/convertModel.ts';
 import { asOwnField } from '../breakLink.ts';
-import { fitFields } from './fitFields.ts';
+import { dissolveChoices, fitFields } from './fitFields.ts';
 import { fitObjects } from './fitObjects.ts';
 import { createReplacer, moveInternalDefinitions, fitReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from '../links.ts';
@@ -67,7 +67,8 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
       checkTypeAllowed: (field, _path, type) =>
         !targetModel || isTypeEnabled({ target: to, model: targetModel, path: [], type, field }),
     },
-    plain,
+    // Normalization keeps the fields of all alternatives.
+    normalization ? plain : yield* dissolveChoices(to, plain),
   );
   const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
   const fitted = yield* fitObjects(

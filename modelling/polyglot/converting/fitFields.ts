@@ -22,18 +22,31 @@ import { getHeldType } from '../../typeMapping/findType.ts';
 export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {
   const isNullable = checkFeature(target, 'reverseMissedJsonPropertyAsNull');
   const steps = listSteps(target, model);
-  const fit = <Item extends TreeItem>(item: Item): Item =>
+  return yield* mapItems(model, (item) =>
     steps.reduce(
       (fitted, step) => replaceChildren(fitted, step),
       isNullable ? convertNonRequiredAsNull(item, { target, model }) : item,
-    );
-  const { collections = [], views = [], definitions } = model;
+    ),
+  );
+}
 
+/**
+ * Replaces choices by fields, for targets that have none. Types are converted after that: a type that only exists inside
+ * of JSON would stay on a field that becomes a column.
+ */
+export function* dissolveChoices(target: TargetConfigs, model: Model): Sliced<Model> {
+  return checkFeature(target, 'disableChoices')
+    ? yield* mapItems(model, (item) => replaceChildren(item, dissolveChoice))
+    : model;
+}
+
+function* mapItems(model: Model, change: <Item extends TreeItem>(item: Item) => Item): Sliced<Model> {
+  const { collections = [], views = [], definitions } = model;
   return {
     ...model,
-    collections: yield* mapSliced(collections, fit),
-    views: mapList(views, fit),
-    ...(definitions && { definitions: fit(definitions) }),
+    collections: yield* mapSliced(collections, change),
+    views: mapList(views, change),
+    ...(definitions && { definitions: change(definitions) }),
   };
 }
 
@@ -43,6 +56,7 @@ type Step = (field: Field, parent: TreeItem) => readonly Field[] | undefined;
 const listSteps = (target: TargetConfigs, model: Model): readonly Step[] => [
   ...(checkFeature(target, 'disableMultipleTypes') ? [chooseFirstType(target)] : []),
   ...(checkFeature(target, 'disableMultipleNonScalarTypes') ? [chooseAmongTypes(target)] : []),
+  // The step above makes choices, too.
   ...(checkFeature(target, 'disableChoices') ? [dissolveChoice] : []),
   ...(checkFeature(target, 'enableArrayItemName') ? [nameArrayItem] : []),
   dropChildrenOfValue(target),
