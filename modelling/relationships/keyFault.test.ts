@@ -1,3 +1,4 @@
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
@@ -56,7 +57,10 @@ test('a relationship that lost an end, or one of its columns, says so', async ()
   const [key, other] = model.relationships!;
   const namesake = { ...model, relationships: [key!, { ...other!, name: key!.name.toUpperCase() }] };
 
-  expect(findKeyFault({ target, model }, { ...key!, parentField: [] })?.reason).toBe('an end is missing');
+  expect(findKeyFault({ target, model }, { ...key!, parentField: [] })?.reason).toBe('no column of line is joined');
+  const apart = { ...key!, parentField: [], childField: [] };
+  expect(findKeyFault({ target: polyglotTarget, model }, apart)?.reason).toBe('no attribute of line or note is joined');
+  expect(findKeyFault({ target, model }, { ...key!, parentCollection: 'gone' })?.reason).toBe('an end is missing');
   expect(findKeyFault({ target, model }, { ...key!, childField: [key!.childField![0]!] as never })?.reason).toBe(
     'each column of line needs one of note',
   );

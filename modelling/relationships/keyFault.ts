@@ -1,6 +1,6 @@
 import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import { getWrittenDialect, type WrittenDialect } from '../../config/writtenDialect.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -52,7 +52,7 @@ export const findKeyFault = (judging: Judging, relationship: RelationshipRecord)
   const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
   const isKey = level !== 'entity' && relationshipType !== relationshipTypes.foreignMaster;
   if (!isKey || !parent || !child) {
-    if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+    if (!isValid(relationship, model)) return describeMissing(judging, relationship);
     // In some models, definitions are joined, which no script creates.
     return isKey && !dialect ? findFaultWithoutTables(judging, relationship) : undefined;
   }
@@ -91,7 +91,7 @@ const judgeEnds = memoizeWith(
       ...(externalDefinitions && { externalDefinitions }),
       ...(vodaravoDefinitions && { vodaravoDefinitions }),
     };
-    if (!isValid(relationship, model)) return describe('end', getText('RELATIONSHIP___NO_END'));
+    if (!isValid(relationship, model)) return describeMissing({ target, model }, relationship);
     if (!dialect) return findFaultWithoutTables({ target, model }, relationship);
 
     const joined: Joined = {
@@ -128,6 +128,26 @@ const describeEnd = (model: Model, entity: TreeItem, end: RelationshipRecord['pa
   const table = asOwnItem(model, entity);
   const columns = getFieldPaths(end).map((path) => indexById(table.properties).get(path.at(-1) ?? ''));
   return { table, name: getNameInDatabase(table), columns };
+};
+
+/** Names the entities whose fields aren't joined, or says that an entity is missing. */
+const describeMissing = ({ target, model }: Judging, relationship: RelationshipRecord): KeyFault => {
+  const { parentCollection = '', parentField, childCollection = '', childField } = relationship;
+  const ends = [[parentCollection, parentField] as const, [childCollection, childField] as const].flatMap(
+    ([id, end]) => {
+      const paths = getFieldPaths(end);
+      const isJoined = paths.length > 0 && paths.every((path) => getItemByPath(model, path) !== undefined);
+      return isJoined ? [] : (indexById(model.collections).get(id) ?? []);
+    },
+  );
+  if (ends.length === 0 || !isValid({ ...relationship, level: 'entity' }, model)) {
+    return describe('end', getText('RELATIONSHIP___NO_END'));
+  }
+  const field = getTargetText(target, 'DOCUMENTATION___FIELD').toLowerCase();
+  return describe(
+    'end',
+    getText('RELATIONSHIP___NO_FIELD', { field, entity: ends.map(getNameInDatabase).join(' or ') }),
+  );
 };
 
 const findFaultWithoutTables = (judging: Judging, relationship: RelationshipRecord): KeyFault | undefined => {
@@ -187,8 +207,8 @@ const findPartOfColumn = ({ judging: { model }, relationship, parent, child }: J
   return undefined;
 };
 
-const findUnpaired = ({ parent, child }: Joined): KeyFault | undefined => {
-  if (parent.columns.length === 0) return describe('end', getText('RELATIONSHIP___NO_END'));
+const findUnpaired = ({ judging, relationship, parent, child }: Joined): KeyFault | undefined => {
+  if (parent.columns.length === 0) return describeMissing(judging, relationship);
   if (parent.columns.length !== child.columns.length) {
     return describe('pairs', getText('RELATIONSHIP___UNPAIRED', { parent: parent.name, child: child.name }));
   }

@@ -1,6 +1,7 @@
 /** Why a relationship is no key in the database. They follow a name or a colon. */
 export const relationshipsTexts = {
   RELATIONSHIP___NO_END: 'an end is missing',
+  RELATIONSHIP___NO_FIELD: 'no ${field} of ${entity} is joined',
   RELATIONSHIP___NO_COLUMN: '${field} is a part of ${column}, and no column itself',
   RELATIONSHIP___UNPAIRED: 'each column of ${parent} needs one of ${child}',
   RELATIONSHIP___PART_OF_KEY: 'the key of ${parent} also has ${columns}',
