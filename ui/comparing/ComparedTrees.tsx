@@ -8,6 +8,7 @@ import { getChoiceId, getComparedRows, type ShownFile } from './comparing.ts';
 import { ComparedRowView } from './ComparedRowView.tsx';
 import { isUndecided } from './conflicts.ts';
 import { pressSideBox } from './decide.ts';
+import { getLeftOut } from './leftOut.ts';
 import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
 import { getMerged } from './mergeShown.ts';
 import { createReaders } from './rowLabels.ts';
@@ -41,9 +42,10 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
     [rows, currentKey],
   );
   const isUpdate = useWindowState(({ comparing }) => comparing.request?.definitionIds !== undefined);
+  const leftOut = useWindowState(getLeftOut);
   const isChosen = (row: ComparedRow) => {
     const id = getChoiceId(getState(), row);
-    return id === undefined ? undefined : !file.leftOut?.has(id);
+    return id === undefined ? undefined : !leftOut.has(id);
   };
   const { scroller, first, last, onScroll, showRow, getPageSize } = useRowWindow();
   const hasMoved = useRef(false);

@@ -20,6 +20,7 @@ import { canMerge, comparedFileChanged, getChoiceId, getShownFile } from './comp
 import { isAmong, isUndecided, listUndecided } from './conflicts.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
 import { decideDependents } from './dependents.ts';
+import { getLeftOut } from './leftOut.ts';
 import { findRowsAbove } from './shownRows.ts';
 
 export type Side = 'left' | 'right';
@@ -87,6 +88,8 @@ export const decideFor = (decisions: Decisions, row: ComparedRow, side: Side): D
 export const pressUpdateBox = (definitionId: Id): Thunk =>
   function pressUpdateBoxAction(dispatch, getState) {
     const leftOut = new Set(getShownFile(getState())?.leftOut);
+    // A relationship follows its entities.
+    if (!leftOut.has(definitionId) && getLeftOut(getState()).has(definitionId)) return;
     if (!leftOut.delete(definitionId)) leftOut.add(definitionId);
     dispatch(comparedFileChanged({ leftOut }));
   };

@@ -18,6 +18,7 @@ import { polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { addRelationship } from '../editing/relationships/addRelationship.ts';
 import { pressUpdateBox } from '../comparing/decide.ts';
+import { getLeftOut } from '../comparing/leftOut.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
@@ -227,6 +228,22 @@ test('what a person leaves as it is stays so, by command too, until somebody dec
   await dispatch(saveModelFile);
   await derive({ entities: { sales: ['depots'] } });
   expect(listNames()).toEqual(['clients', 'orders', 'stock', 'depots']);
+});
+
+test('the box of a relationship follows that of its table, which stays or goes', async () => {
+  const { dispatch, getState, subscribe, write, updateInWindow } = await createWindow();
+  await dispatch(edits['describes a table']!(getState().mainModel));
+  await write(changes['loses the table']!);
+  const shown: string[] = [];
+  subscribe(() => {
+    const leftOut = [...getLeftOut(getState())].join();
+    if (getState().comparing.request && shown.at(-1) !== leftOut) shown.push(leftOut);
+  });
+
+  await updateInWindow();
+  await updateInWindow('bought', 'orders');
+  expect(shown.filter(Boolean)).toEqual(['orders,bought', 'orders,bought']);
+  expect(getState().mainModel.relationships).toEqual([]);
 });
 
 test('who lets a table go is told all that was said of it, and of a key that has gone', async () => {
