@@ -1,14 +1,16 @@
 import { isEqual } from '../../common/records.ts';
-import { followInEntity } from '../../formats/following/followNames.ts';
+import { followInBuckets, followInEntity } from '../../formats/following/followNames.ts';
 import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import { updateQuery } from '../../formats/sql/views/updateMergedQueries.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { getProperty, pick } from '../../model/objects.ts';
+import { isNameKey } from '../../model/propertyRoles.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectIds } from '../../model/replaceIds.ts';
@@ -24,11 +26,12 @@ import { keepProperties, listKeys, withProperties } from './keepProperties.ts';
  * view shows.
  */
 export const withoutConsequences = (comparison: Comparison): Comparison => {
+  const followFormer = createFollower(comparison);
   const visit = (row: ComparedRow): ComparedRow => {
-    const { category, children } = row;
-    if (holdsObjects.has(category)) return children ? { ...row, children: mapList(children, visit) } : row;
-    if (category === 'collection') return withoutRenamedTexts(comparison, withoutLinks(row));
-    return namesFields.has(category) ? withoutLinks(row) : row;
+    const own = namesFields.has(row.category) ? withoutLinks(row) : row;
+    const written = withoutRenamedTexts(comparison.target, own, followFormer(row));
+    const { category, children } = written;
+    return holdsObjects.has(category) && children ? { ...written, children: mapList(children, visit) } : written;
   };
   const withoutLinks = (row: ComparedRow): ComparedRow => {
     if (row.properties.length === 0) return row;
@@ -67,33 +70,55 @@ const isConsequence = ({ target, left, right }: Comparison, { left: before, righ
   return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
 };
 
-/** A text that only has other names in it now was written by nobody: checks, filters, computed columns. */
-const withoutRenamedTexts = ({ target, left, right }: Comparison, row: ComparedRow): ComparedRow => {
-  const before = indexById(left.model.collections).get(row.left?.id ?? '');
-  if (!before || !row.left || !row.right) return row;
-  const followed = followInEntity(before, right.model, [left.model]);
-  if (followed === before) return row;
+/** Returns a function that gives what a row has on its left side, with the names of the right side in its texts. */
+const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow) => TreeItem | undefined) => {
+  const edit = { target, model: right.model, before: left.model };
+  const buckets = indexById(followInBuckets(edit));
+  return ({ category, left: item, right: now }) => {
+    if (!item || !now || item === now) return undefined;
+    if (category === 'bucket') return buckets.get(item.id);
+    if (category === 'view' && hasPipelines(target)) return updatePipelineAfterEdit(edit, item as View, item as View);
 
-  const reduce = (each: ComparedRow, former: TreeItem | undefined): ComparedRow => {
-    if (!former || !each.right || each.category === 'heading' || each.properties.length === 0) return each;
-    const { category, left: old = former, right: now } = each;
-    const listDifferent = (one: TreeItem) =>
-      new Set(compareProperties({ target, category, left: one, right: now }).flatMap(listKeys));
-    const [before, written] = [listDifferent(old), listDifferent(former)];
-    const isRenamed = (key: string): boolean => before.has(key) && !written.has(key);
-    return keepProperties(each, (key) => !isRenamed(key));
+    const before = category === 'collection' ? indexById(left.model.collections).get(item.id) : undefined;
+    const followed = before && followInEntity(before, right.model, [left.model]);
+    if (!before || !followed || followed === before) return undefined;
+    const keys = Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key));
+    return { ...item, ...pick(followed, keys) };
   };
-  const named = {
-    ...row.left,
-    ...pick(
-      followed,
-      Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key)),
-    ),
+};
+
+/**
+ * A text that only has other names in it now was written by nobody: checks, filters, the conditions of indexes, and what
+ * the columns of tables and views compute.
+ * @param followed the left side of the row with today's names
+ */
+const withoutRenamedTexts = (target: TargetConfigs, row: ComparedRow, followed: TreeItem | undefined): ComparedRow => {
+  const { category, left: before, right: now, properties, children } = row;
+  if (!followed || !before || !now || followed === before || category === 'heading') return row;
+
+  const own = properties.length > 0 ? keepProperties(row, createTestOfWritten(target, row, followed)) : row;
+  if (!children || holdsObjects.has(category)) return own;
+
+  const fields = indexById(followed.properties);
+  return {
+    ...own,
+    children: mapList(children, (child) => withoutRenamedTexts(target, child, fields.get(child.item.id))),
   };
-  const fields = indexById(named.properties);
-  const children =
-    row.children && mapList(row.children, (child) => reduce(child, child.left && fields.get(child.left.id)));
-  return { ...reduce(row, named), ...(children && { children }) };
+};
+
+/** Finds the properties that have more than other names now. */
+const createTestOfWritten = (
+  target: TargetConfigs,
+  { category, left: before, right: now }: ComparedRow,
+  followed: TreeItem,
+): ((key: string) => boolean) => {
+  const [different, written] = [before, followed].map((left) =>
+    left && now && category !== 'heading'
+      ? new Set(compareProperties({ target, category, left, right: now }).flatMap(listKeys))
+      : undefined,
+  );
+  // The columns of a view have the names of what they show, which others go by.
+  return (key) => isNameKey(key) || !different?.has(key) || written?.has(key) === true;
 };
 
 const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly PropertyDifference[] => {

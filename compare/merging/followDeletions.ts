@@ -1,7 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
-import type { IdPath } from '../../model/ids.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/comparison.ts';
@@ -12,7 +11,7 @@ import { listEndDifferences } from '../visual/propertyEnds.ts';
 /**
  * What one side has lost by deleting objects is no change of its own: it follows the answer about them. So an object
  * that is kept comes back with its keys, checks, relationships and columns in views, and one that isn't takes along what
- * the other side has added to it.
+ * the other side has added to it. The same goes for one that a side has moved: where it stays, it has what it had.
  */
 export function* followDeletions(
   comparison: Comparison,
@@ -20,12 +19,18 @@ export function* followDeletions(
   rows: readonly ComparedRow[],
 ): Sliced<Decisions> {
   const { differences } = withLeftOut(comparison);
+  const otherPlaces = new Set(rows.flatMap(({ elsewhere }) => elsewhere ?? []));
+  const all = otherPlaces.size > 0 ? [...rows, ...differences.filter(({ key }) => otherPlaces.has(key))] : rows;
   let changed = decisions;
   for (const keeper of ['left', 'right'] as const) {
     const listAnswered = (among: readonly ComparedRow[], isKept: boolean) =>
-      among.filter((row) => isOnlyOn(row, keeper) && getDifferenceResolution(changed, row) === isKept);
-    const kept = listAnswered(rows, true);
-    const gone = listAnswered(rows, false);
+      among.filter(
+        (row) =>
+          (isOnlyOn(row, keeper) || isMovedFrom(comparison, row, keeper)) &&
+          getDifferenceResolution(changed, row) === isKept,
+      );
+    const kept = listAnswered(all, true);
+    const gone = listAnswered(all, false);
     const before = changed;
     changed = yield* follow(
       { comparison, decisions: changed, among: differences },
@@ -49,6 +54,10 @@ export function* followDeletions(
 const isOnlyOn = ({ left, right, elsewhere, heldBy, goesWith }: ComparedRow, side: 'left' | 'right'): boolean =>
   (side === 'left' ? left && !right : right && !left) === true && elsewhere === undefined && !heldBy && !goesWith;
 
+/** Whether the side has the object still in its former place, and the other one elsewhere. */
+const isMovedFrom = ({ base }: Comparison, { elsewhere, path, ...row }: ComparedRow, side: 'left' | 'right'): boolean =>
+  elsewhere !== undefined && row[side] !== undefined && base !== undefined && isThere(base.model, path);
+
 interface Answer {
   readonly answered: readonly ComparedRow[];
   /** The side that has these objects. */
@@ -65,17 +74,18 @@ interface Deciding {
 
 function* follow({ comparison, decisions, among }: Deciding, { answered, keeper, isKept }: Answer): Sliced<Decisions> {
   // Diagram views have rows for what they show, with keys of their own.
-  const paths = answered.flatMap(({ key, path, item }) => (path.length === 1 && key !== item.id ? [] : [path]));
-  if (paths.length === 0 || among.length === 0) return decisions;
+  const own = answered.filter(({ key, path, item }) => path.length > 1 || key === item.id);
+  if (own.length === 0 || among.length === 0) return decisions;
 
-  // The common version tells what the deletion took, the other one what it would take there.
+  // The common version tells what the deletion took, the other one what it would take there. That follows a move.
+  const deleted = own.filter(({ elsewhere }) => isKept || elsewhere === undefined);
   const losses: ReadonlyMap<string, ComparedRow>[] = [];
-  for (const version of [comparison.base, comparison[keeper]])
-    if (version) losses.push(yield* listLosses(comparison, version, paths));
-  const own = new Set(answered.map(({ key }) => key));
+  if (comparison.base) losses.push(yield* listLosses(comparison, comparison.base, own));
+  losses.push(yield* listLosses(comparison, comparison[keeper], deleted));
+  const decided = new Set(answered.map(({ key }) => key));
   const changed = new Map(decisions);
   for (const row of among) {
-    if (own.has(row.key)) continue;
+    if (decided.has(row.key)) continue;
     for (const lost of losses) {
       const loss = lost.get(row.elsewhere === undefined ? row.key : nameMoved(row));
       const decision = loss && decide(row, loss, { keeper, isKept });
@@ -117,9 +127,9 @@ const otherSide = { left: 'right', right: 'left' } as const;
 function* listLosses(
   { target }: Comparison,
   version: Document,
-  paths: readonly IdPath[],
+  rows: readonly ComparedRow[],
 ): Sliced<ReadonlyMap<string, ComparedRow>> {
-  const present = paths.filter((path) => isThere(version.model, path));
+  const present = rows.flatMap(({ path }) => (isThere(version.model, path) ? [path] : []));
   if (present.length === 0) return new Map();
 
   const model = withoutItems({ target, model: version.model }, present);

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { followNames } from '../../formats/following/followNames.ts';
+import { completeViews } from '../../formats/mongoDb/pipeline/completeViews.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
@@ -11,10 +12,12 @@ import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty } from '../../model/objects.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
+import type { Decisions } from '../visual/comparison.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -158,4 +161,85 @@ test('words stay with their field, whatever the other side makes of it', () => {
   expect(merge([{ ...reference, refDescription }, reference, { ...reference, name: 'state' }])).toEqual(
     expected({ name: 'state', type: 'reference' }),
   );
+});
+
+/** Merges what two people have made of a model, each as the one who merges. Nobody is asked. */
+const mergeUnasked = (target: TargetConfigs, base: Model, sides: readonly [Model, Model]): readonly Model[] =>
+  [sides, sides.toReversed()].map(([left, right]) => {
+    const request = { target, left: document(left!), right: document(right!) };
+    const { comparison, decisions } = atOnce(compareWithBase(request, document(base)));
+    expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+    return atOnce(mergeModels(comparison, decisions)).model;
+  });
+
+test('a view computes by the new name of a joined field, and under the new name of its join', () => {
+  const pipelineOf = (as: string, sum = '$sum') =>
+    `[{"$lookup":{"from":"orders","localField":"id","foreignField":"buyer","as":"${as}"}},{"$project":{"sum":{"${sum}":"$${as}.total"},"_id":0}}]`;
+  const withView = (pipeline: string) => {
+    const view = { id: 'v', name: 'v', viewOn: 'buyers', pipeline, properties: [field('sum', 'numeric')] };
+    const collections = [
+      entity('buyers', [field('id', 'string')]),
+      entity('orders', [field('buyer', 'string'), field('total', 'numeric')]),
+    ];
+    return atOnce(completeViews({ target: mongoDbTarget, model: modelOf(collections, { views: [view] }) }));
+  };
+  const base = withView(pipelineOf('orders'));
+  const renamed = followNames({ target: mongoDbTarget, model: renameField('total', 'amount')(base), before: base });
+  for (const pipeline of [pipelineOf('bought'), pipelineOf('orders', '$avg'), pipelineOf('orders')]) {
+    const written = { ...withView(pipeline), modelName: 'Written' };
+    for (const { views } of mergeUnasked(mongoDbTarget, base, [renamed, written])) {
+      const expected = pipeline.replace('total', 'amount');
+      const { sum } = (JSON.parse(expected) as readonly { $project?: object }[])[1]!.$project as { sum: object };
+      expect(views?.[0]).toMatchObject({ pipeline: expected, properties: [{ pipeline: JSON.stringify(sum) }] });
+    }
+  }
+});
+
+test('the condition of an index of Couchbase follows its field, whoever has changed it', () => {
+  const withCondition = (whereClause: string) =>
+    modelOf([entity('orders', [field('total', 'number')])], {
+      appTarget: couchbaseTarget.target.link,
+      buckets: [{ id: 'sales', name: 'sales', indexes: [{ id: 'i', indxType: 'Secondary', whereClause }] }],
+    });
+  const base = withCondition('total > 10');
+  const renamed = followNames({ target: couchbaseTarget, model: renameField('total', 'amount')(base), before: base });
+  for (const { buckets } of mergeUnasked(couchbaseTarget, base, [renamed, withCondition('total > 20')]))
+    expect(buckets?.[0]?.indexes).toMatchObject([{ whereClause: 'amount > 20' }]);
+});
+
+test('a column that one side has moved, and that stays, is where it was: in views and in keys', () => {
+  const target = exampleTarget;
+  const view = {
+    id: 'v',
+    name: 'v',
+    selectStatement: 'SELECT id, status FROM orders',
+    properties: [show('id'), show('status')],
+  };
+  const index = { id: 'i', indxName: 'i', indxKey: [{ keyId: 'id' }, { keyId: 'status' }] };
+  const orders = entity('orders', [field('id', 'string'), field('status', 'string')], { Indxs: [index] });
+  const base = modelOf([orders, entity('archive', [field('key', 'string')])], {
+    appTarget: target.target.link,
+    views: [view],
+  });
+  const { model } = moveField({ target, model: base }, ['orders', 'status'], { parentPath: ['archive'] });
+  const moved = followNames({ target, model, before: base });
+  const described = mapFields(base, (each) => (each.id === 'status' ? { ...each, description: 'open or paid' } : each));
+  for (const keeper of ['left', 'right'] as const) {
+    const sides = keeper === 'left' ? { left: described, right: moved } : { left: moved, right: described };
+    const request = { target, left: document(sides.left), right: document(sides.right) };
+    const { comparison, decisions } = atOnce(compareWithBase(request, document(base)));
+    const rows = comparison.differences.filter(({ item }) => item.id === 'status');
+    expect(rows).toHaveLength(2);
+    for (const row of rows) {
+      const decide = (before: Decisions, side: 'left' | 'right') =>
+        decideDependents(comparison, decideFor(before, row, side), row);
+      const show = (decided: Decisions) => {
+        const { views, collections } = atOnce(mergeModels(comparison, decided)).model;
+        return [views?.[0]?.selectStatement, collections?.[0]?.Indxs];
+      };
+      const away = decide(decisions, keeper === 'left' ? 'right' : 'left');
+      expect(show(away)).toEqual([moved.views?.[0]?.selectStatement, moved.collections?.[0]?.Indxs]);
+      expect(show(decide(away, keeper))).toEqual([view.selectStatement, [index]]);
+    }
+  }
 });

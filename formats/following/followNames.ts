@@ -1,5 +1,6 @@
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -73,12 +74,7 @@ export const followMergedNames = ({ base, ...merged }: MergedModel, sides: reado
 
 /** All texts but the queries of views. Only what differs from a version is looked at. */
 const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
-  const ids = new Set(
-    versions.flatMap((before) => {
-      const trees = findChangedTrees(before, model);
-      return trees.length > 0 ? [...findAffectedOwners({ target, model }, trees)] : [];
-    }),
-  );
+  const ids = new Set(versions.flatMap((before) => [...findOwnersOfTexts({ target, model, before })]));
   if (ids.size === 0) return model;
 
   const { collections } = model;
@@ -89,6 +85,16 @@ const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Mode
     : model;
   return versions.reduce((followed, before) => renameInBuckets(followed, before, ids), named);
 };
+
+const findOwnersOfTexts = ({ before, ...place }: ModelOfTarget & { readonly before: Model }): ReadonlySet<Id> => {
+  const trees = findChangedTrees(before, place.model);
+  return trees.length > 0 ? findAffectedOwners(place, trees) : new Set();
+};
+
+/** The containers of a former model with the names of the present one in the conditions of their indexes. */
+export const followInBuckets = ({ target, model, before }: ModelOfTarget & { readonly before: Model }) =>
+  renameInBuckets(withChanges(model, { buckets: before.buckets }), before, findOwnersOfTexts({ target, model, before }))
+    .buckets;
 
 /**
  * The entity with the names of the model in its texts. Each comes from a version in which the entity has the same text.

@@ -3,12 +3,14 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
+import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import { getProperty, omit, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import { getEntityIdsAffectedByDefinition } from '../../../modelling/references/usage.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
 import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
@@ -74,7 +76,8 @@ const shownKeys =
 export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
   if (!model.views || !hasPipelines(target)) return model;
 
-  const updateMerged = (view: View): View => {
+  const updateMerged = (merged: View): View => {
+    const view = followInFields({ target, model }, versions, merged);
     const formers = versions.flatMap((before) => {
       const old = indexById(before.views).get(view.id);
       return old ? [isGenerated({ target, model: before }, old)] : [];
@@ -94,6 +97,24 @@ export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: re
     return view;
   };
   return withChanges(model, { views: mapList(model.views, updateMerged) });
+};
+
+/** What a field computes may come from another version than the pipeline, and with it the names in that. */
+const followInFields = (place: ModelOfTarget, versions: readonly Model[], view: View): View => {
+  const isComputed = ({ pipeline = leftOut }: Field): boolean => pipeline !== leftOut;
+  if (![...indexFields(view).values()].some(({ field }) => isComputed(field))) return view;
+
+  const origins = versions.flatMap((before) => {
+    const old = indexById(before.views).get(view.id);
+    const followed = old && updatePipelineAfterEdit({ ...place, before }, old, old);
+    return followed && followed !== old ? [{ old: indexFields(old), now: indexFields(followed) }] : [];
+  });
+  if (origins.length === 0) return view;
+  return mapFieldsBelow(view, (field) => {
+    const origin = origins.find(({ old }) => isComputed(field) && old.get(field.id)?.field.pipeline === field.pipeline);
+    const pipeline = origin?.now.get(field.id)?.field.pipeline;
+    return pipeline === undefined ? field : withChanges<Field>(field, { pipeline });
+  });
 };
 
 /**
@@ -141,10 +162,11 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
 
 /**
  * Whether the pipeline is the one that the fields of the view give. Then nobody has written it: a file has a pipeline for
- * every view.
+ * every view. What a field computes was written, and names others.
  */
 const isGenerated = (place: ModelOfTarget, view: View): boolean => {
   if (isReference(view) || !parseStages(view.pipeline)?.length) return false;
+  if ([...indexFields(view).values()].some(({ field: { pipeline = leftOut } }) => pipeline !== leftOut)) return false;
   return view.pipeline === printMarkedJson(writePipeline({ ...place, view: omit(view, ['pipeline']) }));
 };
 
