@@ -10,7 +10,7 @@ import { isRepositoryLoading } from './gitContext.ts';
  * removed it.
  */
 export const watchModelFile = ({
-  host: { main },
+  host: { main, beginUnasked },
   store,
 }: {
   readonly host: Host;
@@ -31,7 +31,10 @@ export const watchModelFile = ({
   watchOpenFile();
   subscribe(watchOpenFile);
 
-  const offer = onceAtATime(() => dispatch(offerToReloadAtOnce));
+  const offer = onceAtATime(async () => {
+    await beginUnasked?.();
+    await dispatch(offerToReloadAtOnce);
+  });
   main.listen('modelFile:changed', () => {
     const { actions } = getState().gitContext;
     // After its own work in the repository, this window shows the model as it is then anyway.

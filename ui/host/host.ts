@@ -14,6 +14,14 @@ export interface Host {
   readonly isOwnWindow?: boolean;
   /** Applies what somebody is typing. Where that takes a while to reach the model, the promise waits for it. */
   readonly endTyping?: () => Promise<unknown> | undefined;
+  /** Whether what opens now answers the person. It doesn't while they write a text, nor after `beginUnasked`. */
+  readonly isAskedFor?: () => boolean;
+  /**
+   * For whatever may open a dialog by itself, such as a change that somebody else has made: waits for a pause in typing.
+   */
+  readonly beginUnasked?: () => Promise<void>;
+  /** Waits for a pause in typing; undefined while there is one. */
+  readonly untilKeysRest?: () => Promise<void> | undefined;
   /** What somebody has typed that may be nowhere else yet. */
   readonly readTypedTexts?: () => readonly TypedText[];
   /** Begins anew, with the settings as they are now. Whatever wasn't saved is gone. */

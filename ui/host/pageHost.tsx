@@ -8,6 +8,7 @@ import type { Host, SystemClipboard } from './host.ts';
 import { measurePage } from './measurePage.tsx';
 import { readTypedTexts, watchTyping } from './typedTexts.tsx';
 import { endTyping } from './typing.tsx';
+import { beginUnasked, isAskedFor, noteWish, untilKeysRest, watchKeys } from './typingPause.tsx';
 
 declare global {
   /** Files dropped on the window, for the main process to look up where they came from. */
@@ -20,6 +21,8 @@ export const connectPage = async (): Promise<Host> => {
   const start = await main.request('window:start');
   openLinksOutside(main);
   watchTyping();
+  watchKeys();
+  main.listen('window:closeAttempted', noteWish);
   const holdClosing = createClosingGuard();
   const darkness = matchMedia('(prefers-color-scheme: dark)');
 
@@ -30,6 +33,9 @@ export const connectPage = async (): Promise<Host> => {
     // The address for a person's own browser names no window.
     isOwnWindow: new URLSearchParams(location.search).has('window'),
     endTyping,
+    isAskedFor,
+    beginUnasked,
+    untilKeysRest,
     readTypedTexts,
     reload: () => {
       holdClosing(false);

@@ -315,6 +315,27 @@ test('closing the window asks about what somebody is still typing', async () => 
   expect((await person.getDocument()).model.collections?.[1]).toMatchObject({ code: 'ORD' });
 });
 
+test('a question that opens by itself takes nothing of what is being written, and comes once', async () => {
+  await openShop();
+  await person.click('orders');
+  await person.click('Comments');
+  const write = (text: string) => page.keyboard.type(text, { delay: 30 });
+  await write('One line ');
+  writeFileSync(shop(), readFileSync(shop(), 'utf8').replace('"Shop"', '"Theirs"'));
+  await write('for each order that has come in, ');
+  expect(await readBox()).toMatch('Merging keeps both');
+  await write('and for those that are open');
+  expect(await page.$('dialog.modal')).toBeNull();
+  expect(await readBox()).toMatch('Merging keeps both');
+  await person.press('Enter');
+  expect(await readBox()).toMatch('Merging keeps both');
+  await person.click('Not now');
+
+  const comments = 'One line for each order that has come in, and for those that are open';
+  expect((await person.getDocument()).model.collections?.[1]).toMatchObject({ comments });
+  expect([await page.$('dialog.modal'), nameInFile()]).toEqual([null, 'Theirs']);
+});
+
 test('closing the window asks about a file that was removed just before', async () => {
   await openShop();
   rmSync(shop());

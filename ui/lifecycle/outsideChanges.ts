@@ -54,9 +54,12 @@ const hasSavedContent = (path: string): Thunk<Promise<boolean>> =>
   };
 
 /** Tells of it once, whoever notices first. */
-export const tellFileIsGone: Thunk<Promise<void>> = async function tellFileIsGoneAction(dispatch, getState) {
-  if (getState().openFile.isLossTold) return;
+export const tellFileIsGone: Thunk<Promise<void>> = async function tellFileIsGoneAction(dispatch, getState, { host }) {
+  const { isLossTold, session } = getState().openFile;
+  if (isLossTold) return;
   dispatch(lossTold());
+  await host.beginUnasked?.();
+  if (getState().openFile.session !== session) return;
   await dispatch(showFileIsGone);
 };
 

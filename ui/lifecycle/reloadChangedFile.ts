@@ -10,7 +10,7 @@ import { openProject } from './opening/openModel.ts';
 import { findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
 
 const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Promise<void>> =>
-  async function offerToReloadAction(dispatch, getState) {
+  async function offerToReloadAction(dispatch, getState, { host }) {
     const { session } = getState().openFile;
     const change = await dispatch(findOutsideChange);
     const { path, ignoredChange } = getState().openFile;
@@ -25,6 +25,8 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (changedAt === ignoredChange) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
+    // A text that is still being written is work, too: loading the file would ask about it, and saving it once more.
+    await host.endTyping?.();
     if (getState().openFile.session !== session || isDialogOpen(getState())) return;
     // A merge in another program has stopped at this file. There is nothing to show before that is solved, and then the
     // file changes again.
@@ -50,6 +52,11 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (getState().openFile.session !== session) return;
     if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
     if (choice !== 'yes') return;
+    // The person went on writing, and the question waited.
+    if (isModelChanged(getState())) {
+      await dispatch(offerToMerge(changedAt));
+      return;
+    }
     // A merge may have stopped at the file while the question was open.
     if (await dispatch(isFileInConflict(path))) await dispatch(offerToReload);
     else await dispatch(openProject({ path }));
@@ -59,13 +66,14 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
 const offerToMerge = (changedAt: number): Thunk<Promise<void>> =>
   async function offerToMergeAction(dispatch, getState) {
     const { session, path = '' } = getState().openFile;
+    const details = await dispatch(describeOutsideChange(changedAt));
+    // Who comes back to the window may be asked by two watchers at once.
+    if (getState().dialogs.length > 0) return;
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: getText('MODAL_WINDOW___FILE_CHANGED_BESIDE_WORK', {
-          details: await dispatch(describeOutsideChange(changedAt)),
-        }),
+        message: getText('MODAL_WINDOW___FILE_CHANGED_BESIDE_WORK', { details }),
         buttons: {
           merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           no: getText('MODAL_WINDOW___NOT_NOW'),

@@ -64,9 +64,15 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   };
   // The main process waits for eight seconds, and then takes a window that says nothing for a dead one.
   host.main.answer('window:writeBackup', () => withTimeLimit(writeBackup(), 7000).catch(() => false));
-  host.main.onClose(() => void dispatch(showApplicationEnded));
+  host.main.onClose(async () => {
+    await host.beginUnasked?.();
+    await dispatch(showApplicationEnded);
+  });
 
-  const offerChangedFile = onceAtATime(() => dispatch(offerToReload));
+  const offerChangedFile = onceAtATime(async () => {
+    await host.beginUnasked?.();
+    await dispatch(offerToReload);
+  });
   // A shutdown may end the browser before it can be asked for a backup. But the person leaves the window first, so the
   // backup is written then.
   host.onActivation((isActive) => {

@@ -2,13 +2,16 @@ import { Suspense, useLayoutEffect, useRef } from 'react';
 import { Boundary } from '../errors/Boundary.tsx';
 import { reportError } from '../errors/reportError.ts';
 import { useWindowDispatch, useWindowState } from '../hooks.tsx';
+import { showAtPause } from './dialogs.ts';
 import { findDialogView } from './dialogViews.tsx';
+import { Unasked } from './unaskedKeys.tsx';
 
 /** Shows the dialogs that operations wait for. One that can't be drawn is cancelled: the window behind it lives on. */
 export const DialogHost = () => {
   const dispatch = useWindowDispatch();
   const open = useWindowState(({ dialogs }) => dialogs);
-  return open.map(({ id, name, request, answer }) => {
+  const shown = open.filter(({ isWaiting }) => !isWaiting);
+  return shown.map(({ id, name, request, answer, isUnasked }) => {
     const View = findDialogView(name);
     const giveUp = (error: unknown) => {
       void dispatch(reportError(error));
@@ -17,7 +20,9 @@ export const DialogHost = () => {
     return (
       <Boundary key={id} onError={giveUp}>
         <Suspense fallback={<Waiting />}>
-          <View request={request} onAnswer={answer} />
+          <Unasked value={isUnasked ? () => void dispatch(showAtPause(id)) : undefined}>
+            <View request={request} onAnswer={answer} />
+          </Unasked>
         </Suspense>
       </Boundary>
     );

@@ -11,6 +11,7 @@ import {
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWording } from '../hooks.tsx';
+import { useUnaskedKeys } from './unaskedKeys.tsx';
 
 export interface ModalProps {
   readonly title: string;
@@ -37,10 +38,12 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
   const titleId = useId();
   const wording = useWording();
   const close = getTargetText(wording, 'MODAL_WINDOW___CLOSE');
+  const unaskedKeys = useUnaskedKeys();
 
   useLayoutEffect(() => {
     const dialog = element.current;
     if (!dialog) return undefined;
+    unaskedKeys.begin();
     show(dialog);
     return () => {
       openDialogs.delete(dialog);
@@ -75,6 +78,8 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
       data-resizable={isResizable || undefined}
       aria-labelledby={titleId}
       style={{ '--modal-width': `${width}px` } as CSSProperties}
+      onKeyDownCapture={(event) => unaskedKeys.mayHaveKey(event) || event.stopPropagation()}
+      onPointerDownCapture={unaskedKeys.notice}
       onKeyDown={keepFocusInside}
       onCancel={(event) => {
         event.stopPropagation();

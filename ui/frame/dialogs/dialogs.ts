@@ -33,6 +33,10 @@ interface OpenDialog {
   readonly answer: (answer?: unknown) => void;
   /** The dialog holds what a person typed, and nothing else does yet. */
   readonly isChanged?: boolean;
+  /** It opens by itself. Whoever is typing meanwhile isn't answering it. */
+  readonly isUnasked?: boolean;
+  /** It isn't shown before the person pauses. */
+  readonly isWaiting?: boolean;
 }
 
 declare module '../../store/state.ts' {
@@ -48,12 +52,17 @@ const dialogs = createSlice('dialogs', [], {
     open.some((dialog) => dialog.id === id) ? open.filter((dialog) => dialog.id !== id) : open,
   dialogChanged: (open, { answer, isChanged }: Pick<OpenDialog, 'answer' | 'isChanged'>) =>
     open.map((dialog) => (dialog.answer === answer ? { ...dialog, isChanged } : dialog)),
+  dialogWaits: (open, { id, isWaiting }: Pick<OpenDialog, 'id' | 'isWaiting'>) =>
+    open.map((dialog) => (dialog.id === id ? { ...dialog, isWaiting } : dialog)),
 });
 
-const { dialogClosed, dialogOpened } = dialogs.actions;
+const { dialogClosed, dialogOpened, dialogWaits } = dialogs.actions;
 export const { dialogChanged } = dialogs.actions;
 
-/** Asks the person and waits. Nothing comes back when the dialog was cancelled. */
+/**
+ * Asks the person and waits. Nothing comes back when the dialog was cancelled. One that they haven't asked for waits for
+ * a pause in typing.
+ */
 export const openDialog = <Request, Answer>(
   { name, answerUnattended }: DialogKind<Request, Answer>,
   request: Request,
@@ -69,9 +78,23 @@ export const openDialog = <Request, Answer>(
         dispatch(dialogClosed({ id }));
         resolve(given as Answer | undefined);
       };
-      dispatch(dialogOpened({ dialog: { id, name, request, answer } }));
+      const dialog = { id, name, request, answer };
+      const isUnasked = services.host?.isAskedFor?.() === false;
+      if (!isUnasked) return dispatch(dialogOpened({ dialog }));
+      const isWaiting = services.host?.untilKeysRest?.() !== undefined;
+      dispatch(dialogOpened({ dialog: { ...dialog, isUnasked, isWaiting } }));
+      if (isWaiting) void dispatch(showAtPause(id));
     });
   };
 
+/** Hides a dialog that has opened by itself until the person pauses. */
+export const showAtPause = (id: string): Thunk<Promise<void>> =>
+  async function showAtPauseAction(dispatch, _getState, { host }) {
+    dispatch(dialogWaits({ id, isWaiting: true }));
+    await host.untilKeysRest?.();
+    dispatch(dialogWaits({ id, isWaiting: false }));
+  };
+
 /** While a dialog is open, the commands of the window behind it can't run. */
-export const isDialogOpen = (state: WindowState): boolean => state.dialogs.length > 0 || state.longRuns.length > 0;
+export const isDialogOpen = ({ dialogs: open, longRuns }: WindowState): boolean =>
+  longRuns.length > 0 || open.some(({ isWaiting }) => !isWaiting);

@@ -49,13 +49,18 @@ const lastWrites = new WeakMap<Host, Promise<void>>();
 /** In milliseconds. */
 const patience = 60_000;
 
-const showMissedBackup = (reason: string) =>
-  showMessageBox({
-    type: 'warning',
-    title: getText('MODAL_WINDOW___NO_BACKUP_TITLE'),
-    message: getText('MODAL_WINDOW___NO_BACKUP', { reason }),
-    buttons: closeButton,
-  });
+const showMissedBackup = (reason: string): Thunk<Promise<void>> =>
+  async function showMissedBackupAction(dispatch, _getState, { host }) {
+    await host.beginUnasked?.();
+    await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title: getText('MODAL_WINDOW___NO_BACKUP_TITLE'),
+        message: getText('MODAL_WINDOW___NO_BACKUP', { reason }),
+        buttons: closeButton,
+      }),
+    );
+  };
 
 /**
  * Never asks the disk of the model itself: that may be a server which doesn't answer, and the next backup would wait, too.

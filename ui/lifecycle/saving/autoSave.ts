@@ -13,7 +13,7 @@ import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 
 /** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
 export const autoSaveModel = (): Thunk<Promise<void>> =>
-  async function autoSaveModelAction(dispatch, getState) {
+  async function autoSaveModelAction(dispatch, getState, { host }) {
     const { openFile, options } = getState();
     const { path, fileId, isAutoSaveSuspended } = openFile;
     if (!isModelChanged(getState())) return dispatch(removeBackup());
@@ -48,6 +48,8 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
       }
       dispatch(autoSaveSuspended());
       await dispatch(saveBackupToTempDirectory({ isSilent: true }));
+      await host.beginUnasked?.();
+      if (getState().openFile.session !== openFile.session) return;
       if (await dispatch(showSavingFailure(error, path))) await dispatch(saveProjectAs());
     }
   };

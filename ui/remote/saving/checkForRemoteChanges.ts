@@ -102,6 +102,7 @@ export const watchRemoteModel = ({ host, store }: { readonly host: Host; readonl
     lastTime = performance.now();
     // Without a network or a login, the person is told so when they save.
     const change = await dispatch(findRemoteChange(source)).catch(() => 'none');
+    await host.beginUnasked?.();
     const isFree = getState().dialogs.length === 0 && getState().openFile.source === source;
     if (change !== 'newer' || !isFree) return;
     known = source;
