@@ -52,7 +52,7 @@ export const Modal = ({ title, width = 440, isResizable, onCancel, onSubmit, chi
       const { activeElement } = document;
       if (activeElement === document.body || dialog.contains(activeElement)) focusTopDialog();
     };
-  }, []);
+  }, [unaskedKeys]);
 
   // After some Escapes in a row, the browser would close the element whatever anybody says, and often those behind it.
   useLayoutEffect(() => {
