@@ -16,7 +16,9 @@ import {
   type ModelWithFiles,
 } from '../../modelling/external/externalDefinitions.ts';
 import { getPathToFile, splitReference, toLink, type LinkKind } from '../../modelling/external/links.ts';
+import { repairLinks } from '../../modelling/edits/repairLinks.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { describeLostUses } from '../../modelling/references/lostUses.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import type { ReadResult, ReadWarning } from '../reading/reader.ts';
@@ -70,15 +72,20 @@ export interface Linking extends ModelWithFiles {
   readonly kind: LinkKind;
 }
 
+interface LinkedImports {
+  readonly model: Model;
+  readonly results: readonly ReadResult[];
+  /** What has hung on fields that these files don't have any more. */
+  readonly lost: readonly string[];
+}
+
 /**
  * Adds an external definition for each of those places, and references to them. Parts that can't be read stay as they
  * are. So do copies of definitions that refer to themselves, which are complete anyway.
  */
-export const createExternalDefinitionsReferences = (
-  linking: Linking,
-  imports: readonly Imported[],
-): { readonly model: Model; readonly results: readonly ReadResult[] } => {
+export const createExternalDefinitionsReferences = (linking: Linking, imports: readonly Imported[]): LinkedImports => {
   let { model } = linking;
+  const lost: string[] = [];
   const known = new Map<string, IdPath | undefined>();
   const define = ({ filePath, fieldRelativePath, isCopied, isRelative }: ForeignPlace, warnings: ReadWarning[]) => {
     const key = `${isCopied} ${filePath}${fieldRelativePath}`;
@@ -88,6 +95,7 @@ export const createExternalDefinitionsReferences = (
     const added = addExternalDefinition({ ...linking, model }, { ...link, fieldRelativePath });
     const taken = added?.isCut && isCopied ? undefined : added;
     model = taken?.model ?? model;
+    lost.push(...(taken?.lost ?? []));
     known.set(key, taken?.refIdPath);
     if (taken) warnings.push(...describeGaps(taken, link.link + fieldRelativePath));
     return taken?.refIdPath;
@@ -98,7 +106,9 @@ export const createExternalDefinitionsReferences = (
     const paths = new Map([...findForeignPlaces(imported)].map(([id, place]) => [id, define(place, warnings)]));
     return paths.size > 0 ? withReferences({ ...imported.result, warnings }, { model, paths }) : imported.result;
   });
-  return { model, results };
+  const { target, model: before } = linking;
+  const repaired = repairLinks({ target, model }, before);
+  return { model: repaired, results, lost: [...lost, ...describeLostUses({ target, model: before }, repaired)] };
 };
 
 const describeGaps = ({ isCut, missed }: AddedDefinition, place: string): readonly ReadWarning[] => {

@@ -78,7 +78,8 @@ export const describeImported = (
     const old = indexById(getItems(before));
     const items = getItems(after) ?? [];
     const isChanged = (item: TreeItem): boolean =>
-      (changed.has(item.id) || getItems === listRelationships) && !isEqual(old.get(item.id), item);
+      (changed.has(item.id) || [listRelationships, listExternal].includes(getItems)) &&
+      !isEqual(old.get(item.id), item);
     return {
       // Some targets say "table(s)", for sentences without a number.
       name: capitalize(getTargetText(target, text)).replace(/\(s\)$/, 's'),
@@ -114,11 +115,14 @@ type GetItems = (model: Model) => readonly TreeItem[] | undefined;
 
 const listRelationships: GetItems = ({ relationships }) => relationships;
 
+const listExternal: GetItems = ({ externalDefinitions }) => externalDefinitions?.properties;
+
 const countedLists: readonly (readonly [TextKey, GetItems])[] = [
   ['MODAL_WINDOW___CONTAIN_COLLECTIONS', ({ collections }) => collections],
   ['MODAL_WINDOW___VIEWS_LABEL', ({ views }) => views],
   ['MODAL_WINDOW___RELATIONSHIPS_LABEL', listRelationships],
   ['CENTRAL_PANE___TAB_MODEL_DEFINITIONS', ({ definitions }) => definitions?.properties],
+  ['CENTRAL_PANE___TAB_EXTERNAL_DEFINITIONS', listExternal],
   ['OBJECT___BROWSER_BUCKET', ({ buckets }) => buckets],
 ];
 

@@ -1,7 +1,7 @@
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
@@ -64,7 +64,7 @@ const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>,
   const { collections, views } = cleaned;
   const changes: KeyChange[] = [];
   const repairEntity = (entity: Entity): Entity => {
-    const repaired = owners.has(entity.id) ? removeLostKeys({ target, model }, entity) : entity;
+    const repaired = owners.has(entity.id) ? removeLostKeys({ target, model }, entity, { former }) : entity;
     if (repaired !== entity) {
       const [before, after] = [entity, repaired].map((each) => getShownItem(model, each)) as [TreeItem, TreeItem];
       changes.push({ target, category: 'collection', before, after, former });
@@ -82,7 +82,7 @@ const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>,
           (path) => isLost(path) || (path[0] === model.id && !isThere(model, path)),
         );
         const isTouched = kept !== view || owners.has(view.id) || owners.has(view.viewOn ?? '');
-        return isTouched ? removeLostKeys({ target, model }, kept, 'view') : view;
+        return isTouched ? removeLostKeys({ target, model }, kept, { category: 'view', former }) : view;
       }),
   });
   return changes.reduce(markKeyFieldsInModel, repaired);
@@ -172,7 +172,10 @@ const linkKeys = ['referenceDiff', 'definitionRefs', 'refIdPath'];
 const removeLostKeys = <Item extends TreeItem>(
   { target, model }: ModelOfTarget,
   item: Item,
-  category: 'collection' | 'view' = 'collection',
+  {
+    category = 'collection',
+    former,
+  }: { readonly category?: 'collection' | 'view'; readonly former: Model | undefined },
 ): Item => {
   if (category === 'collection' && !isReference(item) && getKeyLinksOf(target, item).size === 0) return item;
 
@@ -180,5 +183,11 @@ const removeLostKeys = <Item extends TreeItem>(
   const source = category === 'view' ? indexById(model.collections).get(textOf(item.viewOn) ?? '') : undefined;
   const isKnown = (id: Id): boolean => shown.has(id) || (source !== undefined && indexFields(source).has(id));
   const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || isKnown(row.keyId) ? row : undefined);
-  return changeShownItem(model, item, (each) => mapKeyRows({ target, item: each, category, change })) as Item;
+  return changeShownItem(model, item, (each) => {
+    const lost = [...getKeyLinksOf(target, each, category).keys()].filter((id) => !isKnown(id));
+    // A definition may have been replaced as a whole, and only the model before that knows what the field was called.
+    const fields = lost.flatMap((id) => (former && (getItemById(former, id) as Field | undefined)) ?? []);
+    const named = { ...each, properties: [...(each.properties ?? []), ...fields] };
+    return mapKeyRows({ target, item: each, category, former: named, change });
+  }) as Item;
 };

@@ -38,6 +38,8 @@ export interface AddedDefinition {
   readonly isCut: boolean;
   /** The files that contain parts of the definition and couldn't be read. */
   readonly missed: readonly string[];
+  /** What was said here of fields that the place doesn't have any more. */
+  readonly lost: readonly string[];
 }
 
 /** Adds a copy of the item at a place in another file. If the model has such a copy already, that one is updated. */
@@ -57,8 +59,10 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const named = { ...read.definition, name };
   const { model: traced, field } = same ? { model, field: named } : traceExternalDefinition(model, named, read.file);
   const properties = same ? siblings.map((each) => (each === same ? field : each)) : [...siblings, field];
+  const fitted = fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field);
   return {
-    model: fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field).model,
+    model: fitted.model,
+    lost: describeLostDifferences({ target, model }, fitted.lost),
     refIdPath: [model.id, block.id, field.id],
     isCut: read.isCut,
     missed: read.hasGaps ? (read.file.missedFilePaths ?? []) : [],

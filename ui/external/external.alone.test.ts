@@ -424,7 +424,7 @@ const importFile = (name: string) => {
       { openFile: openSourceFile, report: () => {}, ask: async () => true },
     );
   const source: ImportSource = { progress: { title: '' }, read, showFailure: () => async () => {} };
-  return window.dispatch(runImport({ files: [], source }));
+  return window.dispatch(runImport({ files: [], source, strategy: 'merge' }));
 };
 
 test('an imported schema refers to other files, and follows them', async () => {
@@ -529,6 +529,52 @@ test.each([
   expect(getItemByPath(byCommand, path)?.description).toBe(lost ? undefined : 'ours');
   expectSound();
 });
+
+test.each(['a command', 'the window', 'an import'])(
+  '%s names the keys whose field another file has lost',
+  async (by) => {
+    const text = { type: 'string' };
+    const writeAddress = (...names: readonly string[]) =>
+      write('address.json', { type: 'object', properties: Object.fromEntries(names.map((name) => [name, text])) });
+    writeAddress('zip', 'city');
+    write('orders.json', { type: 'object', properties: { no: text, home: { $ref: 'address.json' } } });
+    writeModel('shop.json', {});
+    await open('shop.json');
+    const read = async () => (await importFile('orders.json'))!;
+    await read();
+    const [{ id: orders, properties } = { id: '' }] = getModel().collections!;
+    const zip = getModel().externalDefinitions!.properties![0]!.properties![0]!.id;
+    const indexes = [[zip], [properties![0]!.id, zip]].map((ids, place) => ({
+      id: `${place}`,
+      name: `by_${place}`,
+      key: ids.map((keyId) => ({ keyId, type: 'ascending' })),
+    }));
+    window.dispatch(
+      changeItemProperty({
+        selected: { category: 'collection', path: [orders] },
+        fieldKeyword: 'indexes',
+        value: indexes,
+      }),
+    );
+    await window.dispatch(saveModelFile);
+    writeAddress('postcode', 'city');
+
+    const names = 'orders.by_0: home.zip\norders.by_1: home.zip';
+    if (by === 'an import')
+      expect((await read()).warnings).toMatchObject([{ message: expect.stringContaining(names) }]);
+    else {
+      const updating = window.dispatch(
+        by === 'a command' ? updateModelFile(join(folder, 'shop.json')) : updateAndShowResult(),
+      );
+      expect((await answer('ok')).message).toContain(names);
+      await updating;
+    }
+    expect(getModel().collections).toMatchObject([
+      { indexes: [{ key: [] }, { key: [{}, { name: 'zip', isLost: true }] }] },
+    ]);
+    expectSound();
+  },
+);
 
 test('a definition that a person leaves as it is stays so, by command too, until somebody decides otherwise', async () => {
   writeModel('people.json', { person: ['1:name'] });

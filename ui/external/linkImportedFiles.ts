@@ -19,12 +19,18 @@ interface Importing {
   readonly files: readonly ReadFile[];
 }
 
+interface Linked extends Importing {
+  /** What has hung on fields that the referenced files don't have any more. */
+  readonly lost: readonly string[];
+}
+
 /** Turns what the schemas of an import refer to in other files into external definitions. Dispatches no edit. */
-export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Promise<Importing>> =>
+export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Promise<Linked>> =>
   async function linkImportedFilesAction(dispatch, getState) {
     const target = getTarget(getState());
     // A model that lives elsewhere keeps the reader's copies: people who open it there don't have these files.
-    if (checkFeature(target, 'disableDefinitions.external') || getState().openFile.source) return importing;
+    if (checkFeature(target, 'disableDefinitions.external') || getState().openFile.source)
+      return { ...importing, lost: [] };
 
     // What comes from a server has no folder: its paths begin at the folder of the model.
     const imports = importing.files.map(({ path, result }) => ({
@@ -32,7 +38,7 @@ export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Pro
       basePath: getLinkKind(path) === 'relative' ? getPathToFile({ link: '_' }, dispatch(getModelFolders)) : path,
     }));
     const places = imports.flatMap((imported) => [...findForeignPlaces(imported).values()]);
-    if (places.length === 0) return importing;
+    if (places.length === 0) return { ...importing, lost: [] };
 
     // These files were read by the import already. A drive that the person has chosen may be a shared folder by its
     // real name.
@@ -49,6 +55,7 @@ export const linkImportedFiles = (importing: Importing, run: LongRun): Thunk<Pro
     const linked = createExternalDefinitionsReferences({ target, model, files, folders, kind }, imports);
     return {
       model: linked.model,
+      lost: linked.lost,
       files: importing.files.map((file, index) => ({ ...file, result: linked.results[index] ?? file.result })),
     };
   };

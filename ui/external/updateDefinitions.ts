@@ -1,7 +1,6 @@
 import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { Definition } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import {
   markLeftOut,
@@ -14,6 +13,7 @@ import { getPathToFile } from '../../modelling/external/links.ts';
 import { openReferencesTo, type OpenedModel } from '../../modelling/external/openReferencesTo.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { listLinkedDefinitions } from '../../modelling/external/readModels.ts';
+import { describeLostUses } from '../../modelling/references/lostUses.ts';
 import { editFields } from '../editing/fields/editFields.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -29,6 +29,8 @@ import { readExternalDefinitionModels } from './readFiles.ts';
 
 export interface UpdateReport extends Omit<UpdatedDefinitions, 'model'> {
   readonly files: ExternalFiles;
+  /** What has hung on fields that are gone: relationships, parts of keys, fields of views. */
+  readonly lostUses: readonly string[];
   /** The definitions that stay as a person has left them, although their files have changed. */
   readonly heldBack?: readonly string[];
 }
@@ -74,7 +76,7 @@ const updateFromFiles = (id: Id | undefined): Thunk<Promise<boolean>> =>
     if (count > 0) dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UPDATED', { count })));
     else if (report.missed.length === 0 && leftOut.size === 0)
       dispatch(showToast(getText('EXTERNAL_DEFINITIONS___UP_TO_DATE')));
-    // The impact analysis has shown what goes.
+    // The impact analysis has shown what goes from the definitions themselves.
     await dispatch(showGaps({ ...report, lost: [], isCut: report.isCut && count > 0 }));
     return true;
   };
@@ -156,17 +158,17 @@ export const updateExternalDefinitions = (
       ),
     );
     dispatch(selectWhatIsLeft);
-    const { relationships } = getState().mainModel;
-    const gone = (reading.model.relationships ?? []).filter(({ id }) => !indexById(relationships).has(id));
-    return { ...report, lost: [...report.lost, ...gone.map(getName)], files };
+    return { ...report, lostUses: describeLostUses(reading, getState().mainModel), files };
   };
 
-type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'> & Partial<Pick<UpdateReport, 'lost' | 'heldBack'>>;
+type Gaps = Pick<UpdateReport, 'missed' | 'isCut' | 'files'> &
+  Partial<Pick<UpdateReport, 'lost' | 'lostUses' | 'heldBack'>>;
 
 /** Names what the model doesn't have as the files have it, and what it had of its own and lost. */
 export const showGaps = (gaps: Gaps): Thunk<Promise<void>> =>
   async function showGapsAction(dispatch) {
-    const { lost = [], heldBack = [] } = gaps;
+    const { heldBack = [] } = gaps;
+    const lost = [...(gaps.lost ?? []), ...(gaps.lostUses ?? [])];
     const title = getText('MODAL_WINDOW___UPDATE_EXTERNAL_DEFINITIONS');
     const told = [
       ...(lost.length > 0 ? [[getText('EXTERNAL_DEFINITIONS___OWN_VALUES_GONE'), ...lost].join('\n')] : []),

@@ -199,12 +199,14 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const namesAre = request.source ? namesOfSource : await askForNames();
     const choices = read.flatMap(({ result }) => result.reducedChoices ?? []);
     if (choices.length > 0) await dispatch(showChoiceWarning([...new Set(choices)]));
-    const asRead = { model, files: read };
-    const { model: linked, files } = request.source?.hasTemporaryFiles
-      ? asRead
-      : await dispatch(linkImportedFiles(asRead, run));
+    const asRead = { model, files: read, lost: [] };
+    const {
+      model: linked,
+      files,
+      lost = [],
+    } = request.source?.hasTemporaryFiles ? asRead : await dispatch(linkImportedFiles(asRead, run));
     const { document, refused, ...described } = await dispatch(
-      mergeAndArrange({ model: linked, files, request: { ...request, namesAre }, run }),
+      mergeAndArrange({ model: linked, former: mainModel, files, request: { ...request, namesAre }, run }),
     );
 
     const isDefinitions = request.options?.destination === 'model_definition';
@@ -212,6 +214,9 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     const warnings = [
       ...listWarnings(isDefinitions ? files.map(warnOfLostObjects) : files),
       ...refused.map((message) => ({ message, place })),
+      ...(lost.length > 0
+        ? [{ message: [getText('EXTERNAL_DEFINITIONS___OWN_VALUES_GONE'), ...lost].join('\n'), place }]
+        : []),
     ];
     // A command that is run every night would say it every night.
     const isNews = !host.unattended || itemLists.every((list) => !mainModel[list]?.length);
@@ -284,7 +289,10 @@ const withoutItems = (model: Model): Model => ({
 });
 
 interface Merge {
+  /** The model with the definitions from other files that the import refers to. */
   readonly model: Model;
+  /** The model before these have changed. */
+  readonly former: Model;
   readonly files: readonly ReadFile[];
   readonly request: ImportRequest;
   readonly run: LongRun;
@@ -298,7 +306,7 @@ interface MergedDocument {
   readonly refused: readonly string[];
 }
 
-const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<Promise<MergedDocument>> =>
+const mergeAndArrange = ({ model: before, former, files, request, run }: Merge): Thunk<Promise<MergedDocument>> =>
   async function mergeAndArrangeAction(dispatch, getState, { host }) {
     const { signal, report } = run;
     const { strategy, container, namesAre, options, steps = [] } = request;
@@ -358,7 +366,7 @@ const mergeAndArrange = ({ model: before, files, request, run }: Merge): Thunk<P
     const lost = [...removed.map(getName), ...listLostRelationships(before, model)];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', lost)];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
-    const changes = { ...merged, before, after: document.model, readAs };
+    const changes = { ...merged, before: former, after: document.model, readAs };
     return {
       document,
       imported: describeImported(target, changes),
