@@ -86,6 +86,13 @@ export const extendDigest = (
   return [...new Set([...known.filter((entry) => entries.has(entry) || isLeft(entry)), ...entries])].join('');
 };
 
+/** Whether sources have said something, of any object, that the notes of the model don't have yet. */
+export const hasNewNotes = ({ quorvelanMeta }: Model, before: Model): boolean =>
+  Object.entries(quorvelanMeta?.sourceDigests ?? {}).some(([id, digest]) => {
+    const known = getSourceDigest(before, id);
+    return digest !== known && joinDigests(known ?? '', digest) !== known;
+  });
+
 const joinDigests = (one: string, other: string): string =>
   one === other ? one : [...new Set([...splitDigest(one), ...splitDigest(other)])].join('');
 

@@ -44,6 +44,24 @@ test(
   },
 );
 
+test('a dump without news leaves the file alone also where people have removed what it tells', async () => {
+  writeFileSync(
+    join(home, 'keys.sql'),
+    `CREATE TABLE p (id int PRIMARY KEY); CREATE TABLE a (p int, CONSTRAINT fk FOREIGN KEY (p) REFERENCES p (id));
+     CREATE INDEX by_p ON a (p); COMMENT ON CONSTRAINT fk ON a IS 'Parent';`,
+  );
+  const update = () => run('revengddl --target plainsql --file keys.sql --model keys.json --update');
+  await update();
+  const { relationships, ...model } = JSON.parse(read('keys.json')) as Model;
+  expect(relationships).toHaveLength(1);
+  const collections = model.collections?.map((table) => ({ ...table, Indxs: [] }));
+  writeFileSync(join(home, 'keys.json'), JSON.stringify({ ...model, relationships: [], collections }));
+  const before = read('keys.json');
+
+  expect((await update()).stdout).not.toContain('Model saved.');
+  expect(read('keys.json')).toBe(before);
+});
+
 test('a dump without news leaves the file of its model alone, whatever date it has in its name', async () => {
   const update = (date: string, column = '') => {
     writeFileSync(join(home, `night-${date}.sql`), `CREATE TABLE a (id int PRIMARY KEY, n int DEFAULT 1${column});`);

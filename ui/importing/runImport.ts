@@ -24,6 +24,7 @@ import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { hasNewNotes, withSourceDigests } from '../../model/sourceDigest.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
@@ -139,8 +140,11 @@ const showImported = ({ model, layout }: Document): Thunk =>
   function importFilesAction(dispatch, getState) {
     const { mainModel, layout: before } = getState();
     const sized = withNewLineSizes(getState(), model);
-    // A source without news leaves nothing to undo or to save.
-    if (isEqual({ model: sized, layout }, { model: mainModel, layout: before })) return;
+    // A source without news leaves nothing to undo or to save. That it has no notes any more of what a person has removed
+    // is none.
+    const isNoted = hasNewNotes(sized, mainModel);
+    const noted = isNoted ? sized : withSourceDigests(sized, mainModel.quorvelanMeta?.sourceDigests);
+    if (isEqual({ model: noted, layout }, { model: mainModel, layout: before })) return;
     dispatch(modelReplaced({ model: sized }));
     dispatch(layoutChanged({ layout }));
     dispatch(moveShapedLines(before));
