@@ -10,11 +10,9 @@ import { getTopItems } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import { withNote } from '../../model/systemData.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getDatabaseName } from '../../modelling/items/databaseName.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
-import { listLostFunctions } from '../../modelling/items/lostFunctions.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { changeKinds, type Delta, deltaGroups } from './delta.ts';
@@ -62,8 +60,7 @@ export const writeDelta = (request: DeltaToWrite): Document => {
   };
   const described = { ...addDefinitions(model, delta), idToNameHashTable: nameEnds(request, model) };
   return {
-    // The delta lacks the containers that are unchanged.
-    model: withNote(described, 'lostFunctions', listLostFunctions(delta.new)),
+    model: described,
     layout: { ...emptyLayout, erd: [{ id, x: 50, y: 50, width: 200, height: 100, color: {} }] },
   };
 };

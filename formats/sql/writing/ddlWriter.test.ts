@@ -449,9 +449,21 @@ test('a table is made without what calls a function that its import has left out
     '\tb VARCHAR DEFAULT public.own()',
     '\t-- CHECK (a <> next_code())',
   ]);
+});
 
-  const [table] = model.collections!;
-  const old = { ...model, collections: [{ ...table!, properties: table!.properties!.slice(1) }] };
-  const update = await writeAlter(old, model, { format: 'snowflake', matching: 'id' });
-  expect(update).toContain('ADD COLUMN a VARCHAR /* No DEFAULT public.next_code()');
+test('a database that is updated has the functions that the import of its dump has left out', async () => {
+  const dump = `CREATE FUNCTION dbo.fnNet (@a money) RETURNS money AS BEGIN RETURN @a * 0.8 END
+    GO
+    CREATE TABLE dbo.orders (gross money, tax AS (dbo.fnNet(gross)))
+    GO
+    CREATE VIEW dbo.nets AS SELECT dbo.fnNet(gross) AS net FROM dbo.orders`;
+  const old = await modelOfDdl(dump);
+  const text = JSON.stringify(old).replaceAll('gross', 'total').replace('"name":"dbo"', '"description":"new",$&');
+  const script = await writeAlter(old, JSON.parse(text) as Model, { matching: 'id' });
+  expect(script).not.toContain('has no');
+  expect(script.match(/^.*fnNet.*$/gm)).toEqual([
+    'ALTER TABLE [dbo].[orders] ADD [tax] AS (dbo.fnNet(total))',
+    'AS SELECT dbo.fnNet(total) AS net FROM dbo.orders',
+  ]);
+  expect(await writeDdl(old)).toContain('-- The script leaves out the view nets: the database has no dbo.fnNet.');
 });

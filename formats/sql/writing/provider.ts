@@ -45,6 +45,8 @@ export interface DdlJob extends ScriptJob {
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
   /** Whether tables are there before the script. Their columns may be in another order than in the model. */
   readonly isUpdate?: boolean;
+  /** Whether the database has the functions that an import has left out. Only a new one lacks them. */
+  readonly hasFunctions?: boolean;
 }
 
 /** Functions that fit the common description of an object to what this database can do. */

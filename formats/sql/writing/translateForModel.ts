@@ -27,10 +27,10 @@ export const translateForModel = (job: DdlJob, given: string): Translated => {
 };
 
 /** Finds what would make the database refuse an expression or a query. */
-export const findForeignIn = ({ provider, model }: DdlJob, sql: string): string | undefined =>
+export const findForeignIn = ({ provider, model, hasFunctions }: DdlJob, sql: string): string | undefined =>
   sql
     ? (findForeign(sql, provider.speaker, describeNames(model).functions) ??
-      findLostFunction(sql, provider.speaker, listLostFunctions(model)))
+      findLostFunction(sql, provider.speaker, hasFunctions ? [] : listLostFunctions(model)))
     : undefined;
 
 const describeNames = memoize(({ buckets = [], collections = [], views = [] }: Model): NamesOfModel => ({

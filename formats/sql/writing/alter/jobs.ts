@@ -39,7 +39,8 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
     collections: mapList(model.collections ?? [], rename),
   });
   const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => (keyFault?.lostActions ? undefined : keyFault?.reason);
-  const withModel = (model: Model): DdlJob => ({ ...job, options, model, findKeyFault, isUpdate: true });
+  const state = { ...job, options, findKeyFault, isUpdate: true, hasFunctions: true };
+  const withModel = (model: Model): DdlJob => ({ ...state, model });
   return {
     old: withModel(delta.old),
     standing: withModel(standing),
