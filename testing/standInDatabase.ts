@@ -61,9 +61,8 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
           isLeftOut = isSkipping;
           continue;
         }
-        const finished = runAlone(database, translated).then(() =>
-          dialect === 'mssql' ? database.exec('CALL public.refuse_faults()') : [],
-        );
+        const inside = dialect === 'mssql' ? listStatements(statement) : [];
+        const finished = inside.length > 0 ? runWhole(database, inside) : runOne(database, translated, dialect);
         await finished.catch((error: unknown) => {
           // A batch that refers to missing objects fails before it can be skipped.
           isSkipping = isInBlock || (statement.includes('SET NOEXEC ON') && String(error).includes('division by zero'));
@@ -106,6 +105,35 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
 };
 
 let started: Promise<PGlite> | undefined;
+
+const runOne = async (database: PGlite, translated: string, dialect: Dialect): Promise<void> => {
+  await runAlone(database, translated);
+  if (dialect === 'mssql') await database.exec('CALL public.refuse_faults()');
+};
+
+/** SQL Server's batch that is one transaction, and ends at its first error. */
+const runWhole = async (database: PGlite, statements: readonly string[]): Promise<void> => {
+  await database.exec('BEGIN');
+  for (const statement of statements)
+    await runOne(database, translate(statement, 'mssql'), 'mssql').catch(async (error: unknown) => {
+      await database.exec('ROLLBACK');
+      throw error;
+    });
+  await database.exec('COMMIT');
+};
+
+/** The statements of such a batch. Some are texts in it, which may be others like it. */
+const listStatements = (batch: string): readonly string[] =>
+  /^\s*SET XACT_ABORT ON;\s+BEGIN TRY$/m.test(batch)
+    ? [
+        ...batch.matchAll(/^EXEC\((N'(?:[^']|'')*'(?: \+ N'(?:[^']|'')*')*)\);$|^((?:ALTER|DROP|EXEC sp_)[^;]*);$/gm),
+      ].flatMap(([, texts = '', statement = '']) => {
+        const parts = [...texts.matchAll(/N'((?:[^']|'')*)'/g)].map(([, text = '']) => text.replaceAll("''", "'"));
+        const whole = statement || parts.join('');
+        const inside = listStatements(whole);
+        return inside.length > 0 ? inside : whole;
+      })
+    : [];
 
 /** The other databases refuse some changes inside of a transaction, and a table without columns. */
 const runAlone = async (database: PGlite, statement: string): Promise<void> => {
@@ -185,10 +213,6 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [
       /sys\.columns WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
       "pg_attribute WHERE attrelid = to_regclass('$1') AND NOT attisdropped AND attname = ",
-    ],
-    [
-      /^\s*BEGIN TRY\s+BEGIN TRANSACTION;\s+EXEC\(N'(.*)'\);\s+EXEC\(N'(.*)'\);\s+EXEC\(N'(.*)'\);\s+(EXEC sp_rename.*;)[^]*$/,
-      '$1; $2; $3; $4',
     ],
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],

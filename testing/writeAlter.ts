@@ -34,3 +34,11 @@ export const writeAlter = (
   { format = 'mssql', applyDropStatements = true, matching }: AlterChoices = {},
 ): Promise<string> =>
   writeDdl(compareModels(old, present, matching), { format, additionalOptions: { applyDropStatements } });
+
+/** The statements that are comments, as a person runs them later. */
+export const activate = (script: string): string =>
+  script
+    .split('\n\n')
+    .filter((part) => /^-- [A-Z]{3}/.test(part))
+    .map((part) => part.replaceAll(/^-- /gm, ''))
+    .join('\n\n');

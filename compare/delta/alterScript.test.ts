@@ -229,8 +229,8 @@ test('a foreign key whose column stays for now makes way for one with the same a
   expect(script.split('\n').filter((line) => /^(?:-- )?ALTER/.test(line))).toEqual([
     'ALTER TABLE [dbo].[b] DROP CONSTRAINT [f]',
     'ALTER TABLE [dbo].[b] ADD [a2] INT',
-    '-- ALTER TABLE [dbo].[b] DROP COLUMN [a]',
     'ALTER TABLE [dbo].[b] ADD CONSTRAINT [g] FOREIGN KEY ([a2]) REFERENCES [dbo].[a] ([id]) ON DELETE CASCADE',
+    '-- ALTER TABLE [dbo].[b] DROP COLUMN [a]',
   ]);
 });
 
@@ -390,8 +390,12 @@ ALTER TABLE s.lines RENAME TO crm.lines;`,
     'a table less',
     without('lines'),
     `-- Statements that would delete data are comments here. The option "Delete tables, columns and schemas" writes them out.
+-- EXECUTE IMMEDIATE $$
+-- BEGIN
 -- ALTER TABLE s.lines DROP CONSTRAINT fk;
--- DROP TABLE IF EXISTS s.lines;`,
+-- DROP TABLE IF EXISTS s.lines;
+-- END;
+-- $$;`,
   ],
   [
     'a schema that is deactivated',
@@ -468,9 +472,9 @@ test('a view whose query has names that are gone stays, and its statements are c
   const script = await writeChanges(old, present, { matching: 'id' });
   expect(script.split('\n').filter((line) => /VIEW|SELECT|gone/.test(line))).toEqual([
     '-- The query of the view s.remarks still has names that are gone: s.orders',
-    '-- DROP VIEW IF EXISTS [s].[notes]',
-    '-- CREATE VIEW [s].[remarks]',
-    '-- AS SELECT note FROM s.orders',
+    '-- DROP VIEW IF EXISTS [s].[notes];',
+    "-- EXEC(N'CREATE VIEW [s].[remarks]",
+    "-- AS SELECT note FROM s.orders');",
   ]);
 });
 
@@ -509,7 +513,6 @@ DROP VIEW IF EXISTS s.notes;
 ALTER TABLE s.orders DROP COLUMN note;
 
 -- The view s.notes has to be deleted, since the database refuses changes below it. Its query still has names that are gone: note. Change the query, and create the view again:
-
 -- CREATE VIEW s.notes
 -- AS SELECT note FROM s.orders;
 `);
@@ -562,10 +565,10 @@ test.each([
   expect(script.split('\n').filter((line) => /^[^-].*\bv\b/.test(line))).toEqual(expected);
 });
 
-test('the comment that would delete a view looks for it in the schema that has another name by then', async () => {
+test('the comment that would change a view looks for it in the schema that has another name by then', async () => {
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = { ...old, buckets: (old.buckets ?? []).map((bucket) => ({ ...bucket, name: 'shop', code: 'shop' })) };
-  expect(await writeAlter(old, present, { matching: 'id' })).toContain('-- DROP VIEW IF EXISTS [shop].[notes]');
+  expect(await writeAlter(old, present, { matching: 'id' })).toContain('-- ALTER VIEW [shop].[notes]');
 });
 
 test('a table that is only deactivated, with the view that reads it, gives a script of simple comments', async () => {
@@ -1123,7 +1126,7 @@ test('the deletions of several databases name theirs, also when a person runs on
     applyDropStatements: false,
   });
   const comments = script.split('\n').filter((line) => /^-- (?:USE|ALTER)/.test(line));
-  const drop = '-- ALTER TABLE [dbo].[t] DROP COLUMN [b]';
+  const drop = '-- ALTER TABLE [dbo].[t] DROP COLUMN [b];';
   expect(comments).toEqual(['-- USE [archive]', drop, '-- USE [shop]', drop]);
 });
 

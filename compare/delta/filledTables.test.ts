@@ -3,7 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
-import { writeAlter } from '../../testing/writeAlter.ts';
+import { activate, writeAlter } from '../../testing/writeAlter.ts';
 
 const database = await startDatabase('mssql');
 
@@ -258,3 +258,29 @@ test('no rows are checked in a table that is only created once its name is free'
   const script = await writeAlter(old, present, { matching: 'id' });
   await expect(database.run(script), script).resolves.toBeUndefined();
 });
+
+test.each([
+  ['a column', 'delivered varchar(30)', 'delivered date'],
+  ['a whole table', 'delivered varchar(30) NOT NULL', 'delivered date NOT NULL'],
+])(
+  'Redshift keeps %s whose values fit no new type, whoever runs the comments and lets an error pass',
+  async (_what, from, to) => {
+    const [old, present] = await Promise.all(
+      [from, to].map((column) => modelOfDdl(`CREATE TABLE s.orders (id int, ${column})`)),
+    );
+    const format = 'redshift';
+    const redshift = await startDatabase(format);
+    await redshift.clear();
+    await redshift.run(await writeDdl(old!, { format }));
+    await redshift.run("INSERT INTO s.orders VALUES (1, '2024-01-01'), (2, 'next week')");
+    const values = await redshift.readValues();
+    const script = await writeAlter(old!, present!, { format, applyDropStatements: false });
+    await redshift.run(activate(script), { goesOn: true });
+    expect(await redshift.readValues(), script).toEqual(values);
+
+    await redshift.run("UPDATE s.orders SET delivered = '2024-01-08' WHERE id = 2");
+    await redshift.run(activate(script));
+    expect((await redshift.readValues()).at(-1)?.values).toBe('2024-01-01,2024-01-08');
+    await redshift.clear();
+  },
+);

@@ -12,7 +12,7 @@ import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { type Dialect, type StandInDatabase, startDatabase, type StoredColumn } from '../../testing/standInDatabase.ts';
-import { writeAlter } from '../../testing/writeAlter.ts';
+import { activate, writeAlter } from '../../testing/writeAlter.ts';
 
 const seeds = listSeeds(5);
 
@@ -120,6 +120,40 @@ test.each(['mssql', 'snowflake'] as const)(
       );
       for (const script of [first!, second!]) await database.run(script, { goesOn: true });
       expect(await database.readValues(), title).toEqual(values);
+      await database.clear();
+    }
+  },
+  600_000,
+);
+
+test.each(dialects)(
+  'a %s database has all or nothing of what the comments of a script offer, whoever lets an error pass',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of seeds) {
+      const old = createModel(createPicker(seed));
+      const present = changeModel(old, createPicker(seed + 1000), format);
+      if (findStuck(old, present).size > 0) continue;
+      const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements: false });
+      const changes = [...activate(script).matchAll(/^(?:ALTER TABLE|DROP|EXEC sp_rename) .*$/gm)];
+      if (changes.length < 2) continue;
+      await database.run(await writeDdl(old, { format }));
+      const kept = Object.values(pickKept(await fillFor(script, database), old, present));
+      await database.run(script);
+      const state = [await database.describe(), await database.readValues()];
+      const { index, 0: change } = createPicker(seed + 4000)(changes);
+      const lines = activate(script);
+      const broken = `${lines.slice(0, index)}DROP TABLE missing;${lines.slice(index + change.length)}`;
+      await database.run(broken, { goesOn: true });
+      const title = `Seed ${seed}\n${broken}`;
+      const values = await database.readValues();
+      // Snowflake takes nothing back, and Redshift changes the length of a text outside of all transactions.
+      if (format === 'mssql' || (format === 'redshift' && !lines.includes(' TYPE ')))
+        expect([await database.describe(), values], title).toEqual(state);
+      expect(
+        values.map((column) => column.values),
+        title,
+      ).toEqual(expect.arrayContaining(kept));
       await database.clear();
     }
   },
@@ -292,14 +326,6 @@ test.each(dialects)(
   },
   600_000,
 );
-
-/** The statements that are comments, as a person runs them later. */
-const activate = (script: string): string =>
-  script
-    .split('\n\n')
-    .filter((part) => /^-- [A-Z]{3}/.test(part))
-    .map((part) => part.replaceAll(/^-- /gm, ''))
-    .join('\n\n');
 
 /** In small letters, with their tables and schemas. */
 const listColumns = ({ buckets, collections = [] }: Model): readonly string[] =>

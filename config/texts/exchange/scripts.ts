@@ -96,7 +96,7 @@ export const scriptsTexts = {
   SCRIPTS___RENAMES_ONCE: 'This whole script is a comment. Names are exchanged in it, so nothing in the database would show that it has run, and a second run would exchange them back. Run it yourself, once.',
   SCRIPTS___EXCHANGES_ONCE: 'Where names are exchanged, the statements are comments here, and so is what depends on them. Nothing in the database would show that they have run, and a second run would exchange them back. Run them yourself, once.',
   SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. ${option} writes them out.',
-  SCRIPTS___DELETES_IN_LINES: 'Statements that would delete data are comments here. ${option} writes them out. Once this script has run, run only these lines instead, in their order: the other script would begin again.',
+  SCRIPTS___DELETES_IN_LINES: 'Statements that would delete data are comments here. ${option} writes them out. Once this script has run, run only these lines instead, from the first to the last: the other script would begin again.',
   SCRIPTS___DELETES_LAST: 'What deletes nothing comes first. It is left out where this script has run without its deletions.',
   SCRIPTS___FILES: 'Files',
   SCRIPTS___GENERATING: 'Generating: ${name}',

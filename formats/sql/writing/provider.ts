@@ -207,7 +207,12 @@ interface Alteration {
    * continues after an error.
    */
   readonly guardScript: (statements: readonly WrittenChange[]) => readonly string[];
-  /** Whether that also takes back what was done before an error. */
+  /**
+   * Writes statements of which none runs after one that fails. All are taken back then, if the database can do that with
+   * such statements.
+   */
+  readonly keepTogether: (statements: readonly WrittenChange[]) => readonly string[];
+  /** Whether `guardScript` also takes back what was done before an error. */
   readonly undoesFailures: boolean;
   /** If not, a person runs the statements for each database in another connection. */
   readonly canChangeDatabase: boolean;
@@ -249,12 +254,14 @@ export interface Change extends Statement {
   readonly isWhole?: boolean;
   /** Whether no name tells that an existing column has changed, so that it has to come before what is told by one. */
   readonly leavesNoSign?: boolean;
+  /** Whether it is a comment for a person who has run the rest. It may have a transaction of its own. */
+  readonly comesLast?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
 }
 
 /** The text of a change, which may be a comment. */
-export interface WrittenChange extends Pick<Change, 'runsAlone'> {
+export interface WrittenChange extends Pick<Change, 'runsAlone' | 'isWhole'> {
   readonly statement: string;
 }
 

@@ -13,7 +13,7 @@ import { judgeKeys } from './judgedKeys.ts';
 import { deleteReplaced } from './replaced.ts';
 import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
-import { splitByConnection, type Step, writeSteps } from './steps.ts';
+import { keepTogether, splitByConnection, type Step, writeSteps } from './steps.ts';
 import { withoutLostNotes } from './lostNames.ts';
 import { createOnlyMissing, deactivateWithColumns } from './switchedOn.ts';
 import { listSafeSteps } from './arrangeSteps.ts';
@@ -28,15 +28,26 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
     job,
     createOnlyMissing(job, deleteReplaced(spelled)),
   );
-  const written = mapList(steps, (step) =>
-    step.change.losesData && !applies ? { ...step, change: { ...step.change, isActivated: false } } : step,
-  );
+  const written = mapList(steps, (step) => (step.change.losesData && !applies ? { ...step, isOffered: true } : step));
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));
   const explanation = explainDrops(job, canContinue ? undefined : 'SCRIPTS___DELETES_IN_LINES');
   const note = reason || when(job.provider.isDropInStatements(losing), explanation);
   if (note) job.warn?.(note);
   const notes = [note, standing.note].map((each) => commentLines(each, '-- '));
-  const statements = splitByConnection(job, written).flatMap((each) => writeGuarded(job, each, checks));
+  const statements = splitByConnection(job, written).flatMap((each) => {
+    const {
+      running = [],
+      offered = [],
+      last = [],
+    } = Object.groupBy(each, ({ change, isOffered }) =>
+      change.comesLast ? 'last' : isOffered ? 'offered' : 'running',
+    );
+    return [
+      ...writeGuarded(job, running, checks),
+      ...writeOffered(job, offered),
+      ...last.map(({ change }) => commentParts(change.statement)),
+    ];
+  });
   const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
   const script = joinStatements([...notes, opening, ...statements]);
   return `${script || explainEmptyScript(delta)}\n`;
@@ -52,6 +63,22 @@ const writeGuarded = (job: DdlJob, steps: readonly Step[], checks: readonly Step
   );
   return isGuarded ? job.provider.guardScript(written) : written.map(({ statement }) => statement);
 };
+
+/** Comments that a person can run once all the rest has. */
+const writeOffered = (job: DdlJob, steps: readonly Step[]): readonly string[] => {
+  const written = writeSteps(job, steps);
+  const start = written.findIndex(({ statement }) => !isComment(statement));
+  const notes = written.slice(0, start < 0 ? written.length : start);
+  const statements = keepTogether(job.provider, written.slice(notes.length));
+  return [...notes.map(({ statement }) => statement), ...statements.map(commentParts)];
+};
+
+/** Its empty lines stay, so that a long comment can be read. */
+const commentParts = (statement: string): string =>
+  statement
+    .split('\n\n')
+    .map((part) => commentLines(part, '-- '))
+    .join('\n\n');
 
 /** Without this comment, an empty script for a difference, such as in business names, would look like a fault. */
 const explainEmptyScript = (delta: Delta): string =>

@@ -54,15 +54,14 @@ export const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
   const quiet = { ...job, warn: () => undefined };
   const rest = arrangeInOne(listSteps(quiet, withoutExchanges(job, delta)), applies);
   const isSafe = rest.certainty === 'always';
-  const isRunning = ({ change }: Step): boolean => isActive(change) && (rest.applies || !change.losesData);
-  const statements = new Set(isSafe ? rest.steps.filter(isRunning).map(({ change }) => change.statement) : []);
+  const isKept = ({ change }: Step): boolean => rest.applies || !change.losesData;
+  const statements = new Set(isSafe ? rest.steps.filter(isKept).map(({ change }) => change.statement) : []);
   const steps = without(plan.steps, (step) => plan.checks.includes(step)).map((step) =>
-    isRunning(step) && statements.has(step.change.statement)
-      ? step
-      : { ...step, change: { ...step.change, isActivated: false } },
+    isKept(step) && statements.has(step.change.statement) ? step : { ...step, isOffered: true },
   );
-  const checks = steps.some(isRunning) ? rest.checks : [];
-  const reason = getText(steps.some(isRunning) ? 'SCRIPTS___EXCHANGES_ONCE' : 'SCRIPTS___RENAMES_ONCE');
+  const isRunning = steps.some(({ change, isOffered }) => isActive(change) && !isOffered);
+  const checks = isRunning ? rest.checks : [];
+  const reason = getText(isRunning ? 'SCRIPTS___EXCHANGES_ONCE' : 'SCRIPTS___RENAMES_ONCE');
   return { ...rest, checks, steps: [...checks, ...steps], reason };
 };
 

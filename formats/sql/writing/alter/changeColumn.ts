@@ -21,7 +21,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   const kept = { ...old, name: column.name };
   // The column is still in the database. Only a person may decide to drop it.
   if (isActive(old) && !isActive(column)) {
-    return [...alter({ old, new: kept }), ...asComments(provider.dropColumn(kept, table))];
+    return [...alter({ old, new: kept }), ...asComments(job, provider.dropColumn(kept, table))];
   }
   if (isComputedAnew(renamed, column))
     return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];

@@ -264,7 +264,7 @@ interface Naming {
 
 /** Turns the changes into comments if a check or a computed column still uses a dropped column. */
 const commentOnLostColumns = (
-  { changed: { standing, table }, plan: { lost } }: TableWork,
+  { job, changed: { standing, table }, plan: { lost } }: TableWork,
   { changes, names, needsDrop }: Naming,
 ): readonly Change[] => {
   if (lost.size === 0) return changes;
@@ -277,11 +277,10 @@ const commentOnLostColumns = (
     return used.has(key) && lost.has(key) && !present.has(key) ? name : [];
   });
   const isMissing = needsDrop || missing.some((name) => lost.get(name.toLowerCase()) === 'change');
-  const [first, ...others] = changes;
-  if (!first || missing.length === 0 || !isMissing) return changes;
+  if (missing.length === 0 || !isMissing) return changes;
 
   const reason = getText('SCRIPTS___LOST_COLUMNS', { names: missing.join(', ') });
-  return asComments([{ ...first, statement: `${reason}\n${first.statement}` }, ...others]);
+  return asComments(job, changes, reason);
 };
 
 const indexByName = memoize(

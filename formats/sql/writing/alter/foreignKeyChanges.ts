@@ -56,7 +56,10 @@ const dropExisting = (job: DdlJob, { state, existing, returning }: KeyPlan): rea
   if (state === 'waits') return drop(job, later ?? existing, withDrops);
   // Whoever deletes something later needs the place of those that come back.
   const again = state === 'comes back' && later ? drop(job, later, withDrops) : [];
-  return [...drop(job, existing, state === 'is left to a person' ? asComments : undefined), ...again];
+  return [
+    ...drop(job, existing, state === 'is left to a person' ? (changes) => asComments(job, changes) : undefined),
+    ...again,
+  ];
 };
 
 const drop = (

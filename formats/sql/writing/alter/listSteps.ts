@@ -118,7 +118,7 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
     ...change,
     dropsParent: { tableId: id },
   }));
-  return at(table.schema, isGone ? changes : asComments(changes));
+  return at(table.schema, isGone ? changes : asComments(job, changes));
 };
 
 /** Those that get the name of another table come after it has a new one. */

@@ -1,11 +1,15 @@
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
-import type { Change, DdlJob, WrittenChange } from '../provider.ts';
+import type { Change, DdlJob, DdlProvider, WrittenChange } from '../provider.ts';
 import type { Schema } from '../sqlObjects.ts';
+import { joinFilled } from '../values.ts';
+import { isComment } from '../../../writing/comments.ts';
 
 /** A change, and the schema whose database it belongs to. */
 export interface Step {
   readonly schema: Schema;
   readonly change: Change;
+  /** Whether the script leaves the change to a person, as a comment. */
+  readonly isOffered?: boolean;
 }
 
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
@@ -18,9 +22,32 @@ export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] 
 export const withDrops = (changes: readonly Change[], needsDrop = true): readonly Change[] =>
   needsDrop ? changes.map((change) => ({ ...change, losesData: true })) : changes;
 
-/** The changes as comments, for a person to read. */
-export const asComments = (changes: readonly Change[]): readonly Change[] =>
-  changes.map((change) => ({ ...change, isActivated: false }));
+/** The changes as a comment, for a person to read and maybe to run. */
+export const asComments = ({ provider }: DdlJob, changes: readonly Change[], reason = ''): readonly Change[] => {
+  const written = changes.map((change) => ({
+    ...change,
+    statement: provider.commentIfDeactivated(change.statement, change),
+  }));
+  const statement = keepTogether(provider, written).join('\n');
+  return changes.slice(0, 1).map((change) => ({
+    ...change,
+    statement: joinFilled([reason, statement], '\n'),
+    isActivated: false,
+    comesLast: belongTogether(written),
+  }));
+};
+
+/**
+ * Many clients continue after an error, and what comes next might then delete what hasn't been copied. So a person who
+ * runs these statements has all of what they do, or none as far as the database can do that.
+ */
+export const keepTogether = (provider: DdlProvider, changes: readonly WrittenChange[]): readonly string[] =>
+  belongTogether(changes) ? provider.keepTogether(changes) : changes.map(({ statement }) => statement);
+
+const belongTogether = (changes: readonly WrittenChange[]): boolean => {
+  const [first, ...others] = changes.filter(({ statement }) => !isComment(statement) && !statement.startsWith('USE '));
+  return others.length > 0 || first?.isWhole === true;
+};
 
 /** A comment on a change that no statement can make. */
 export const createComment = (key: TextKey, statement: string): readonly Change[] => [
@@ -39,7 +66,7 @@ export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readon
   return steps.flatMap(({ schema, change }) => {
     if (!change.statement.trim()) return [];
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
-    const written = { statement, runsAlone: change.isActivated && change.runsAlone };
+    const written = { statement, runsAlone: change.isActivated && change.runsAlone, isWhole: change.isWhole };
     // A deactivated change that loses no data is only a comment.
     if (!change.isActivated && !change.losesData) return [written];
     const places = [databaseWithComments, change.isActivated ? databaseName : databaseOfComments];

@@ -38,8 +38,9 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone, dropsView: true }));
   const create = (view: SqlView): readonly Step[] => {
     // By then, the schema has its new name.
-    const old = find(view.id).state === 'is left to a person' ? standing.get(view.id) : undefined;
-    const dropped = asComments(old ? drop(old) : []);
+    const { state, alter } = find(view.id);
+    const old = state === 'is left to a person' && alter === undefined ? standing.get(view.id) : undefined;
+    const dropped = old ? drop(old) : [];
     return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
   };
   const createAgain = (job: DdlJob, view: SqlView): Change => ({
@@ -87,7 +88,7 @@ const createJobOfReturning = (jobs: Jobs, surroundings: Surroundings, displaced:
 
 interface Successor extends ViewPlan {
   readonly view: SqlView;
-  /** The drop of the old one, for a person to read. */
+  /** The drop of the old one, which is left to a person. */
   readonly dropped: readonly Change[];
 }
 
@@ -99,14 +100,16 @@ const createSuccessor = (
   const change = { statement, isActivated: true, ...(statement && isActive(view) && { createsView: view }) };
   // The statement of a deactivated view is a comment already.
   if (missing.length === 0)
-    return [...dropped, ...withDrops([change], isActive(view) && (state === 'waits' || isLate))];
+    return [...asComments(job, dropped), ...withDrops([change], isActive(view) && (state === 'waits' || isLate))];
 
   const isDeleted = state === 'goes' || state === 'waits';
   const key = isDeleted ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
   const warning = getText(key, { view: nameFully(view), names: missing.join(', ') });
   job.warn?.(warning);
-  const comments = [{ statement: warning, isActivated: false }, ...dropped, ...asComments([change])];
-  return state === 'waits' ? comments.map((each) => ({ ...each, afterDeletions: each.statement })) : comments;
+  const comments = asComments(job, [...dropped, change], warning);
+  return state === 'waits'
+    ? comments.map((each) => ({ ...each, afterDeletions: each.statement, comesLast: true }))
+    : comments;
 };
 
 const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {

@@ -107,9 +107,10 @@ export const planViews = (context: ViewsInChange, surroundings: Surroundings) =>
     const state = findState(id);
     const { missing, obstacle, isLate } = getFacts(id);
     const [old, wanted] = [before.get(id), now.get(id)?.view];
-    const isReplaced = (state === 'goes' || state === 'waits') && !uncertain.has(id) && missing.length === 0;
+    const isLeft = state === 'is left to a person';
+    const isReplaced = isLeft || ((state === 'goes' || state === 'waits') && missing.length === 0);
     const isInTheWay = obstacle && (old?.isBound || old?.obstacleOfPlace);
-    const canStand = isReplaced && !isInTheWay && old && wanted && isActive(wanted);
+    const canStand = isReplaced && !uncertain.has(id) && !isInTheWay && old && wanted && isActive(wanted);
     return {
       state,
       missing,

@@ -451,6 +451,7 @@ export const redshiftProvider: DdlProvider = {
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
   refuseMisfits,
   guardScript,
+  keepTogether: guardScript,
   undoesFailures: true,
   canChangeDatabase: false,
   addColumn,

@@ -403,6 +403,7 @@ const plainValue = /^(?:'[^'\\]*(?:(?:''|\\.)[^'\\]*)*'|-?\d+(?:\.\d+)?|TRUE|FAL
 export const snowflakeProvider: DdlProvider = {
   ...operations,
   guardScript,
+  keepTogether: guardScript,
   skipWhatHasRun,
   storeValues,
   hydrateColumn: (column) =>

@@ -1,40 +1,25 @@
 import { getProperty, omit } from '../../../../model/objects.ts';
-import { isComment } from '../../../writing/comments.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { DdlProvider } from '../provider.ts';
 import type { Column, Key, Table } from '../sqlObjects.ts';
-import { clause, joinFilled, oneOf, when } from '../values.ts';
+import { clause, oneOf, when } from '../values.ts';
 import { refuseDefault, refuseExpression, withoutChecks } from './common.ts';
 import { alterTable } from './mssql/alterations.ts';
 import { getDefaultValue, isConstant } from './mssql/columns.ts';
 import { hydrateIndex } from './mssql/indexes.ts';
 import { refuseOtherDatabase, refuseRows } from './mssql/refusals.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
-import { quote, quoteText, standard, writeBatches } from './mssql/spelling.ts';
+import { quote, standard, writeBatches } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
+import { joinBatches, writeWhole } from './mssql/wholeBatch.ts';
 
 const endBatch = '\nRETURN;';
 
-/**
- * One batch, which ends at a check that fails, since this server can't skip those that follow. Most statements want a
- * batch of their own, so they are texts in it.
- */
+/** One batch, which ends at a check that fails, since this server can't skip those that follow. */
 const guardScript: DdlProvider['guardScript'] = (statements) => {
-  const parts = statements.flatMap(({ statement }) => statement.split(/^GO$/m)).map((part) => part.trim());
   const isCheck = (part: string): boolean => part.startsWith('IF EXISTS ') && part.endsWith(`${endBatch}\nEND`);
-  const isPlain = (part: string): boolean => isComment(part) || isCheck(part) || part.startsWith('USE ');
-  return [
-    writeBatches(
-      joinFilled(
-        parts.map((part) => (isPlain(part) ? part : `EXEC(${quoteLongText(part)});`)),
-        '\n\n',
-      ),
-    ),
-  ];
+  return [writeBatches(joinBatches(statements, isCheck).join('\n\n'))];
 };
-
-/** The server takes no text of more than 4,000 characters, and joins shorter ones here. */
-const quoteLongText = (text: string): string => (text.match(/[^]{1,1900}/gu) ?? []).map(quoteText).join(' + ');
 
 /**
  * SQL Server's dialect for tables that are spread over many machines. Keys aren't enforced, and there are no other
@@ -66,6 +51,8 @@ export const synapseProvider: DdlProvider = {
   skipWhatHasRun: undefined,
   refuseMisfits: () => [],
   guardScript,
+  // The server refuses such statements inside of a transaction.
+  keepTogether: (statements) => [writeWhole(statements, { canUndo: false })],
   createSchemaObjects: () => [],
   createKeyConstraint: (key, table) => {
     const columns = standard.listKeys(key.parts, key.isActivated, ({ name }) => quote(name));

@@ -31,6 +31,7 @@ import {
 } from './spelling.ts';
 import { refuse, refuseMisfits, refuseOtherDatabase, refuseRows, skipWhatHasRun } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
+import { writeWhole } from './wholeBatch.ts';
 import { getIdentity } from '../standard.ts';
 
 const dropDatabase = (schema: Schema): readonly Change[] =>
@@ -223,15 +224,9 @@ const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) =>
     `ALTER TABLE ${name} ADD ${definition}`,
     `UPDATE ${name} SET ${quote(interim)} = ${quote(from)}`,
     `ALTER TABLE ${name} DROP COLUMN ${quote(from)}`,
-  ].map((statement) => `EXEC(${quoteText(statement)});`);
-  const rename = `EXEC sp_rename ${[`${name}.${quote(interim)}`, from, 'COLUMN'].map(quoteText).join(', ')};`;
-  const batch = [
-    'BEGIN TRY\nBEGIN TRANSACTION;',
-    ...statements,
-    rename,
-    'COMMIT;\nEND TRY\nBEGIN CATCH\nIF @@TRANCOUNT > 0 ROLLBACK;\nTHROW;\nEND CATCH',
+    `EXEC sp_rename ${[`${name}.${quote(interim)}`, from, 'COLUMN'].map(quoteText).join(', ')}`,
   ];
-  return changesOf([table, old], inBatches([batch.join('\n')]));
+  return changesOf([table, old], [writeWhole(statements.map((statement) => ({ statement })))]);
 };
 
 /** Ends a table's history first, since the table couldn't be dropped otherwise. */
@@ -410,6 +405,10 @@ const redescribe = (old: string, { name, description }: Column, table: Table): s
     changeDescription({ old, new: description }, table.schema, ['TABLE', table.name, 'COLUMN', name]),
   );
 
+/** The server refuses to change a table in its memory inside of a transaction. */
+const inTransactions = (changes: readonly Change[], table: Table): readonly Change[] =>
+  isInMemory(table) ? changes.map((change) => ({ ...change, runsAlone: true })) : changes;
+
 const inBatches = (statements: readonly string[]): readonly string[] =>
   statements.map((statement) => statement && writeBatches(statement));
 
@@ -425,10 +424,10 @@ export const alterations = {
   addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) =>
     compareColumns(columns, { getType: (column) => getType(column, schema), getDefault: getDefaultValue }),
-  alterColumn,
-  dropColumn,
+  alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),
+  dropColumn: (column, table) => inTransactions(dropColumn(column, table), table),
   storeValues,
-  dropTable,
+  dropTable: (table) => inTransactions(dropTable(table), table),
   alterTable: (tables) => alterTable(tables),
   addMissingKey,
   dropConstraint,
@@ -450,6 +449,9 @@ export const alterations = {
   beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
   // The checks tell the server to skip the rest.
   guardScript: (statements) => [...statements.map(({ statement }) => statement), writeBatches('SET NOEXEC OFF')],
+  keepTogether: (statements) => [
+    writeWhole(statements, { canUndo: !statements.some((statement) => statement.runsAlone) }),
+  ],
   canChangeDatabase: true,
   plainLength: 1,
   holdsColumns: 'unless a text gets longer',
