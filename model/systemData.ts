@@ -55,6 +55,8 @@ export interface SystemData {
   readonly isOnlyRequired?: boolean;
   /** On a field whose schema allows null, in a model that has no type for that. */
   readonly mayBeNull?: boolean;
+  /** On a list or a document that the program of its source gives to each new document, empty at first. */
+  readonly isAlwaysThere?: boolean;
   /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */
   readonly addressOfFile?: string;
   /** On a model: what sources have said of its objects, by id, as digests. Merges with newer imports need it. */

@@ -94,7 +94,8 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
   const filled = markUnsized(target, fillField({ target, schemaDraft, field: created, values: known }), values);
   const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
-  const noted = draft.isTypeUntold ? withNote(filled, 'untoldType', typeOf(filled)) : filled;
+  const given = draft.isAlwaysThere ? withNote(filled, 'isAlwaysThere', true) : filled;
+  const noted = draft.isTypeUntold ? withNote(given, 'untoldType', typeOf(given)) : given;
   const field = isTypeKnown ? noted : { ...noted, _fallbackType: true };
   if (kind !== 'document' && kind !== 'array') return field;
 

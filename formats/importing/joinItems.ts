@@ -7,8 +7,9 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { weave } from '../../model/mergeThreeWay.ts';
-import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
+import { withNote } from '../../model/systemData.ts';
 import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
@@ -33,7 +34,8 @@ export interface Merging {
  * Merges an imported item into the model's item with the same id. Values of the import win, and values that it lacks
  * stay: a person's description isn't lost because a file has none.
  */
-export const joinItem = <Item extends TreeItem>(existing: Item, read: Item, merging: Merging): Item => {
+export const joinItem = <Item extends TreeItem>(existing: Item, given: Item, merging: Merging): Item => {
+  const read = withKnownMode(given, existing);
   const { target, category, mergeSourceId } = merging;
   const isTyped = hasKnownType(read);
   // Length, mode and the path to a definition have no meaning for another type.
@@ -94,6 +96,12 @@ export const joinItem = <Item extends TreeItem>(existing: Item, read: Item, merg
   // Keys that a person has added aren't in the file, so their fields are marked again.
   return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);
 };
+
+/** A source that only says "a whole number" doesn't change how the model's one is stored. */
+const withKnownMode = <Item extends TreeItem>(read: Item, { mode, quorvelanMeta }: TreeItem): Item =>
+  read.quorvelanMeta?.untoldMode && /^integer/.test(textOf(mode) ?? '')
+    ? withNote({ ...read, mode }, 'untoldMode', quorvelanMeta?.untoldMode)
+    : read;
 
 /** What a person's change of the type would keep, too. The sizes come with the new type. */
 const keepFromOtherType = (existing: TreeItem, read: TreeItem, { target }: Merging): Record<string, unknown> => {

@@ -18,7 +18,7 @@ import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/i
 import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
-import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { type FoundType, getHeldType, getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
 import { forbidsBranchNames, listOwnNamed, listPatterns } from './branchNames.ts';
@@ -168,9 +168,13 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
   const { target } = reading;
   const format = textOf(schema['format']);
   const isInJsonText = place.isInJsonText === true && !reading.keepsNesting;
-  const found = types.map((type) => {
-    const name = type === 'integer' && needsLong(schema) ? 'long' : type;
-    return findTargetType({ target, name, format, isInJsonText });
+  // A whole number of JSON has no size, unless its format tells one. Programs store small ones in 32 bits.
+  const isModeUntold =
+    reading.isForMerge && format !== 'int32' && !schema['mode'] && getModes(target, 'numeric').includes('integer64');
+  const found = types.map((type): FoundType & { readonly isUntold?: boolean } => {
+    const isUntold = type === 'integer' && isModeUntold && !isInJsonText;
+    const name = type === 'integer' && (isUntold || needsLong(schema)) ? 'long' : type;
+    return { ...findTargetType({ target, name, format, isInJsonText }), isUntold };
   });
   for (const name of types.filter((type) => isUnknownType(target, type))) {
     const type = found[types.indexOf(name)]?.type;
@@ -208,12 +212,14 @@ const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Fi
     }),
     ...readMoreItems(schema, reading),
   };
-  const create = ({ type, mode, values: ofType }: (typeof found)[number], said: Values): Field => {
+  const create = ({ type, mode, values: ofType, isUntold }: (typeof found)[number], said: Values): Field => {
     const given = withLength(said, type, target);
     const created = getFieldByType({ target, type, data: { ...ofType, ...(mode && { mode }), ...given } });
     // The keywords of several types are written as one list, so each type needs its own defaults.
     const defaults = chosen.length === 1 ? getNeededDefaults(created, reading) : created;
-    return { id: '', isActivated: true, ...omit(defaults, ['name', 'code']), ...(mode && { mode }), ...given };
+    const own = omit(defaults, ['name', 'code']);
+    const field: Field = { id: '', isActivated: true, ...own, ...(mode && { mode }), ...given };
+    return isUntold ? withNote(field, 'untoldMode', mode) : field;
   };
 
   const [first] = chosen;
@@ -312,7 +318,7 @@ const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: R
     for (const keyword of Object.keys(own)) spread.add(keyword);
     const kind = getStandardType(target, blank).type?.replace('integer', 'number');
     const entries = Array.isArray(own['enum']) && { enum: own['enum'].filter((each) => getKindOfValue(each) === kind) };
-    return { ...omit(blank, shared), ...own, ...entries, id: getNewGuid() };
+    return { ...omit(blank, shared), ...pick(blank, ['quorvelanMeta']), ...own, ...entries, id: getNewGuid() };
   });
   return { ...field, ...omit(values, [...spread]), multipleTypes };
 };

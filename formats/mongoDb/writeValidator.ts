@@ -60,6 +60,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
   return {
     bsonType,
     ...(toShellValue(pick(schema, plainKeywords)) as Values),
+    ...(isAnyWholeNumber(schema) && { multipleOf: schema['multipleOf'] ?? 1 }),
     ...(encryption && writeMetadata(encryption)),
     pattern: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
     enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,
@@ -114,6 +115,12 @@ const getBsonType = (type: string, mode = ''): string =>
   type === 'number' || type === 'integer'
     ? (ownValue(numberAliases, mode) ?? 'number')
     : (ownValue(aliases, type) ?? type);
+
+/** A whole number that programs may store in any way: as an int, a long or a double. */
+const isAnyWholeNumber = ({ type, mode }: JsonSchema): boolean => {
+  const types = [type].flat();
+  return types.includes('integer') && !types.includes('number') && isBlank(mode);
+};
 
 const numberAliases = { integer32: 'int', integer64: 'long', decimal128: 'decimal', double: 'double' };
 

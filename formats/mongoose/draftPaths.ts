@@ -49,9 +49,31 @@ export const draftPaths = (drafting: Drafting, definition: Value): readonly Fiel
   return mergeByName(
     [...definition.members]
       .filter(([, value]) => toData(value, 0) !== false)
-      .map(([name, value]) => nest(name, draftPath(drafting, value, name))),
+      .map(([name, value]) => markParts(nest(name, draftPath(drafting, value, name)), name)),
   );
 };
+
+/** The documents around the last part of a dotted name. */
+const markParts = (draft: FieldDraft, name: string): FieldDraft => {
+  const below = name.slice(name.indexOf('.') + 1);
+  return below === name
+    ? draft
+    : { ...draft, isAlwaysThere: true, children: draft.children?.map((child) => markParts(child, below)) };
+};
+
+/**
+ * The fields with their documents without a schema marked as required where something in these is: Mongoose looks for it
+ * in each document.
+ */
+export const withRequiredParents = (fields: readonly FieldDraft[]): readonly FieldDraft[] =>
+  fields.map((field) => {
+    const children = field.children && withRequiredParents(field.children);
+    const isRequired =
+      field.kind === 'document' &&
+      field.isAlwaysThere &&
+      children?.some((child) => child.values?.['required'] === true);
+    return { ...(isRequired ? withValues(field, { required: true }) : field), ...(children && { children }) };
+  });
 
 /** Mongoose gives each document of a list, and each one with a schema of its own, an id. */
 export const withOwnKey = (children: readonly FieldDraft[]): readonly FieldDraft[] =>
@@ -102,11 +124,17 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
       ? draft.children?.map((item) => withValues(item, pick(values, ['enum'])))
       : undefined;
   const below = children ?? items;
-  const path = { ...draft, id, ...(below && { children: below }) };
+  const path = { ...draft, id, ...(below && { children: below }), isAlwaysThere: isListAtFirst(draft, preset) };
   const described = withValues(path, items ? omit(values, ['enum']) : values);
   return options['default'] === null || (!items && listAllowed(options)?.includes(null))
     ? orNull(described)
     : described;
+};
+
+/** Mongoose gives each new document an empty list, unless its default is another one. */
+const isListAtFirst = ({ kind }: FieldDraft, preset: Value | undefined): boolean => {
+  const value = preset && toData(getResult(preset));
+  return kind === 'array' && (!preset || (Array.isArray(value) && value.length === 0));
 };
 
 /** A field that Mongoose fills with null. */
@@ -170,13 +198,13 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
   if (isSchema(value)) return drafting.refer(value, name);
   if (value.is === 'record') {
     const isMixed = value.members.size + value.unread.length === 0;
-    return { kind: 'document', isTypeUntold: isMixed, children: draftPaths(drafting, value) };
+    return { kind: 'document', isTypeUntold: isMixed, isAlwaysThere: !isMixed, children: draftPaths(drafting, value) };
   }
   if (value.is === 'list') {
     const isMixed = (item: Value): boolean =>
       getTypeName(memberOf(item, drafting.typeKey ?? 'type') ?? item) === 'mixed';
     const items = drafting.budget.fields > 0 ? value.items.filter((item) => !isMixed(item)) : [];
-    return { kind: 'array', children: items.map((item) => draftItem(drafting, item, name)) };
+    return { kind: 'array', isAlwaysThere: true, children: items.map((item) => draftItem(drafting, item, name)) };
   }
 
   const kind = ownValue(kinds, getTypeName(value));
@@ -186,7 +214,8 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
     drafting.warn(value, { message, skipped: 'type' });
     return { kind: 'binary' };
   }
-  if (kind) return { kind, isTypeUntold: /^(?:mixed|object)$/.test(getTypeName(value)) };
+  if (kind)
+    return { kind, isAlwaysThere: kind === 'array', isTypeUntold: /^(?:mixed|object)$/.test(getTypeName(value)) };
 
   const message = getTargetText(drafting.target, 'READING_MONGOOSE___UNKNOWN_TYPE', { name, code: quote(value) });
   drafting.warn(value, { message, skipped: 'type' });
@@ -196,9 +225,8 @@ const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft =
 const draftItem = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   const item = draftPath(drafting, value, name);
   const isKeyless = toData(memberOf(value, '_id'), 0) === false;
-  return item.kind === 'document' && item.children && !isKeyless
-    ? { ...item, children: withOwnKey(item.children) }
-    : item;
+  const children = item.kind === 'document' && !isKeyless ? item.children && withOwnKey(item.children) : undefined;
+  return { ...item, isAlwaysThere: false, ...(children && { children }) };
 };
 
 const getTypeName = (value: Value): string =>
@@ -257,9 +285,10 @@ const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
     names.map((name) => Number(withoutMessage(options[name]) ?? Number.NaN)).find(Number.isFinite);
   const listed = listAllowed(options);
   const preset = typeof options['default'] === 'object' ? undefined : options['default'];
+  const isRequired = withoutMessage(options['required']) === true || typeof options['required'] === 'string';
 
   return {
-    required: withoutMessage(options['required']) === true || typeof options['required'] === 'string',
+    required: isRequired,
     description: options['description'],
     default: isNumberKind(kind)
       ? numberOf('default')
@@ -270,7 +299,8 @@ const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
     pattern: withoutMessage(options['match']),
     minimum: numberOf('min'),
     maximum: numberOf('max'),
-    minLength: numberOf('minlength', 'minLength'),
+    // Mongoose counts an empty text as missing.
+    minLength: numberOf('minlength', 'minLength') ?? (kind === 'string' && isRequired ? 1 : undefined),
     maxLength: numberOf('maxlength', 'maxLength'),
   };
 };

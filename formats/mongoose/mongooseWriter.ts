@@ -28,6 +28,7 @@ export const mongooseWriter: ScriptWriter = {
       unfitName: /\.|^(?:|__proto__|constructor|prototype|_doc)$/,
       getInnerOptions: (item: TreeItem) => ({ _id: false, ...describeStamps(item) }),
       fillsLists: true,
+      hasParts: true,
       hasMaps: true,
       takesNull: true,
       hasDiscriminators: true,
@@ -52,6 +53,7 @@ export const mongooseWriter: ScriptWriter = {
       statements.some((text) => text.includes('"set": fromTimestamp')) && fromTimestamp,
       statements.some((text) => text.includes('"required": isMissing(')) && isMissing,
       statements.some((text) => text.includes('"validate": isWithin(')) && isWithin,
+      statements.some((text) => text.includes('"validate": isWhole')) && isWhole,
       ...statements,
       // A filter may contain values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
@@ -100,15 +102,21 @@ const isMissing = `const isMissing = (name) => function () {
 const isWithin = `const isWithin = ({ min = -Infinity, max = Infinity, values }) => (number) =>
     number == null || (number >= min && number <= max && (!values || values.some((value) => value == number)));`;
 
-const writeRequired = (field: TreeItem, { type, match }: Values): unknown => {
+/** Whole numbers of any size, which the library's types for them either cut or store as long ones only. */
+const isWhole = 'const isWhole = (number) => number == null || Number.isInteger(number);';
+
+const writeRequired = (field: TreeItem, { type, match, minlength }: Values): unknown => {
   const isText = type !== undefined && print(type) === 'String';
   // Mongoose doesn't match empty texts with a pattern.
-  const refusesEmpty = match !== undefined && compileExpression(textOf(field.pattern) ?? '', 'u')?.test('') === false;
+  const refusesEmpty =
+    Number(minlength) > 0 ||
+    (match !== undefined && compileExpression(textOf(field.pattern) ?? '', 'u')?.test('') === false);
   return isText && !refusesEmpty ? call('isMissing', getNameInDatabase(field)) : true;
 };
 
 const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefined) => {
-  const ofMode = field.type === 'numeric' ? ownValue(typesOfModes, textOf(field.mode) ?? '') : undefined;
+  const isAnyWhole = field.quorvelanMeta?.untoldMode === field.mode && jsonType === 'integer';
+  const ofMode = field.type === 'numeric' && !isAnyWhole ? ownValue(typesOfModes, textOf(field.mode) ?? '') : undefined;
   const type = ofMode ?? ownValue(typeNames, field.type ?? '');
   if (!type) return undefined;
 
@@ -127,6 +135,7 @@ const describeScalar = (model: Model, field: TreeItem, jsonType: string | undefi
       maxlength: toCount(field.maxLength),
     }),
     ...(jsonType === 'number' || jsonType === 'integer' ? describeLimits(field, type, jsonType) : undefined),
+    ...(isAnyWhole && { validate: code('isWhole') }),
     ...(type === 'String' && { enum: toValueOfType(field.enum, jsonType) }),
   };
 };

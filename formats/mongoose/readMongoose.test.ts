@@ -187,7 +187,7 @@ test('nothing is run, and what only a run would tell is named', async () => {
 test('a document may have no parent by a reference that it may lack', async () => {
   const { parts } = await read(
     `const ref = { type: ObjectId, ref: 'User' };
-     model('User', new Schema({ boss: { ...ref, required: true }, aide: ref, home: { host: { ...ref, required: true } } }));`,
+     model('User', new Schema({ boss: { ...ref, required: true }, aide: ref, home: { type: { host: { ...ref, required: true } } } }));`,
   );
 
   expect(parts.relationships).toMatchObject([

@@ -29,6 +29,7 @@ import {
   warnOfUnread,
   withFilter,
   withOwnKey,
+  withRequiredParents,
 } from './draftPaths.ts';
 import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } from './evaluate.ts';
 import { withKinds } from './discriminators.ts';
@@ -148,7 +149,9 @@ const draftOwnFields = (drafting: Drafting, schema: Value): readonly FieldDraft[
     return name ? [{ kind: 'dateTime', name: textOf(name) ?? usual, values: { now: true } }] : [];
   });
   const typeKey = textOf(getOption(schema, 'typeKey'));
-  return mergeByName([...given.flatMap((value) => draftPaths({ ...drafting, typeKey }, value)), ...stamps]);
+  return withRequiredParents(
+    mergeByName([...given.flatMap((value) => draftPaths({ ...drafting, typeKey }, value)), ...stamps]),
+  );
 };
 
 const draftEntity = (reading: Reading, model: MongooseModel): EntityDraft => {

@@ -1,5 +1,5 @@
 import { Ajv } from 'ajv';
-import mongoose, { type Model as MongooseModel } from 'mongoose';
+import mongoose, { type Error as MongooseError, type Model as MongooseModel } from 'mongoose';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { modelOf } from '../../testing/documentModels.ts';
@@ -151,3 +151,37 @@ test.each(modules)(
     }
   },
 );
+
+/** What a program finds in a new document, and which of the values that it fills in are refused. */
+const useNewDocument = async (script: string) => {
+  const library = new mongoose.Mongoose({ autoIndex: false, autoCreate: false });
+  const module = {} as { exports: MongooseModel<Document> };
+  run(script, { require: () => library, module });
+  const created = new module.exports({});
+  const listRefused = (values: Document) =>
+    new module.exports(values).validate().then(
+      () => [],
+      (error: MongooseError.ValidationError) => Object.keys(error.errors),
+    );
+  const full = { title: 'a', name: { first: 'a' } };
+  return {
+    created: Object.keys(created.toObject({ minimize: false })).toSorted(),
+    isNamed: created['name'] !== undefined,
+    refused: await Promise.all(
+      [{}, full, { ...full, title: '' }, { ...full, lines: [{}] }, { ...full, sub: {} }].map(listRefused),
+    ),
+  };
+};
+
+test('a module that was read and written again gives a program the same new documents', async () => {
+  const text = `const mongoose = require('mongoose'); const { Schema } = mongoose;
+    module.exports = mongoose.model('User', new Schema({
+      title: { type: String, required: true }, name: { first: { type: String, required: true }, last: String },
+      'meta.votes': Number, tags: [String], off: { type: [String], default: undefined },
+      lines: [{ part: { a: { type: String, required: true } } }],
+      sub: { type: { first: { type: String, required: true } } },
+    }));`;
+  const { module } = await readModule(text);
+
+  expect(await useNewDocument(module)).toEqual(await useNewDocument(text));
+});

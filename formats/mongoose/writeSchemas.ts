@@ -30,6 +30,8 @@ export interface SchemaDialect {
   readonly hasDiscriminators?: boolean;
   /** Whether the library would store an empty list where a document has none. */
   readonly fillsLists?: boolean;
+  /** Whether a document without a schema of its own is there in each new one. */
+  readonly hasParts?: boolean;
   /** Names with another meaning in the library. Such a field becomes a comment, and isn't validated. */
   readonly unfitName?: RegExp;
   /** The options of a schema inside of another. */
@@ -105,6 +107,14 @@ const claimName = ({ taken }: Writing, text: string): string => {
 };
 
 const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefined): unknown => {
+  const { paths, isOpen } = writePaths(writing, item);
+  // Without this option, fields that aren't in the schema would be lost when a document is saved.
+  const all = { ...options, ...(isOpen && { strict: false }) };
+
+  return isBlank(all) ? call('new Schema', paths) : call('new Schema', paths, all);
+};
+
+const writePaths = (writing: Writing, item: TreeItem) => {
   const members = listMembers(writing, item);
   const named = members.filter(({ isPatternField }) => !isPatternField);
   const paths = new Map(
@@ -113,11 +123,7 @@ const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefin
       return [name, offWhen(writing.dialect.unfitName?.test(name) === true, writePath(writing, field))];
     }),
   );
-  const isOpen = named.length < members.length || [...paths.values()].some(isOff);
-  // Without this option, fields that aren't in the schema would be lost when a document is saved.
-  const all = { ...options, ...(isOpen && { strict: false }) };
-
-  return isBlank(all) ? call('new Schema', paths) : call('new Schema', paths, all);
+  return { paths, isOpen: named.length < members.length || [...paths.values()].some(isOff) };
 };
 
 /** The libraries have no alternatives, so a document gets the fields of all of them. */
@@ -184,6 +190,11 @@ const mixed = { type: code('Schema.Types.Mixed') };
 
 /** A path always has a `type`, so that a field can have the name "type" itself. */
 const writePath = (writing: Writing, field: TreeItem): unknown => {
+  const isAlwaysThere = field.quorvelanMeta?.isAlwaysThere === true && !field.arrayItem;
+  if (isAlwaysThere && writing.dialect.hasParts && isDocument(writing, field)) {
+    const { paths, isOpen } = writePaths(writing, field);
+    if (paths.size > 0 && !isOpen) return paths;
+  }
   const { schema, ...values } = describe(writing, deleteWrongValues(field));
   if (schema && writing.dialect.isInnerBare) return schema;
 
@@ -191,11 +202,15 @@ const writePath = (writing: Writing, field: TreeItem): unknown => {
   const isRequired = field.required === true && !field.arrayItem && !mayBeNull(field);
   const ownDefault = isReference(field) && !isBlank(field.default) && { default: field.default };
   const required = isRequired ? (writing.dialect.writeRequired?.(field, values) ?? true) : undefined;
-  const isEmptied = writing.dialect.fillsLists && !isRequired && !field.arrayItem && isList(writing, field);
+  const isEmptied =
+    writing.dialect.fillsLists && !isRequired && !isAlwaysThere && !field.arrayItem && isList(writing, field);
   const isNulled = writing.dialect.takesNull && field.default === null && mayBeNull(field);
   if (isNulled) return { type: schema, ...values, default: null };
   return { type: schema, ...values, ...(isEmptied && { default: code('undefined') }), ...ownDefault, required };
 };
+
+const isDocument = ({ target }: Writing, field: TreeItem): boolean =>
+  !isReference(field) && field.type !== 'multiple' && getStandardType(target, field).type === 'object';
 
 const isList = (writing: Writing, field: TreeItem): boolean => {
   const definition = isReference(field) ? findDefinition(field, writing) : field;
