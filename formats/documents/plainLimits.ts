@@ -3,7 +3,8 @@ import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { choiceKeywords, jsonTypes } from '../jsonSchema/keywords.ts';
 
 interface Abilities {
-  readonly hasAny: boolean;
+  /** Whether there are fields for anything. */
+  readonly hasUntyped: boolean;
   /** Whether fields have a check box that allows null. */
   readonly hasNullable: boolean;
   readonly warn: (message: string) => void;
@@ -54,7 +55,7 @@ const withNullType = (node: JsonSchema): JsonSchema => {
 };
 
 /** In a model, a single item stands for all entries of the array. */
-const withPlainItems = (node: JsonSchema, { hasAny, warn }: Omit<Abilities, 'hasNullable'>): JsonSchema => {
+const withPlainItems = (node: JsonSchema, { hasUntyped, warn }: Omit<Abilities, 'hasNullable'>): JsonSchema => {
   const { prefixItems, items, additionalItems, unevaluatedItems, maxItems } = node;
   const keyword = Array.isArray(prefixItems) ? 'prefixItems' : 'items';
   const listed = node[keyword];
@@ -67,7 +68,7 @@ const withPlainItems = (node: JsonSchema, { hasAny, warn }: Omit<Abilities, 'has
   const isMeant = keyword === 'prefixItems' || others !== undefined;
   if (!isMeant) warn('Where "items" is a list of one schema, that was taken for the schema of all items.');
   // Beside a choice, an empty schema only holds the choice's place.
-  return isMeant && hasAny && !choiceKeywords.some((choice) => choice in node)
+  return isMeant && hasUntyped && !choiceKeywords.some((choice) => choice in node)
     ? { ...node, [keyword]: [...listed, {}] }
     : node;
 };

@@ -79,7 +79,9 @@ test('what a schema refers to in other files comes with it, also in a circle', a
     '#node object { next #node }',
     '#code any',
   ]);
-  expect(warnings).toMatchObject([{ message: expect.stringContaining('gone.json') }]);
+  expect(warnings).toMatchObject(
+    ['single values (boolean)', 'gone.json'].map((text) => ({ message: expect.stringContaining(text) })),
+  );
 });
 
 test.each(Object.values(draftWords))('what a schema takes from $uri is known without a network', async ({ uri }) => {

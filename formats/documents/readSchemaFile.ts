@@ -4,6 +4,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
@@ -47,15 +48,16 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   const hasNullable = Object.values(getFieldLevel(target).structure).some((descriptors) =>
     descriptors.some(({ fieldKeyword }) => fieldKeyword === 'nullable'),
   );
+  const keepsNesting = isNormalizing(options);
   const abilities = {
-    hasAny: isExistingType(target, 'any'),
+    // A type that was only chosen for the model isn't asked of documents.
+    hasUntyped: isExistingType(target, 'any') || (!keepsNesting && !getWrittenDialect(target)),
     hasNullable,
     warn: (message: string) => warnOnce({ message, skipped: 'schema part' }),
   };
   const fresh = mapJsonSchema(adapted, (node) =>
     withOwnValues(target, withPlainLimits(node, abilities), (warning) => warnings.push(warning)),
   );
-  const keepsNesting = isNormalizing(options);
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;
   const hasNull = isExistingType(target, 'null') || findJsonType(target, 'null') !== undefined;
   const warnOfOptional = () => warnOnce({ message: getTargetText(target, 'READING___NULL_AS_OPTIONAL') });
@@ -121,6 +123,8 @@ const describeRoot = ({ target, name, schema, keepsNesting, warn }: Root): JsonS
   const hasNoFields = types.length > 0 && !types.includes('object') && !isList;
   if (hasNoFields) warn(getTargetText(target, 'READING___ROOT_IN_FIELD', { name }));
   else if (types.includes('object') && types.includes('array')) warn(getTargetText(target, 'READING___ROOT_REDUCED'));
+  else if (types.includes('object') && types.length > 1)
+    warn(getTargetText(target, 'READING___ROOT_WITH_VALUES', { types: types.filter((type) => type !== 'object') }));
   const isOneField = (checkFeature(target, 'reverseSchemaIntoOneColumn') && !keepsNesting) || hasNoFields;
   const root = isOneField ? putSchemaIntoOneField(schema, name) : schema;
   // What refers to the root may be of any type if the schema names none.

@@ -126,11 +126,13 @@ const getImpliedTypes = (schema: JsonSchema, reading: Reading, seen: Set<JsonSch
   if (seen.has(schema) || seen.add(schema).size > 500) return [];
 
   const { $ref, oneOf, anyOf, allOf } = schema;
-  const others = [(typeof $ref === 'string' && reading.findSubschema($ref)) || [], oneOf, anyOf, allOf].flatMap(
-    listSchemas,
-  );
-  const ofOthers = others.flatMap((other) => getKnownTypes(other, reading, seen));
-  return [...new Set([...ofOthers, ...getAllowedValues(schema).map(getKindOfValue)])];
+  const find = (each: unknown) => listSchemas(each).map((other) => getKnownTypes(other, reading, seen));
+  const choices = [...find(oneOf), ...find(anyOf)];
+  const ofAll = [...find((typeof $ref === 'string' && reading.findSubschema($ref)) || []), ...find(allOf)].flat();
+  const types = [...new Set([...ofAll, ...choices.flat(), ...getAllowedValues(schema).map(getKindOfValue)])];
+  // An alternative without a type takes any value. A single type is then only the likeliest one.
+  const isOpen = ofAll.length === 0 && choices.some(({ length }) => length === 0);
+  return isOpen ? types.filter((type) => type !== 'null').slice(0, 1) : types;
 };
 
 const getAllowedValues = (schema: JsonSchema): readonly unknown[] =>

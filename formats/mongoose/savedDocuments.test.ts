@@ -5,6 +5,8 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { modelOf } from '../../testing/documentModels.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
+import { readJson } from '../documents/readFile.ts';
+import type { Reader } from '../reading/reader.ts';
 import { readMongoose } from './readMongoose.ts';
 
 type Document = Readonly<Record<string, unknown>>;
@@ -52,8 +54,8 @@ const createJudge = (script: string) => {
   return ajv.compile(created[0]!);
 };
 
-const readModule = async (text: string) => {
-  const { parts, warnings } = await readText(readMongoose, { text, target, model: { id: 'model' } });
+const readModule = async (text: string, reader: Reader = readMongoose) => {
+  const { parts, warnings } = await readText(reader, { text, target, model: { id: 'model' } });
   const { collections = [], definitions = [], relationships } = parts;
   const model = modelOf(collections, { relationships, definitions: { id: 'definitions', properties: definitions } });
   const write = (kindKey: string) => scriptOf({ target, model, kindKey }, { level: 'entity', id: collections[0]!.id });
@@ -184,4 +186,19 @@ test('a module that was read and written again gives a program the same new docu
   const { module } = await readModule(text);
 
   expect(await useNewDocument(module)).toEqual(await useNewDocument(text));
+});
+
+test.each<[string, object, readonly unknown[], readonly unknown[]]>([
+  ['a whole number', { type: 'integer' }, [5, 3_000_000_000, -1], [1.5, 'a']],
+  ['a long number', { type: 'integer', format: 'int64' }, [5, 3_000_000_000], [1.5]],
+  ['a whole number or nothing', { type: ['integer', 'null'] }, [5, 3_000_000_000, null], [1.5]],
+  ['an alternative for anything', { anyOf: [{}, { type: ['null', 'string'] }] }, [5, 'a', null], []],
+  ['a first item', { type: 'array', prefixItems: [{ type: 'string' }] }, [['a'], ['a', 5]], [[5]]],
+])('MongoDB and a module take %s as its schema does', async (_, a, good, bad) => {
+  const schema = { $schema: 'https://json-schema.org/draft/2020-12/schema', type: 'object', properties: { a } };
+  const { module, script } = await readModule(JSON.stringify(schema), readJson);
+  const [save, isValid] = [createSaver(module), createJudge(script)];
+
+  for (const value of good) expect(isValid(await save({ a: value })), JSON.stringify(value)).toBe(true);
+  for (const value of bad) expect(isValid({ a: value }), JSON.stringify(value)).toBe(false);
 });
