@@ -99,7 +99,7 @@ export const joinItem = <Item extends TreeItem>(existing: Item, given: Item, mer
 
 /** A source that only says "a whole number" doesn't change how the model's one is stored. */
 const withKnownMode = <Item extends TreeItem>(read: Item, { mode, quorvelanMeta }: TreeItem): Item =>
-  read.quorvelanMeta?.untoldMode && /^integer/.test(textOf(mode) ?? '')
+  read.quorvelanMeta?.untoldMode && textOf(mode)?.startsWith('integer')
     ? withNote({ ...read, mode }, 'untoldMode', quorvelanMeta?.untoldMode)
     : read;
 
