@@ -33,10 +33,10 @@ export interface SystemData {
   /** On a view whose query stayed behind where it came from: its fields don't tell which rows it is to show. */
   readonly hasLostQuery?: boolean;
   /** On a view whose query may say names from before a rename, since it couldn't be told what follows from that. */
-  readonly hasOldNames?: boolean;
+  readonly hasUnclearNames?: boolean;
   /** On a view: names in its query of columns and tables that are gone. */
   readonly lostNames?: readonly string[];
-  /** On a computed column: a column that its expression names and that is gone. */
+  /** On a computed column: a column that its expression names, and that the table doesn't have. */
   readonly lostColumn?: string;
   /**
    * On a container or a model: functions that columns, checks or views of its source call, and that the model has no

@@ -22,6 +22,7 @@ import { findAllReferences } from '../modelling/references/allReferences.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
 import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
+import { noteLostNames } from '../formats/following/lostNames.ts';
 import { findTextFaults } from './namedInTexts.ts';
 import { getParentIds } from '../modelling/entities/nesting.ts';
 
@@ -43,7 +44,16 @@ export const findFaults = (
   ...findViewFaults(model),
   ...findDiagramFaults(model, layout),
   ...findTextFaults(model),
+  ...findOldMarks(target, model),
 ];
+
+/** What a text names and the model lacks is marked, and nothing else is. */
+const findOldMarks = (target: TargetConfigs, model: Model): readonly string[] => {
+  const marked = noteLostNames({ target, model });
+  const compare = (now: readonly TreeItem[] = [], before: readonly TreeItem[] = []): readonly string[] =>
+    now.flatMap((item, place) => (item === before[place] ? [] : `${item.id} has marks of what has changed since`));
+  return [...compare(marked.collections, model.collections), ...compare(marked.views, model.views)];
+};
 
 export const findRepeatedIds = (model: Model): readonly string[] => {
   const seen = new Set<Id>();

@@ -26,7 +26,10 @@ export const findTextFaults = (model: Model): readonly string[] => [
       ),
       ...listRows(entity.indexes)
         // An index without any key isn't written.
-        .filter((index) => listRows(index['key']).length > 0 && !listRows(index['key']).some(isLostPart))
+        .filter(
+          (index) =>
+            listRows(index['key']).length > 0 && ![index['key'], index['lostNames']].flatMap(listRows).some(isLostPart),
+        )
         .flatMap((index) => findFaultOfQuery(model, entity, index['partialFilterExpression'])),
     ]),
   ...(model.buckets ?? []).flatMap(({ indexes }) =>
@@ -35,7 +38,7 @@ export const findTextFaults = (model: Model): readonly string[] => [
   ...(model.views ?? []).flatMap(({ viewOn = '', pipeline, quorvelanMeta }) => {
     const entity = indexById(model.collections).get(viewOn);
     const [match] = [parseJsonText(pipeline)].flat();
-    return entity && isRecord(match) && !quorvelanMeta?.hasOldNames
+    return entity && isRecord(match) && !quorvelanMeta?.hasUnclearNames && !quorvelanMeta?.lostNames
       ? findFaultOfQuery(model, entity, JSON.stringify(match['$match']))
       : [];
   }),

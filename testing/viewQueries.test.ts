@@ -159,7 +159,7 @@ test.each(fields)('views show the same once $path has another name', ({ path, na
   const after = show(model, held);
   const others = queries.filter((_, place) => !isEqual(before[place], after[place]));
 
-  const marked = queries.filter((_, place) => model.views![place]!.quorvelanMeta?.hasOldNames);
+  const marked = queries.filter((_, place) => model.views![place]!.quorvelanMeta?.hasUnclearNames);
 
   // Documents of both collections come in, and one of them still has the old name.
   expect(others.map(({ stages }) => stages)).toEqual(names[0] === 'age' ? [viewOfBoth] : []);

@@ -29,5 +29,5 @@ export const withoutChecksOf = <Table extends TreeItem>(table: Table, columnIds:
     });
     return kept === rows ? item : { ...item, [list]: kept };
   };
-  return textKinds.filter(({ whenLost }) => whenLost === 'goes').reduce(withoutRows, table);
+  return textKinds.filter(({ goesWhenLost }) => goesWhenLost).reduce(withoutRows, table);
 };

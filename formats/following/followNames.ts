@@ -5,18 +5,21 @@ import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
-import { withNote } from '../../model/systemData.ts';
 import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { withLostNames, withoutLostNames } from '../../modelling/keys/lostParts.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
-import { updateMergedViews, updatePipelinesAfterEdit } from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
+import {
+  createTestOfViews,
+  updateMergedViews,
+  updatePipelinesAfterEdit,
+} from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../mongoDb/pipeline/updateView.ts';
 import { updateMergedQueries } from '../sql/views/updateMergedQueries.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
+import { noteLostNames } from './lostNames.ts';
 import { restoreLost } from './restoreLost.ts';
 import { type Origin, type TextKind, textKinds } from './textKinds.ts';
 
@@ -27,10 +30,23 @@ import { type Origin, type TextKind, textKinds } from './textKinds.ts';
  */
 export const followNames = (edit: ModelOfTarget & { readonly before: Model }): Model => {
   const { target, before } = edit;
-  const model = followInTexts(edit, [before]);
-  return hasPipelines(target)
-    ? updatePipelinesAfterEdit({ target, model: renameInQueries(model, before), before })
-    : updateQueriesAfterEdit({ target, model, before });
+  const named = followInTexts(edit, [before]);
+  const model = hasPipelines(target)
+    ? updatePipelinesAfterEdit({ target, model: renameInQueries(named, before), before })
+    : updateQueriesAfterEdit({ target, model: named, before });
+  return noteChangedNames({ target, model }, [before]);
+};
+
+/** Finds anew what the model lacks, where it differs from one of its versions. */
+const noteChangedNames = (place: ModelOfTarget, versions: readonly Model[]): Model => {
+  const edits = versions.map((before) => ({ ...place, before }));
+  const tests = hasPipelines(place.target) ? edits.map(createTestOfViews) : [];
+  return noteLostNames(place, {
+    entityIds: new Set(edits.flatMap((edit) => [...findOwnersOfTexts(edit)])),
+    isChosen: (view) =>
+      tests.some((isAffected) => isAffected(view)) ||
+      versions.some(({ views }) => indexById(views).get(view.id) !== view),
+  });
 };
 
 /**
@@ -38,7 +54,7 @@ export const followNames = (edit: ModelOfTarget & { readonly before: Model }): M
  * @returns also the checks and filters that have gone with columns: "orders: total > 0"
  */
 export const followUpdatedNames = ({ before, ...updated }: ModelOfTarget & { readonly before: Model }) => {
-  const model = followInTexts(updated, [before]);
+  const model = noteChangedNames({ ...updated, model: followInTexts(updated, [before]) }, [before]);
   const now = indexById(model.collections);
   const gone = (updated.model.collections ?? []).flatMap((entity) => {
     const followed = now.get(entity.id);
@@ -52,8 +68,8 @@ export const followUpdatedNames = ({ before, ...updated }: ModelOfTarget & { rea
 /** The rows of an entity that go with the fields that they name. */
 const listGoingRows = (entity: Entity): readonly { readonly id: unknown; readonly text: string }[] =>
   [entity, entity.referenceDiff].flatMap((holder) =>
-    textKinds.flatMap(({ list, keyword, whenLost }) =>
-      whenLost === 'goes'
+    textKinds.flatMap(({ list, keyword, goesWhenLost }) =>
+      goesWhenLost
         ? listRows(getProperty(holder, list)).map((row) => ({ id: row['id'], text: textOrEmpty(row[keyword]) }))
         : [],
     ),
@@ -69,7 +85,7 @@ export const followMergedNames = ({ base, ...merged }: MergedModel, sides: reado
   const { target, model: given } = merged;
   const versions = base ? sides.map((side) => restoreLost(side, { model: given, base })) : sides;
   const model = updateMergedQueries({ target, model: followInTexts(merged, versions) }, versions);
-  return updateMergedViews({ target, model }, versions);
+  return noteLostNames({ target, model: updateMergedViews({ target, model }, versions) });
 };
 
 /** All texts but the queries of views. Only what differs from a version is looked at. */
@@ -126,29 +142,17 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
 
 /** Nothing where the row goes with a field. */
 const followInRow = (row: Row, kind: TextKind, origins: readonly Origin[]): Row | undefined => {
-  const { list, keyword, rename, whenLost } = kind;
+  const { list, keyword, rename, goesWhenLost } = kind;
   const text = row[keyword];
   if (typeof text !== 'string' || text.trim() === '') return row;
 
-  const formers = origins.flatMap((origin) => {
+  const followed = origins.flatMap((origin) => {
     const former = listRows(getProperty(origin.old, list)).find(({ id }) => id === row['id']);
-    return former ? [{ origin, former }] : [];
+    return former?.[keyword] === text ? rename(text, origin) : [];
   });
-  const followed = formers.flatMap(({ origin, former }) => (former[keyword] === text ? rename(text, origin) : []));
-  // Whoever has written the text anew has seen what was wrong with it.
-  if (followed.length === 0) return formers.length > 0 ? withoutMark(row, kind) : row;
-
+  if (goesWhenLost && followed.some(({ lost = [] }) => lost.length > 0)) return undefined;
   const [renamed = text, ...others] = new Set(followed.map((each) => each.text));
-  const named = others.length === 0 ? withChanges<Row>(row, { [keyword]: renamed }) : row;
-  const lost = followed.flatMap((each) => each.lost ?? []);
-  if (lost.length === 0 || whenLost === undefined) return named;
-  if (whenLost === 'has a note') return withNote(named, 'lostColumn', lost[0]);
-  return whenLost === 'goes' ? undefined : withLostNames(named, keyword, lost);
-};
-
-const withoutMark = (row: Row, { keyword, whenLost }: TextKind): Row => {
-  if (whenLost === 'has a note') return withNote(row, 'lostColumn', undefined);
-  return whenLost === 'is marked' ? withoutLostNames(row, keyword) : row;
+  return others.length === 0 ? withChanges<Row>(row, { [keyword]: renamed }) : row;
 };
 
 type Row = Readonly<Record<string, unknown>>;

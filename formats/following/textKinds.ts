@@ -17,7 +17,7 @@ export interface TextKind {
   readonly list: string;
   readonly keyword: string;
   /** What becomes of a row that names a field which is gone. In databases, a check goes with any column that it names. */
-  readonly whenLost?: 'goes' | 'is marked' | 'has a note';
+  readonly goesWhenLost?: boolean;
   /** Writes the text with today's names. */
   readonly rename: (text: string, origin: Origin) => Followed;
 }
@@ -30,10 +30,10 @@ export interface Followed {
 
 /** Every text of an entity that names fields of it. */
 export const textKinds: readonly TextKind[] = [
-  { list: 'chkConstr', keyword: 'constrExpression', whenLost: 'goes', rename: renameInSql },
-  { list: 'Indxs', keyword: 'indxFilterExpression', whenLost: 'goes', rename: renameInSql },
-  { list: 'properties', keyword: 'expression', whenLost: 'has a note', rename: renameInSql },
-  { list: 'indexes', keyword: 'partialFilterExpression', whenLost: 'is marked', rename: renameInFilter },
+  { list: 'chkConstr', keyword: 'constrExpression', goesWhenLost: true, rename: renameInSql },
+  { list: 'Indxs', keyword: 'indxFilterExpression', goesWhenLost: true, rename: renameInSql },
+  { list: 'properties', keyword: 'expression', rename: renameInSql },
+  { list: 'indexes', keyword: 'partialFilterExpression', rename: renameInFilter },
   { list: 'indexes', keyword: 'weights', rename: renameInWeights },
   { list: 'sharding', keyword: 'key', rename: renameInShardKey },
 ];

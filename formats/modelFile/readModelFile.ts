@@ -13,6 +13,7 @@ import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
+import { noteLostNames } from '../following/lostNames.ts';
 import { completeViews } from '../mongoDb/pipeline/completeViews.ts';
 import { unmarkDerivedObjects } from './derivedObjects.ts';
 import { adaptModelOnOpen } from './fieldTypes.ts';
@@ -93,7 +94,9 @@ export function* readModelInSlices(
     );
     if (log) logLostItems(lost, log);
     yield;
-    const document = { ...repaired, model: yield* completeViews({ target, model: repaired.model }) };
+    const complete = yield* completeViews({ target, model: repaired.model });
+    yield;
+    const document = { ...repaired, model: noteLostNames({ target, model: complete }) };
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost };
   } catch (error) {
     onFailure?.(error);

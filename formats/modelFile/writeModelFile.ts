@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { completeGraphs } from '../../diagrams/graph/graphLayout.ts';
 import type { Document } from '../../model/document.ts';
+import { withoutLostNames } from '../following/lostNames.ts';
 import { markDerivedObjects } from './derivedObjects.ts';
 import { adaptItemOnSave } from './fieldTypes.ts';
 import { joinRelationshipsAndData } from './graphConnections.ts';
@@ -84,5 +85,5 @@ export const printModelAhead = (model: Model, target: TargetConfigs): Promise<vo
 };
 
 const getItemPrinter = memoize(({ target }: TargetConfigs) =>
-  createItemPrinter((item) => adaptItemOnSave(item, target.link)),
+  createItemPrinter((item) => adaptItemOnSave(withoutLostNames(item), target.link)),
 );

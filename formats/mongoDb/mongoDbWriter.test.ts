@@ -387,7 +387,7 @@ it.each([true, false])('keeps a name a name (activated: %s)', async (isActivated
 it('tells of each view whose query may be out of date', async () => {
   const view = { bucketId: 'sales', viewOn: 'orders', pipeline: '[{"$match":{"paid":true}}]' };
   const views = [
-    { ...view, id: 'old', name: 'old', quorvelanMeta: { hasOldNames: true } },
+    { ...view, id: 'old', name: 'old', quorvelanMeta: { hasUnclearNames: true } },
     { ...view, id: 'lost', name: 'lost', viewOn: '' },
   ];
   const warnings: string[] = [];

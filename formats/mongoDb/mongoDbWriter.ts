@@ -5,6 +5,7 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
+import { getLostNames } from '../../model/systemData.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { includesSamples, samplesTitle, withoutDeactivatedFields } from '../writing/activeSamples.ts';
@@ -127,7 +128,8 @@ const getViewScript = ({ target, model, options, warn }: ScriptJob, view: View):
 
 const listNotes = (model: Model, view: View, countOfStages: number): readonly string[] => {
   const name = getNameInDatabase(view);
-  const { hasLostQuery, hasOldNames } = view.quorvelanMeta ?? {};
+  const { hasLostQuery, hasUnclearNames } = view.quorvelanMeta ?? {};
+  const lost = getLostNames(view).join(', ');
   // Any stage before the closing $project is one that a person has written since.
   const isWithoutQuery = hasLostQuery && countOfStages < 2;
   const isUnjoined = createUnjoinedTest({ model, view });
@@ -139,7 +141,8 @@ const listNotes = (model: Model, view: View, countOfStages: number): readonly st
     ...(isWithoutQuery
       ? [`${getText('SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name })} ${getText('SCRIPTS___LOST_QUERY')}`]
       : []),
-    ...(hasOldNames && !isWithoutQuery ? [getText('SCRIPTS___OLD_NAMES', { name })] : []),
+    ...(lost && !isWithoutQuery ? [getText('SCRIPTS___UNKNOWN_NAMES', { name, names: lost })] : []),
+    ...(hasUnclearNames && !lost && !isWithoutQuery ? [getText('SCRIPTS___OLD_NAMES', { name })] : []),
     ...(unjoined.length > 0
       ? [getText('SCRIPTS___UNJOINED_FIELDS', { name, fields: shortenList(unjoined).join(', ') })]
       : []),

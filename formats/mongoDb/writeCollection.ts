@@ -216,6 +216,7 @@ const writeSharding = (
     options: { name: `${name}_${kind}`, unique: isUnique || undefined, collation: locale },
     isActivated: true,
     lost: undefined,
+    unknownNames: [],
     faults: [],
   };
   const written = [

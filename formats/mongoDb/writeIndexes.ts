@@ -4,7 +4,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { findFaultsOfRow } from '../../config/values/checks/indexKeys.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, isRecord, listRows, ownValue, textOf } from '../../model/objects.ts';
+import { isBlank, isRecord, listRows, ownValue, textOf, textOrEmpty } from '../../model/objects.ts';
 import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
@@ -21,6 +21,8 @@ export interface IndexDefinition {
   readonly isActivated: boolean;
   /** A field that the index has lost, for which it is deactivated: a shorter one would refuse documents that are right. */
   readonly lost: string | undefined;
+  /** What its filter names and the model doesn't have. Documents may have it all the same. */
+  readonly unknownNames: readonly string[];
   /** The reasons why the server would refuse the index. */
   readonly faults: readonly string[];
 }
@@ -37,7 +39,7 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
     const isOnAll = index.wildcard === true && index.wildcardOnAllFields === true;
     if (parts.length === 0 && !isOnAll) return [];
 
-    const lost = listRows(index.key).find((part) => isLostPart(part) && (!isOnAll || part['namedIn']));
+    const lost = isOnAll ? undefined : listRows(index.key).find(isLostPart);
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
     const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));
     return {
@@ -45,6 +47,7 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
       isActivated: index.isActivated !== false && !lost && (isOnAll || parts.some(({ isActivated }) => isActivated)),
       lost: lost && (textOf(lost['name']) || '?'),
+      unknownNames: listRows(index['lostNames']).map(({ name }) => textOrEmpty(name)),
       faults: [
         ...(unreadable ? [`Its ${unreadable} is no JSON object`] : []),
         ...Object.values(findFaultsOfRow(index, model.dbVersion)).flatMap((fault) => fault ?? []),
@@ -57,7 +60,7 @@ export const refusedIndex = 'The server would refuse this index: ';
 
 export const writeIndex = (
   collectionName: string,
-  { keys, options, isActivated, lost, faults }: IndexDefinition,
+  { keys, options, isActivated, lost, unknownNames, faults }: IndexDefinition,
   isUpdate = false,
 ): string => {
   const written = isUpdate
@@ -66,6 +69,9 @@ export const writeIndex = (
 
   const reasons = [
     ...(lost === undefined ? [] : [explainLostField(lost)]),
+    ...(unknownNames.length > 0
+      ? [getText('SCRIPTS___UNKNOWN_NAMES_IN_FILTER', { names: unknownNames.join(', ') })]
+      : []),
     ...faults.map((fault) => refusedIndex + fault),
   ];
   const notes = reasons.map((reason) => `${commentLines(reason)}\n`);

@@ -48,12 +48,13 @@ export const findMarks = (check: ItemCheck<AnyItem>): Readonly<Record<string, bo
     if (!isLeftAlone(keyword)) marks[keyword] = mark;
   if (isField(category) && isSecondPrimaryKey(check)) marks['primaryKey'] = true;
   if (isField(category) && item.quorvelanMeta?.lostColumn) marks['expression'] = lostColumnMark;
-  if (category === 'view' && getLostNames(item).length > 0) marks['selectStatement'] = lostNamesMark;
   // A query stays as it was written when its source is removed or renamed, so the view is marked.
   if (category === 'view' && !isBlank(item.pipeline)) {
     if (isBlank(item.viewOn)) marks['viewOn'] = true;
-    if (item.quorvelanMeta?.hasOldNames) marks['pipeline'] = oldNamesMark;
+    if (item.quorvelanMeta?.hasUnclearNames) marks['pipeline'] = oldNamesMark;
   }
+  if (category === 'view' && getLostNames(item).length > 0)
+    marks[isBlank(item.pipeline) ? 'selectStatement' : 'pipeline'] = lostNamesMark;
   return marks;
 };
 

@@ -21,26 +21,6 @@ export const toLostPart = (target: TargetConfigs, owner: TreeItem, { keyId }: Ro
     ? { name: getNameInDatabase(findFieldById(owner, keyId) ?? {}), isLost: true }
     : undefined;
 
-/**
- * Marks an index in the same way when one of its texts names a field that is gone: with a filter that finds nothing, a
- * unique index lets everything in.
- * @param keyword the property that has the text
- */
-export const withLostNames = (index: Row, keyword: string, names: readonly string[]): Row => {
-  const parts = listRows(index['key']);
-  if (index['wildcardOnAllFields'] !== true && parts.every(isLostPart)) return index;
-  const lost = names.filter((name) => !parts.some((part) => isLostPart(part) && part['name'] === name));
-  return lost.length > 0
-    ? { ...index, key: [...parts, ...lost.map((name) => ({ name, isLost: true, namedIn: keyword }))] }
-    : index;
-};
-
-export const withoutLostNames = (index: Row, keyword: string): Row => {
-  const parts = listRows(index['key']);
-  const kept = parts.filter(({ namedIn }) => namedIn !== keyword);
-  return kept.length < parts.length ? { ...index, key: kept } : index;
-};
-
 /** A key that has lost all of its parts has nothing to say any more. */
 export const withoutLostAlone = <Part>(parts: readonly Part[]): readonly Part[] =>
   parts.every(isLostPart) ? [] : parts;

@@ -273,10 +273,13 @@ test('an index says which types of keys can’t stand together', () => {
     'Currently only single hashed index supported',
     'No non-geo fields specified',
   ]);
-  // Without that part, the filter would still name the field, and a unique index let everything in.
   const lost = { name: 'status', isLost: true };
   expect(complaintAbout([lost])).toContain('Remove it here');
-  expect(complaintAbout([{ ...lost, namedIn: 'partialFilterExpression' }])).toContain('Change the expression');
+  const row = ownerInside(owner, 'indexes', { partialFilterExpression: '{"status":1}', lostNames: [lost] });
+  const filter = { owner: row, descriptor: find('partialFilterExpression', find('indexes').structure) };
+  const judge = (value: string) =>
+    getProblem({ target: getTarget(store.getState()), model, ...filter, value })?.message;
+  expect([judge('{"status":1}'), judge('{"state":1}')]).toEqual([expect.stringContaining('have: status'), undefined]);
 });
 
 test('a plugin’s index without a key says so at its keys, and nothing is wrong with its name', () => {

@@ -8,7 +8,7 @@ import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, isRecord, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, listRows, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getLostNames } from '../../model/systemData.ts';
@@ -52,13 +52,14 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
   const lost = Array.isArray(question.value) ? question.value.find(isLostPart) : undefined;
   if (lost) {
     const name = textOrEmpty(lost['name']);
-    // Without this part, the text would still name the field.
-    const text = lost['namedIn'] ? 'PROPERTIES_PANE___LOST_NAME_ERROR' : 'PROPERTIES_PANE___LOST_PART_ERROR';
-    return { message: getTargetText(question.target, text, { name }) };
+    return { message: getTargetText(question.target, 'PROPERTIES_PANE___LOST_PART_ERROR', { name }) };
   }
 
   const { fieldKeyword: keyword = '' } = question.descriptor;
   const { owner, value, model } = question;
+  const names = listLostNames(question).join(', ');
+  if (names)
+    return { message: getTargetText(question.target, 'PROPERTIES_PANE___LOST_NAMES_IN_FILTER_ERROR', { names }) };
   const faultOfIndex = findFaultsOfRow({ ...owner.values, [keyword]: value }, model.dbVersion)[keyword];
   if (faultOfIndex) return { message: faultOfIndex };
 
@@ -74,6 +75,12 @@ export const getProblem = (question: PropertyQuestion): PropertyProblem | undefi
 
   return { message: describeMark(question, mark, entries !== undefined), ...(entries && { entries }) };
 };
+
+/** What the filter of an index names and the collection doesn't have, unless a person is typing another one. */
+const listLostNames = ({ owner, descriptor: { fieldKeyword }, value }: PropertyQuestion): readonly string[] =>
+  fieldKeyword === 'partialFilterExpression' && value === owner.values[fieldKeyword]
+    ? listRows(owner.values['lostNames']).map(({ name }) => textOrEmpty(name))
+    : [];
 
 /** Why a relationship is no key in the database, said at the property with which a person changes that. */
 const findFaultOfRelationship = ({ target, model, owner, descriptor }: PropertyQuestion): string | undefined => {

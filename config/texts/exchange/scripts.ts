@@ -72,6 +72,8 @@ export const scriptsTexts = {
   SCRIPTS___NAMED_VIEW_WITHOUT_QUERY: 'The model has no query for the view "${name}".',
   SCRIPTS___LOST_QUERY: 'The original one was left behind, so any conditions and grouping are missing.',
   SCRIPTS___OLD_NAMES: 'The query of the view "${name}" may still use names that have changed or are gone. Check it.',
+  SCRIPTS___UNKNOWN_NAMES: 'The query of the view "${name}" names fields that the model doesn’t have: ${names}. Check it.',
+  SCRIPTS___UNKNOWN_NAMES_IN_FILTER: 'The filter of this index names fields that the model doesn’t have: ${names}. Check it.',
   SCRIPTS___UNMERGED_VALIDATOR:
     'Some edits of "${name}" aren’t in its validator, since they can’t be merged with the conditions on the server. These stay as they are. Change them there, then read the collection again.',
   SCRIPTS___RENAMED_COLLECTION:

@@ -106,6 +106,7 @@ export const mongoDbTexts = {
   PROPERTIES_PANE___GRANULARITY: 'Granularity',
   PROPERTIES_PANE___GRANULARITY_TOOLTIP: 'Optional.  Manually set the granularity parameter to improve performance by optimizing how data in the time series collection is stored internally.  By default, MongoDB sets the granularity to seconds for high-frequency ingestion.',
   PROPERTIES_PANE___LOCALE: 'Locale',
+  PROPERTIES_PANE___LOST_NAMES_ERROR: 'This query names fields that the model doesn’t have: ${names}. Change it, or add them if documents have them.',
   PROPERTIES_PANE___LOST_PART_ERROR: 'The field ${name} is gone, so scripts leave this index out. Remove it here, too, if the rest is what you mean.',
   PROPERTIES_PANE___MAX_VARIABLE: 'Max variable',
   PROPERTIES_PANE___META_FIELD: 'Meta field',

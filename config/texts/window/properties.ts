@@ -132,7 +132,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___NUMERIC_ORDERING: 'Numeric ordering',
   PROPERTIES_PANE___NO_FIELDS: 'There are no fields to choose from. Add one to the object first.',
   PROPERTIES_PANE___NO_RELATIONSHIP_ERROR: 'No relationship yet: ${fault}.',
-  PROPERTIES_PANE___LOST_NAME_ERROR: 'The partial filter expression names ${name}, which is gone, so scripts leave this index out. Change the expression, or remove ${name} here if documents still have it.',
+  PROPERTIES_PANE___LOST_NAMES_IN_FILTER_ERROR: 'This expression names fields that the collection doesn’t have: ${names}. Change it, or add them if documents have them.',
   PROPERTIES_PANE___LOST_NAMES_ERROR: 'This query names what is gone, so scripts leave the view out until you have changed it: ${names}',
   PROPERTIES_PANE___LOST_PART_ERROR: 'The column ${name} is gone, so scripts leave this out. Remove it here, too, if the rest is what you mean.',
   PROPERTIES_PANE___NO_KEY_ERROR: 'An index needs a key. Add a field to it.',

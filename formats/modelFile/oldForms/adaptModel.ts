@@ -7,6 +7,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import { hasPipelines } from '../../mongoDb/pipeline/updateView.ts';
 import { completeDerivedObjects } from '../derivedObjects.ts';
 import { fixInvalidDependencies } from './dependencies.ts';
 import {
@@ -22,6 +23,7 @@ import {
   fixRelationshipProperties,
   removeOldLines,
 } from './relationships.ts';
+import { removeStoredMarks } from './storedMarks.ts';
 import { listTimeSeriesOptions } from './timeSeries.ts';
 import { findTableOptions, transformTableOptionsFromStringToObject } from './tableOptions.ts';
 
@@ -74,6 +76,7 @@ const fixUps: readonly (readonly [FixUp, applies: (file: OpenedFile) => boolean]
   [cleanReferencesInPolyglotDefinitions, ({ model }) => Boolean(model.vodaravoDefinitions?.properties?.length)],
   [fixMarkLogicContainerLevelKeys, hasOldMarkLogicKeys],
   [transformTableOptionsFromStringToObject, ({ target }) => findTableOptions(target) !== undefined],
+  [removeStoredMarks, ({ target }) => hasPipelines(target)],
   [listTimeSeriesOptions, ({ model }) => model.appTarget === 'MONGODB'],
   [setDynamoDbKeys, ({ model }) => model.appTarget === 'DYNAMODB'],
   [removeCompositeKeysAndPrimaryKeyFromDefinitions, isModelOld],

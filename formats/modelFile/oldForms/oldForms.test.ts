@@ -329,3 +329,24 @@ test.each<[ItemConversion, object, object]>([
   const target = { ...jsonTarget, adapterConfigJSON: sortAdapters({ '1.0.0': { modify } }, '') };
   expect(open(target, orders([old])).fields).toMatchObject([expected]);
 });
+
+test('a mark that a text names what is gone is no part of a file: there it may outlive its reason', () => {
+  const lost = { name: 'total', isLost: true, namedIn: 'partialFilterExpression' };
+  const index = { GUID: 'i', name: 'i', key: [{ keyId: 'total' }, lost], partialFilterExpression: '{"total":1}' };
+  const view = { GUID: 'v', name: 'v', viewOn: 'orders', pipeline: '[{"$match":{"total":1}}]' };
+  const opened = open(mongoDbTarget, {
+    ...orders([field('total')], { indexes: [index] }),
+    views: [{ ...view, quorvelanMeta: { hasOldNames: true } }],
+  });
+  expect(opened.entity?.indexes).toMatchObject([{ key: [{ keyId: 'total' }] }]);
+  expect(opened.model.views?.[0]?.quorvelanMeta).toBeUndefined();
+
+  const gross = (quorvelanMeta?: object) => field('gross', { expression: 'total + tax', quorvelanMeta });
+  const { fields } = open(exampleTarget, orders([field('total'), field('tax'), gross({ lostColumn: 'total' })]));
+  expect(fields.at(-1)?.quorvelanMeta).toBeUndefined();
+  const { model, fields: marked } = open(exampleTarget, orders([field('total'), gross()]));
+  expect(marked.at(-1)?.quorvelanMeta).toEqual({ lostColumn: 'tax' });
+  const document = { model, layout: emptyLayout };
+  const text = prepareModelContentForSave({ document, target: exampleTarget, applicationVersion: '6.3.0' });
+  expect(text).not.toContain('lostColumn');
+});

@@ -1,14 +1,24 @@
 /**
  * The fields of the documents at one point of a pipeline: paths before a rename mapped to paths after it. A path is
- * mapped to nothing if the new one isn't the same for all documents.
+ * mapped to `undefined` if the new one isn't the same for all documents, and to `null` if no document has it.
  */
-export type Paths = ReadonlyMap<string, string | undefined>;
+export type Paths = ReadonlyMap<string, string | null | undefined>;
 
 /**
  * Thrown where it isn't certain what a rename does to a query. A query that is renamed only in part would give wrong
  * results without an error.
  */
 export class UnclearRename extends Error {}
+
+/** Thrown where a query reads a field that no document has. */
+export class LostPath extends UnclearRename {
+  readonly path: string;
+
+  constructor(path: string) {
+    super();
+    this.path = path;
+  }
+}
 
 export const noPaths: Paths = new Map();
 
@@ -30,9 +40,23 @@ export const renamePath = (paths: Paths, path: string): string => {
 
 const getKnown = (paths: Paths, names: readonly string[]): string => {
   const path = paths.get(names.join('.'));
+  if (path === null) throw new LostPath(names.join('.'));
   if (path === undefined) throw new UnclearRename();
   return path;
 };
+
+/** The same for a path that the query writes: what isn't there comes into being. */
+export const renameWritten = (paths: Paths, path: string): string => {
+  try {
+    return renamePath(paths, path);
+  } catch (error) {
+    if (error instanceof LostPath) return path;
+    throw error;
+  }
+};
+
+/** Without what no document has: a stage that isn't known may have added it. */
+export const withoutLost = (paths: Paths): Paths => new Map([...paths].filter(([, now]) => now !== null));
 
 const isIndex = (name: string): boolean => /^\d+$/.test(name);
 
@@ -50,7 +74,7 @@ export const getBelow = (paths: Paths, path: string): Paths => {
   return new Map(
     [...paths].flatMap(([old, now]) =>
       old.startsWith(from)
-        ? [[old.slice(from.length), now?.startsWith(to) ? now.slice(to.length) : undefined] as const]
+        ? [[old.slice(from.length), now?.startsWith(to) ? now.slice(to.length) : now && undefined] as const]
         : [],
     ),
   );
@@ -81,8 +105,11 @@ export const join = (kinds: readonly (Paths | undefined)[]): Paths | undefined =
   if (!first || others.length === 0) return first;
 
   const joined = new Map(first);
-  for (const [old, now] of others.flatMap((paths) => [...paths]))
-    joined.set(old, !joined.has(old) || joined.get(old) === now ? now : undefined);
+  for (const [old, now] of others.flatMap((paths) => [...paths])) {
+    const known = joined.get(old) ?? (joined.has(old) ? joined.get(old) : null);
+    if (known === null) joined.set(old, now);
+    else if (now !== null && known !== now) joined.set(old, undefined);
+  }
   return joined;
 };
 

@@ -14,7 +14,7 @@ export interface Scope {
 
 /** Whether one of these fields was renamed and the query mentions its old name. */
 export const hasRenamed = ({ isMentioned }: Pick<Scope, 'isMentioned'>, paths: Paths = noPaths): boolean =>
-  [...paths].some(([old, now]) => old !== now && isMentioned(old.slice(old.lastIndexOf('.') + 1)));
+  [...paths].some(([old, now]) => now !== null && old !== now && isMentioned(old.slice(old.lastIndexOf('.') + 1)));
 
 /** An expression with today's names, and the fields of the documents that it gives. */
 export interface Renamed {

@@ -4,32 +4,26 @@ import type { Entity } from '../../../model/entity.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
 import { renameInQuery } from './renameInQuery.ts';
-import { type Paths, renamePath, UnclearRename } from './paths.ts';
+import { renamePath, UnclearRename } from './paths.ts';
 import { comparePaths, getRenamedPaths, type Renaming } from './renamedPaths.ts';
 
-interface RenamedText {
-  readonly text: string;
-  /** Fields that the text names and that are gone, or of which it isn't clear what they are called in it now. */
-  readonly lost?: readonly string[];
-}
-
-/** Renames fields in the filter of an index. */
+/** Renames fields in the filter of an index. It stays as it is where that isn't certain. */
 export const renameInFilter = (filter: string, renaming: RenamingOfEntity): RenamedText => {
   const query = parseMarkedJson(filter);
   const isMentioned = (name: string): boolean => filter.includes(JSON.stringify(name).slice(1, -1));
-  const { paths, lost } = comparePaths(renaming, renaming.old.id, isMentioned);
-  const rename = (known: Paths): unknown => renameInQuery({ paths: known, isMentioned, variables: new Map() }, query);
-  const isNamed = (path: string): boolean => isUnclear(() => rename(new Map([[path, undefined]])));
-  if (isUnclear(() => rename(paths))) {
-    const renamed = [...paths].flatMap(([old, now]) => (old === now ? [] : old));
-    return { text: filter, lost: withoutOuter([...renamed, ...lost].filter(isNamed)) };
+  const paths = getRenamedPaths(renaming, renaming.old.id, isMentioned);
+  try {
+    const renamed = renameInQuery({ paths, isMentioned, variables: new Map() }, query);
+    return { text: isEqual(renamed, query) ? filter : printMarkedJson(renamed) };
+  } catch (error) {
+    if (error instanceof UnclearRename) return { text: filter };
+    throw error;
   }
-  const renamed = rename(paths);
-  return {
-    text: isEqual(renamed, query) ? filter : printMarkedJson(renamed),
-    lost: withoutOuter(lost.filter(isNamed)),
-  };
 };
+
+interface RenamedText {
+  readonly text: string;
+}
 
 interface RenamingOfEntity extends Renaming {
   readonly old: Entity;
@@ -44,10 +38,6 @@ const isUnclear = (rename: () => unknown): boolean => {
     throw error;
   }
 };
-
-/** "address.city" is enough, though the query can't say it without "address". */
-const withoutOuter = (paths: readonly string[]): readonly string[] =>
-  paths.filter((path) => !paths.some((other) => other.startsWith(`${path}.`)));
 
 /** Renames fields in the weights of a text index. That of a field which is gone goes with it. */
 export const renameInWeights = (weights: string, renaming: RenamingOfEntity): RenamedText => {

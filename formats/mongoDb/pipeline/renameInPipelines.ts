@@ -10,8 +10,8 @@ import { isRecord, pick, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { findByName } from './lookups.ts';
-import { renameInStages, type Source } from './renameInStages.ts';
-import { noPaths, type Paths, UnclearRename } from './paths.ts';
+import { type RenamedStages, renameInStages, type Source } from './renameInStages.ts';
+import { noPaths, type Paths, UnclearRename, withoutLost } from './paths.ts';
 import { getRenamedPaths, type Renaming } from './renamedPaths.ts';
 import { parseStages } from './shape.ts';
 
@@ -19,8 +19,6 @@ interface RenamedPipeline {
   readonly pipeline: string;
   /** The fields of the documents that the view gives. */
   readonly paths: Paths;
-  /** Whether the pipeline names a field that is gone. */
-  readonly namesLost?: boolean;
 }
 
 /**
@@ -32,22 +30,14 @@ export const renameInPipeline = (renaming: Renaming, view: View): RenamedPipelin
   const before = parseStages(pipeline);
   if (!before) return { pipeline, paths: noPaths };
 
-  const rename = (refusesLost: boolean) => {
-    try {
-      return renameInView({ ...renaming, refusesLost }, view, new Set());
-    } catch (error) {
-      if (error instanceof UnclearRename) return undefined;
-      throw error;
-    }
-  };
-  const renamed = rename(false);
-  if (!renamed) return undefined;
-  const { stages, paths } = renamed;
-  return {
-    pipeline: isEqual(stages, before) ? pipeline : replaceTexts(pipeline, before, stages),
-    paths,
-    namesLost: !rename(true),
-  };
+  const listPaths: ListPaths = (id, isMentioned) => getRenamedPaths(renaming, id, isMentioned);
+  try {
+    const { stages, paths } = renameInView({ ...renaming, listPaths }, view);
+    return { pipeline: isEqual(stages, before) ? pipeline : replaceTexts(pipeline, before, stages), paths };
+  } catch (error) {
+    if (error instanceof UnclearRename) return undefined;
+    throw error;
+  }
 };
 
 /** The pipelines of copied views get the names of the copied collections and views, as far as those were copied too. */
@@ -72,15 +62,26 @@ export const renameInCopiedPipelines = (model: Model, source: Model, idMap: IdMa
   return { ...model, views: changeByIds(model.views ?? [], new Set(copied.map(({ id }) => id)), rename) };
 };
 
-const renameInView = (renaming: Renaming, view: View, above: ReadonlySet<Id>) => {
-  const { before, model } = renaming;
+/** The fields of the documents in a collection, as far as a query may name them. */
+type ListPaths = (entityId: Id, isMentioned: (name: string) => boolean) => Paths;
+
+/** The stages of a view with today's names, and the fields of the documents that it gives. */
+export const renameInView = (
+  renaming: Renaming & { readonly listPaths: ListPaths },
+  view: View,
+  above: ReadonlySet<Id> = new Set(),
+): RenamedStages => {
+  const { before, model, listPaths } = renaming;
   const stages = parseStages(view.pipeline) ?? [];
   const text = JSON.stringify(stages);
   const isMentioned = (name: string): boolean => text.includes(JSON.stringify(name).slice(1, -1));
   const getPaths = (id: Id): Paths => {
     const source = indexById(before.views).get(id);
-    if (!source) return getRenamedPaths(renaming, id, isMentioned);
-    return above.has(id) ? noPaths : renameInView(renaming, source, new Set([...above, view.id])).paths;
+    if (!source) return listPaths(id, isMentioned);
+    if (above.has(id)) return noPaths;
+    // What another view reads is for that to say.
+    const inner = { ...renaming, listPaths: (...place: Parameters<ListPaths>) => withoutLost(listPaths(...place)) };
+    return renameInView(inner, source, new Set([...above, view.id])).paths;
   };
   const findSource = memoizeFew((name: string): Source => {
     const source = findByName([before.collections, before.views], name, view.bucketId);

@@ -2,7 +2,18 @@ import { mapValues } from '../../../common/records.ts';
 import { isRecord, listRows, ownValue, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { renameInExpression, renameInVariables, renameKeys, hasRenamed, type Scope } from './renameInExpression.ts';
 import { renameInQuery } from './renameInQuery.ts';
-import { renamePath, join, leaveOut, noPaths, type Paths, putAt, UnclearRename, withKeys } from './paths.ts';
+import {
+  renamePath,
+  renameWritten,
+  join,
+  leaveOut,
+  noPaths,
+  type Paths,
+  putAt,
+  UnclearRename,
+  withKeys,
+  withoutLost,
+} from './paths.ts';
 import { isExclusion, isFlag, isNested, listPaths, type Stage } from './shape.ts';
 
 /** A collection or view that a stage names. */
@@ -15,7 +26,7 @@ interface StageScope extends Scope {
   readonly findSource: (name: string) => Source;
 }
 
-interface RenamedStages {
+export interface RenamedStages {
   readonly stages: readonly Stage[];
   /** The fields of the documents that come out. */
   readonly paths: Paths;
@@ -47,7 +58,7 @@ type RenameContent = (scope: StageScope, content: unknown) => RenamedContent;
 /** In a stage that isn't known, nothing tells which texts are names. */
 const refuseRenamed: RenameContent = (scope, content) => {
   if (hasRenamed(scope, scope.paths)) throw new UnclearRename();
-  return { content };
+  return { content, paths: withoutLost(scope.paths) };
 };
 
 const leaveAsIs: RenameContent = (_scope, content) => ({ content });
@@ -80,14 +91,15 @@ interface MemberScope extends StageScope {
  */
 const renameMembers = (scope: MemberScope, entries: Stage): { readonly members: Stage; readonly given: Paths } => {
   const { kind, above } = scope;
-  const holder = above === undefined ? '' : `${renamePath(scope.paths, above)}.`;
+  const holder = above === undefined ? '' : `${renameWritten(scope.paths, above)}.`;
   let { given } = scope;
   const members = withKeys(
     Object.entries(entries).map(([key, value]) => {
       const path = above === undefined ? key : `${above}.${key}`;
       const isTakenOver = kind !== 'add' && isFlag(value);
       const isNew = kind === 'project' && !isTakenOver && !isNested(value);
-      const to = isNew ? renameAbove(scope.paths, path) : renamePath(scope.paths, path);
+      const rename = isTakenOver ? renamePath : isNew ? renameAbove : renameWritten;
+      const to = rename(scope.paths, path);
       if (!to.startsWith(holder)) throw new UnclearRename();
       const name = to.slice(holder.length);
 
@@ -111,7 +123,7 @@ const renameMembers = (scope: MemberScope, entries: Stage): { readonly members: 
 /** A computed field has the name that the query gives it, also where a field of the collection had the same. */
 const renameAbove = (paths: Paths, path: string): string => {
   const end = path.lastIndexOf('.');
-  return end < 0 ? path : renamePath(paths, path.slice(0, end)) + path.slice(end);
+  return end < 0 ? path : renameWritten(paths, path.slice(0, end)) + path.slice(end);
 };
 
 /** Adds a field that a projection takes over, with all fields in it and the documents around it. */
@@ -140,7 +152,7 @@ const bucket: RenameContent = (scope, content) => {
 
 const putNew = (scope: StageScope, name: unknown, content?: Paths) => {
   const path = String(name);
-  const to = renamePath(scope.paths, String(name));
+  const to = renameWritten(scope.paths, path);
   return { to, paths: putAt(scope.paths, [path, to], content) };
 };
 
@@ -233,7 +245,7 @@ const renameInFill: RenameContent = (scope, content) => {
   const { field, partitionByFields, partitionBy, sortBy, output } = fill;
   const filled = withKeys(
     Object.entries(recordOrEmpty(output)).map(([path, how]) => [
-      renamePath(scope.paths, path),
+      renameWritten(scope.paths, path),
       withValues(recordOrEmpty(how), { value: renameInExpression(scope, recordOrEmpty(how)['value']).value }),
     ]),
   );

@@ -4,28 +4,29 @@ import type { Model } from '../../../model/model.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isMember } from '../../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../../modelling/navigation.ts';
-import type { Paths } from './paths.ts';
 
 /** A model, and the same before an edit of it. */
 export interface Renaming {
   readonly model: Model;
   readonly before: Model;
-  /** Whether a path to a field that is gone counts as unclear. Otherwise it stays as it is. */
-  readonly refusesLost?: boolean;
 }
+
+/** Paths of an entity, each mapped to nothing where the new one isn't the same for all documents. */
+type RenamedPaths = ReadonlyMap<string, string | undefined>;
 
 /**
  * The fields of an entity's documents: paths before an edit mapped to paths after it.
  * @param isMentioned whether a query has this name in it. Definitions are entered only then, since those that use each
  * other have endlessly many paths.
  */
-export const getRenamedPaths = (renaming: Renaming, entityId: Id, isMentioned: (name: string) => boolean): Paths => {
-  const { paths, lost } = comparePaths(renaming, entityId, isMentioned);
-  return renaming.refusesLost ? new Map([...paths, ...lost.map((path) => [path, undefined] as const)]) : paths;
-};
+export const getRenamedPaths = (
+  renaming: Renaming,
+  entityId: Id,
+  isMentioned: (name: string) => boolean,
+): RenamedPaths => comparePaths(renaming, entityId, isMentioned).paths;
 
 interface ComparedPaths {
-  readonly paths: Paths;
+  readonly paths: RenamedPaths;
   /** The old paths under which the documents have nothing any more. */
   readonly lost: readonly string[];
 }
@@ -35,9 +36,9 @@ export const comparePaths = (
   entityId: Id,
   isMentioned: (name: string) => boolean,
 ): ComparedPaths => {
-  const places = listPlaces(before, entityId, ({ path }) => isMentioned(path.slice(path.lastIndexOf('.') + 1)));
+  const { places } = listPlaces(before, entityId, ({ path }) => isMentioned(getLastName(path)));
   const known = new Set(places.map(({ key }) => key));
-  const present = listPlaces(model, entityId, ({ key }) => known.has(key));
+  const { places: present } = listPlaces(model, entityId, ({ key }) => known.has(key));
   const now = new Map(present.map(({ key, path }) => [key, path]));
   // A field that has become part of a definition, or was one, is reached on another way.
   const byId = Map.groupBy(present, ({ key }) => getFieldId(key));
@@ -59,6 +60,8 @@ export const comparePaths = (
   return { paths, lost: [...lost] };
 };
 
+export const getLastName = (path: string): string => path.slice(path.lastIndexOf('.') + 1);
+
 const getFieldId = (key: string): Id => key.slice(key.lastIndexOf('/') + 1);
 
 interface Place {
@@ -68,10 +71,20 @@ interface Place {
   readonly path: string;
 }
 
-const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) => boolean): readonly Place[] => {
+interface Places {
+  readonly places: readonly Place[];
+  /** The paths of documents that may have more than the model says. That of the entity itself is empty. */
+  readonly open: ReadonlySet<string>;
+}
+
+/** @param isEntered whether to go on in the definition to which a reference leads */
+export const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) => boolean): Places => {
   const places: Place[] = [];
+  const open = new Set<string>();
   const visit = (item: TreeItem | undefined, { path, names, uses }: Visit): void => {
     const definition = item && isReference(item) ? getDefinitionByReference(item, model, 'shown') : undefined;
+    const isWhole = definition || (item && !isReference(item) && item['additionalProperties'] !== true);
+    if (!isWhole || item?.properties?.some(({ isPatternField }) => isPatternField)) open.add(names.join('.'));
     if (definition) {
       // A definition may contain itself. No query goes round more than twice.
       if (path.filter((id) => id === definition.id).length > 1) return;
@@ -89,7 +102,7 @@ const listPlaces = (model: Model, entityId: Id, isEntered: (reference: Place) =>
     }
   };
   visit(getItemByPath(model, [entityId]), { path: [entityId], names: [], uses: '' });
-  return places;
+  return { places, open };
 };
 
 interface Visit {

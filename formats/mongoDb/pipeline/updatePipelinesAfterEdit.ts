@@ -33,7 +33,7 @@ export const updatePipelinesAfterEdit = (edit: Edit): Model => {
   const { target, model, before } = edit;
   if (!model.views || !hasPipelines(target)) return model;
 
-  const isAffected = createTest(edit);
+  const isAffected = createTestOfViews(edit);
   return withChanges(model, {
     views: mapList(model.views, (view) => {
       const old = indexById(before.views).get(view.id);
@@ -43,7 +43,7 @@ export const updatePipelinesAfterEdit = (edit: Edit): Model => {
 };
 
 /** Finds the views that an edit may affect. Most edits affect none, and reading all pipelines again would be slow. */
-const createTest = ({ target, model, before }: Edit): ((view: View) => boolean) => {
+export const createTestOfViews = ({ target, model, before }: Edit): ((view: View) => boolean) => {
   const trees = findChangedTrees(before, model).filter(({ before: old, after }) => !isShownAlike(old, after));
   const paths = trees.map(({ before: old, after, above }) => [...above, (old ?? after)?.id ?? '']);
   const definitions = paths.filter(({ length }) => length > 1);
@@ -130,7 +130,8 @@ const findSameQuery = ({ model }: ModelOfTarget, versions: readonly Model[], vie
   const [pipeline] = texts;
   if (known.length < 2 || texts.size > 1 || !pipeline?.trim() || isReference(view)) return undefined;
   if (known.some(({ old }) => old.viewOn !== view.viewOn)) return undefined;
-  return { view: { pipeline }, hasOldNames: known.some(({ renamed }) => !renamed || renamed.namesLost) };
+  const isUnclear = known.some(({ old, renamed }) => !renamed || old.quorvelanMeta?.hasUnclearNames);
+  return { view: { pipeline }, hasOldNames: isUnclear };
 };
 
 export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: View, view: View): View => {
@@ -147,7 +148,7 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
   const renamed = renameInPipeline({ model, before }, old);
   if (!renamed) return markOldNames(view, true);
 
-  const named = withChanges<View>(renamed.namesLost ? markOldNames(view, true) : view, pick(renamed, ['pipeline']));
+  const named = withChanges<View>(view, pick(renamed, ['pipeline']));
   if (isReference(view)) return named;
 
   const rename = ({ properties }: View): View =>

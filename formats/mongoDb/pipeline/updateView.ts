@@ -5,7 +5,8 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { omit, withChanges } from '../../../model/objects.ts';
+import { withChanges } from '../../../model/objects.ts';
+import { withNote } from '../../../model/systemData.ts';
 import type { View } from '../../../model/view.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -63,13 +64,8 @@ export const generateViewFromPipeline = (request: PipelineOfView): View => {
 };
 
 /**
- * Marks whether the query of the view may still have names from before a rename. An edit of the query clears the mark.
+ * Marks whether it wasn't clear what a rename does to the query of the view, which the model can't tell later. An edit of
+ * the query clears the mark.
  */
-export const markOldNames = (view: View, hasOldNames: boolean): View => {
-  const { quorvelanMeta = {} } = view;
-  if (Boolean(quorvelanMeta.hasOldNames) === hasOldNames) return view;
-  return {
-    ...view,
-    quorvelanMeta: hasOldNames ? { ...quorvelanMeta, hasOldNames } : omit(quorvelanMeta, ['hasOldNames']),
-  };
-};
+export const markOldNames = (view: View, hasOldNames: boolean): View =>
+  withNote(view, 'hasUnclearNames', hasOldNames || undefined);

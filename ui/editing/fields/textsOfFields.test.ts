@@ -46,7 +46,7 @@ const users = entity('users', [field('email', 'string'), field('status', 'string
 const mongoDb = modelOf([users], { definitions: { id: 'definitions', type: 'definitions', properties: [] } });
 
 const email = { keyId: 'email', type: 'ascending' };
-const lost = (name: string) => [email, { name, isLost: true, namedIn: 'partialFilterExpression' }];
+const lost = (name: string) => ({ key: [email], lostNames: [{ name, isLost: true }] });
 
 test.each([
   [
@@ -61,9 +61,9 @@ test.each([
   [
     'deleted',
     [removeFields({ paths: [['users', 'status']] })],
-    { key: lost('status'), partialFilterExpression: partialFilterExpression, weights: '{"email":1}' },
+    { ...lost('status'), partialFilterExpression: partialFilterExpression, weights: '{"email":1}' },
   ],
-  ['deleted with its document', [removeFields({ paths: [['users', 'profile']] })], { key: lost('profile.kind') }],
+  ['deleted with its document', [removeFields({ paths: [['users', 'profile']] })], lost('profile')],
   [
     'renamed in a definition',
     [
@@ -143,7 +143,7 @@ test('a query that names a deleted field says so', () => {
   const pipeline = '[{"$match":{"status":"active"}},{"$project":{"email":1,"_id":0}}]';
   const view = { id: 'v', name: 'v', viewOn: 'users', pipeline, properties: [show('email')] };
   expect(run({ ...mongoDb, views: [view] }, ...changes).views).toMatchObject([
-    { pipeline: pipeline.replace('email', 'mail'), quorvelanMeta: { hasOldNames: true } },
+    { pipeline: pipeline.replace('email', 'mail'), quorvelanMeta: { lostNames: ['status'] } },
   ]);
 });
 
