@@ -19,8 +19,9 @@ const files: readonly TextFile[] = Object.entries({
       features: { graphDB: true, relationships: { connectOnEntityLevel: true, hasData: true } },
     },
   },
-  'types/text.json': { name: 'text', parentType: 'string', defaultValues: {} },
-  'properties_pane/field_level/fieldLevelConfig.json': { structure: { text: [] } },
+  'types/text.json': { name: 'text', parentType: 'string', default: true, defaultValues: {} },
+  'types/count.json': { name: 'count', parentType: 'numeric', default: true, defaultValues: {} },
+  'properties_pane/field_level/fieldLevelConfig.json': { structure: { text: [], count: [] } },
 }).map(([path, content]) => ({ path, text: JSON.stringify(content) }));
 
 /** A target for a graph database: relationships join whole entities, and have fields. */

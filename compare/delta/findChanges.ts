@@ -15,6 +15,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getDialectRules } from '../../modelling/columnTypes/dialectRules.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
+import { joinEdges } from '../../modelling/relationships/edges.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import type { Comparison } from '../visual/comparison.ts';
 import { compareObject } from './compareObject.ts';
@@ -75,7 +76,7 @@ const categories = {
  * The delta shows all content of polyglot definitions, since the writers of scripts know nothing of polyglot models.
  */
 const withOwnItems = (target: TargetConfigs, model: Model): Model => {
-  const { buckets, collections, views, relationships, definitions, vodaravoDefinitions } = model;
+  const { buckets, collections, views, relationships, graphConnections, definitions, vodaravoDefinitions } = model;
   const isDerived = Boolean(vodaravoDefinitions?.properties?.length);
   const replace = (field: Field): Field =>
     isReferenceToPolyglot(field) ? convertReferenceToAttribute(target, field, model) : field;
@@ -83,11 +84,13 @@ const withOwnItems = (target: TargetConfigs, model: Model): Model => {
     isDerived ? mapFieldsBelow(asOwnItem(model, item), replace) : asOwnItem(model, item);
   const mark = (list: readonly RelationshipRecord[]): readonly RelationshipRecord[] =>
     listWrittenDialects(target).some((dialect) => getDialectRules(dialect).hasActions) ? markRefused(list) : list;
+  const edges = graphConnections && mapList(graphConnections, own);
   return withChanges(model, {
     ...(buckets && { buckets: mapList(buckets, own) }),
     ...(collections && { collections: mapList(collections, own) }),
     ...(views && { views: mapList(views, own) }),
-    ...(relationships && { relationships: mark(mapList(relationships, own)) }),
+    // An edge of a graph changes with its fields, too.
+    ...(relationships && { relationships: joinEdges({ graphConnections: edges }, mark(mapList(relationships, own))) }),
     ...(definitions && { definitions: own(definitions) }),
   });
 };

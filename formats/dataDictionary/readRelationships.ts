@@ -1,4 +1,3 @@
-import { checkFeature } from '../../config/features/features.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -57,10 +56,7 @@ export const readRelationships = (
       continue;
     }
     const type = kind === 'foreignKey' ? relationshipTypes.foreignKey : relationshipTypes.foreignMaster;
-    const joined = joinFields({ target, model, name, type, ...ends });
-    relationships.push(...joined);
-    if (checkFeature(target, 'graphDB'))
-      graphConnections.push(...joined.map((each) => ({ id: each.id, name, properties: [] })));
+    relationships.push(...joinFields({ target, model, name, type, ...ends }));
   }
   return { relationships, graphConnections };
 };

@@ -27,12 +27,13 @@ export const findUsedDefinitions = (model: Model, item: TreeItem): ReadonlySet<D
   return used;
 };
 
-/** The entities that use each definition, by its id, with the fields that do. */
+/** The entities and edges that use each definition, by its id, with the fields that do. */
 export const indexUsers = memoize((model: Model): ReadonlyMap<Id, ReadonlyMap<Id, ReadonlySet<Id>>> => {
   const users = new Map<Id, Map<Id, Set<Id>>>();
   if (indexDefinitions(model).size === 0) return users;
 
-  for (const entity of model.collections ?? []) {
+  const owners: readonly TreeItem[] = [...(model.collections ?? []), ...(model.relationships ?? [])];
+  for (const entity of owners) {
     for (const field of entity.properties ?? []) {
       for (const { id } of findUsedDefinitions(model, { id: entity.id, properties: [field] })) {
         const byEntity = users.get(id) ?? new Map<Id, Set<Id>>();

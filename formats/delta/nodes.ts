@@ -53,7 +53,7 @@ export const listNodes = (writing: Writing) => {
   const createWholes = (side: Side, items: readonly TreeItem[]) =>
     [...items, ...apart.map((each) => each[side])].map((item) => createWhole(writing, side, item));
   const createParts = (side: Side) =>
-    writing.group === 'entities' ? together.flatMap((each) => createPart(writing, side, each)) : [];
+    hasParts(writing) ? together.flatMap((each) => createPart(writing, side, each)) : [];
   const nodes = {
     added: [...createWholes('new', added), ...createParts('new')],
     deleted: [...createWholes('old', deleted), ...createParts('old')],
@@ -61,6 +61,9 @@ export const listNodes = (writing: Writing) => {
   };
   return mapValues(nodes, nameApart);
 };
+
+/** Tables, and edges of graphs, have what they gain and lose in nodes of its own. */
+const hasParts = ({ group }: Writing): boolean => group === 'entities' || group === 'relationships';
 
 const createWhole = (writing: Writing, side: Side, item: TreeItem): Field =>
   createNode(writing, item, {
@@ -82,7 +85,7 @@ const createPart = (writing: Writing, side: Side, versions: Versions<TreeItem>):
   const properties = versions[side].properties?.filter(({ id }) => !known.has(id)) ?? [];
   if (properties.length === 0) return [];
 
-  const marks = { created: false, deleted: false, ...surroundings.entities(writing, side, versions[side]) };
+  const marks = { created: false, deleted: false, ...surroundings[writing.group](writing, side, versions[side]) };
   return [createNode(writing, { ...versions[side], properties }, marks)];
 };
 
@@ -106,7 +109,7 @@ const createChanged = (writing: Writing, change: Versions<TreeItem>): Field => {
     role: {
       ...old,
       roleType: roleTypes[writing.group],
-      ...(writing.group === 'entities' && { required }),
+      ...(hasParts(writing) && required && { required }),
       compMod: { newProperties: [], ...before },
     },
   };
@@ -124,11 +127,11 @@ const impliedValues: Readonly<Record<string, (value: unknown) => unknown>> = {
 };
 
 /** Marks each changed field with its old and its new version. */
-const markFields = ({ group, differences }: Writing, { old, new: item }: Versions<TreeItem>): TreeItem => {
+const markFields = (writing: Writing, { old, new: item }: Versions<TreeItem>): TreeItem => {
   const oldFields = indexFields(old);
-  const fieldIds = differences.get(item.id)?.fieldIds;
+  const fieldIds = writing.differences.get(item.id)?.fieldIds;
   const known = indexById(old.properties);
-  const properties = group === 'entities' ? item.properties?.filter(({ id }) => known.has(id)) : item.properties;
+  const properties = hasParts(writing) ? item.properties?.filter(({ id }) => known.has(id)) : item.properties;
   return mapFieldsBelow({ ...item, ...(properties && { properties }) }, (field) => {
     const before = fieldIds?.has(field.id) && oldFields.get(field.id)?.field;
     if (!before) return field;

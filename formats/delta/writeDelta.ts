@@ -85,7 +85,8 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
   const { definitions, externalDefinitions, collections: [comparison] = [] } = model;
   const needed = new Map<Id, Definition>();
   for (const side of ['old', 'new'] as const) {
-    const used = delta.entities[side].flatMap((item) => [...findUsedDefinitions(delta[side], item)]);
+    const owners: readonly TreeItem[] = [...delta.entities[side], ...delta.relationships[side]];
+    const used = owners.flatMap((item) => [...findUsedDefinitions(delta[side], item)]);
     for (const definition of used) needed.set(definition.id, omit(definition, ['definitionRefs']));
   }
   if (needed.size === 0 || !comparison?.definitions || !definitions || !externalDefinitions) return model;

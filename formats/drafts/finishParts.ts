@@ -17,10 +17,7 @@ export const finishParts = ({ target, model, options }: PartsRequest, read: Mode
   const flat = isNormalizing(options)
     ? { ...read, ...normalize({ target, model, keyType, invertsDocuments, ...read }) }
     : read;
-  const edges = flat.relationships?.filter(({ level }) => level === 'entity') ?? [];
-  const graphConnections = edges.map(({ id, name }) => ({ id, name, properties: [] }));
-  const collections = flat.collections?.map((entity) => placePrimaryKey(target, entity));
-  const parts = { ...flat, collections, ...(checkFeature(target, 'graphDB') && { graphConnections }) };
+  const parts = { ...flat, collections: flat.collections?.map((entity) => placePrimaryKey(target, entity)) };
 
   return checkFeature(target, 'reverseMissedJsonPropertyAsNull') ? withOptionalAsNull({ target, model }, parts) : parts;
 };

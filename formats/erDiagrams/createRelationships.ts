@@ -1,12 +1,12 @@
-import { checkFeature } from '../../config/features/features.ts';
+import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { type Cardinality, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
+import { getNameGroup } from '../../modelling/checks/relationshipNames.ts';
 import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
-import type { ModelParts } from '../reading/reader.ts';
 
 /** A line between two entities of a diagram. Few diagrams say which fields it joins. */
 export interface Line {
@@ -28,14 +28,10 @@ interface Drawing {
   readonly lines: readonly Line[];
 }
 
-export const createRelationships = ({
-  target,
-  collections,
-  lines,
-}: Drawing): Pick<ModelParts, 'relationships' | 'graphConnections'> => {
+export const createRelationships = ({ target, collections, lines }: Drawing): readonly RelationshipRecord[] => {
   const model = { id: '', appTarget: '', modelName: '', collections };
-  const nameApart = createNameChecker({ fieldKeyword: 'name', siblings: [] });
-  const relationships = lines.flatMap((line) => {
+  const getNamer = memoizeFew((_group: string) => createNameChecker({ fieldKeyword: 'name', siblings: [] }));
+  return lines.flatMap((line) => {
     const { parentField = [], childField = [], parentCardinality, childCardinality, values } = line;
     const name = line.name || undefined;
     const joined =
@@ -49,12 +45,9 @@ export const createRelationships = ({
       ...values,
       // One relationship for each pair of fields, if the target doesn't support several in one.
       id: (index === 0 && values?.id) || relationship.id,
-      name: nameApart(relationship.name),
+      name: getNamer(getNameGroup(target, relationship))(relationship.name),
     }));
   });
-  const edges = checkFeature(target, 'graphDB') ? relationships.filter(({ level }) => level === 'entity') : [];
-
-  return { relationships, graphConnections: edges.map(({ id, name }) => ({ id, name, properties: [] })) };
 };
 
 const joinWhole = (target: TargetConfigs, line: Line): RelationshipRecord => {

@@ -75,7 +75,7 @@ export const decideObjects = async (
   parts: ModelParts,
   joining: Replacing,
 ): Promise<{ readonly decided: ObjectDecisions; readonly followed: ModelParts }> => {
-  const { target, displayName, choose, replacedIds, sharedIds, extendedIds = [] } = joining;
+  const { target, choose, displayName, replacedIds, sharedIds, extendedIds = [] } = joining;
   const moves: PathChange[] = [];
   const decideLevel = async <Item extends TreeItem>(
     level: ConflictLevel,
@@ -93,28 +93,8 @@ export const decideObjects = async (
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
-    const alignWithModel = (decision: Decision<Item>): Decision<Item> => {
-      if (!decision.existing) return decision;
-      const own = withoutListField(getShownContent(model, decision.existing), decision.item);
-      if (decision.strategy !== 'merge') {
-        const named = withFieldNamesOf(model, own, decision.item);
-        const read = createTranslation(model, decision.item, named).toModel(named);
-        return { ...decision, item: read, arranged: arrangeAsRead(target, { own, read }, displayName) };
-      }
-      const moved = followMovedFields({ own, read: decision.item }, { ...joining, model, moves });
-      const named = withFieldNamesOf(model, own, moved.item, moved.places);
-      const { toSource, toModel } = createTranslation(model, moved.item, named);
-
-      const { edits, isKeyNew, tellsAll, ...sides } = keepEdits(
-        { model, own: toSource(own), read: named, asInFile: decision.item, places: moved.places },
-        joining,
-      );
-      const kept = { own: toModel(sides.own), read: toModel(sides.read) };
-      const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
-      const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
-      return { ...decision, item, edits, isKeyNew, tellsAll, arranged };
-    };
-    return mapBreathing(decisions, alignWithModel, joining.breathe);
+    const align = (decision: Decision<Item>) => alignWithModel(model, decision, { ...joining, moves });
+    return mapBreathing(decisions, align, joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 
@@ -127,4 +107,36 @@ export const decideObjects = async (
     definitions: await decideLevel('definition', definitions, parts.definitions),
   };
   return { decided, followed };
+};
+
+/**
+ * Both sides of an object as they are merged: with the names of the model, and with what people have made of it.
+ * @param joining `moves` collects where fields of the file stand in the model
+ */
+export const alignWithModel = <Item extends TreeItem>(
+  model: Model,
+  decision: Decision<Item>,
+  joining: Joining & { readonly moves: PathChange[] },
+): Decision<Item> => {
+  const { target, displayName } = joining;
+  if (!decision.existing) return decision;
+
+  const own = withoutListField(getShownContent(model, decision.existing), decision.item);
+  if (decision.strategy !== 'merge') {
+    const named = withFieldNamesOf(model, own, decision.item);
+    const read = createTranslation(model, decision.item, named).toModel(named);
+    return { ...decision, item: read, arranged: arrangeAsRead(target, { own, read }, displayName) };
+  }
+  const moved = followMovedFields({ own, read: decision.item }, { ...joining, model });
+  const named = withFieldNamesOf(model, own, moved.item, moved.places);
+  const { toSource, toModel } = createTranslation(model, moved.item, named);
+
+  const { edits, isKeyNew, tellsAll, ...sides } = keepEdits(
+    { model, own: toSource(own), read: named, asInFile: decision.item, places: moved.places },
+    joining,
+  );
+  const kept = { own: toModel(sides.own), read: toModel(sides.read) };
+  const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
+  const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
+  return { ...decision, item, edits, isKeyNew, tellsAll, arranged };
 };

@@ -8,6 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { joinEdges } from '../../modelling/relationships/edges.ts';
 import type { FailedFile, ReadFile } from './channels.ts';
 import { formats } from './formats.ts';
 import type { ImportedModel } from './importParts.ts';
@@ -113,7 +114,8 @@ export const describeImported = (
 
 type GetItems = (model: Model) => readonly TreeItem[] | undefined;
 
-const listRelationships: GetItems = ({ relationships }) => relationships;
+/** An edge of a graph has changed when its fields have. */
+const listRelationships: GetItems = (model) => model.relationships && joinEdges(model, model.relationships);
 
 const listExternal: GetItems = ({ externalDefinitions }) => externalDefinitions?.properties;
 

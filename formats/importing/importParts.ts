@@ -22,6 +22,7 @@ import {
 } from '../../modelling/lineage/sources.ts';
 import { updateAllDefinitionRefsInSlices } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
+import { joinNodes, withEdges } from '../../modelling/relationships/edges.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { asDefinitions } from './asDefinitions.ts';
@@ -152,7 +153,8 @@ const completeModel = async (
   { target, before, breathe }: Pick<Joining, 'target' | 'breathe'> & { readonly before: Model },
 ): Promise<Model> => {
   await breathe();
-  const model = mapFields(fitToKeys({ target, before }, repairContainers(joined)), withoutFallbackMark);
+  const whole = withEdges({ target, model: joinNodes({ target, model: repairContainers(joined) }) });
+  const model = mapFields(fitToKeys({ target, before }, whole), withoutFallbackMark);
   await breathe();
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>

@@ -125,8 +125,11 @@ interface Succession extends Required<Decision<TreeItem>> {
   readonly isSampled: boolean;
 }
 
+/** Of these, a person is told which fields their source has lost. */
+const hasFieldsOfSource: ReadonlySet<ItemCategory> = new Set(['collection', 'graphConnection']);
+
 /** The successor of an object of the model, and the fields that are lost with the old one. */
-const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
+export const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
   const isChosen = succession.isSampled ? createRequiredCheck(model, existing, shown) : undefined;
@@ -145,7 +148,7 @@ const createSuccessor = (model: Model, succession: Succession, joining: Joining)
         });
   // Other documents may still have the fields that a sample lacks.
   const isWhole = joining.isWhole && !succession.isSampled;
-  if (category === 'collection' && succession.strategy === 'merge' && isWhole)
+  if (hasFieldsOfSource.has(category) && succession.strategy === 'merge' && isWhole)
     joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, createOriginCheck(model, existing)));
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;

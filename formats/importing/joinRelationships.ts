@@ -4,8 +4,9 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
+import { connectsEntitiesOnly } from '../../modelling/items/newFields.ts';
 import { newRelationshipName } from '../../modelling/items/newRelationships.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isThere } from '../../modelling/navigation.ts';
@@ -17,7 +18,8 @@ import type { Joining } from './joining.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
-import { joinItem, joinValues } from './joinItems.ts';
+import { joinEdge } from './joinEdge.ts';
+import { joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
 import { placeOf } from '../reading/objectNotes.ts';
 import { describeName, joinPlace } from './statements.ts';
@@ -32,7 +34,7 @@ export const joinRelationships = (
   { relationships = [], graphConnections = [] }: ModelParts,
   joining: Joining & { readonly knownIds: ReadonlySet<Id> },
 ): Model => {
-  const { target, convention, mergeSourceId, idMap, replaced, knownIds } = joining;
+  const { target, convention, idMap, replaced, knownIds } = joining;
   if (relationships.length === 0) return before;
 
   const lasting = indexById(relationships);
@@ -41,18 +43,23 @@ export const joinRelationships = (
   const byFields = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
   const same = pairWhole(before.relationships ?? [], relationships, keyOf);
   const edges = indexById(graphConnections);
+  /** The edges of the file that the model has, too, by its ids. */
+  const repeated = new Map<Id, GraphConnection>();
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
       const found = lasting.get(own.id) ?? byFields.get(keyOf(own)) ?? same.get(own);
       if (!found) return own;
       idMap[found.id] = own.id;
+      const edge = edges.get(found.id);
+      if (edge) repeated.set(own.id, edge);
       const { read, edits } = keepEditsOfRecord(before, { own, read: found }, joining);
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
       // A line that a person has drawn keeps its cardinalities, unless the source has told other ones before.
       const digest = readDigest(getSourceDigest(before, own.id));
       const told = cardinalityKeys.filter((keyword) => digest.has(joinPlace('', keyword)));
-      const values = lasting.has(own.id) ? read : pick(read, [...endsInFields, ...told, ...getCustomKeywords(target)]);
+      const ends = connectsEntitiesOnly(target) ? [] : endsInFields;
+      const values = lasting.has(own.id) ? read : pick(read, [...ends, ...told, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;
       const merged = joinValues(own, { ...values, ...renamed?.values });
       replaced.push(
@@ -61,8 +68,8 @@ export const joinRelationships = (
       return merged;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {
-      const read = edges.get(own.id);
-      return read ? joinItem(own, read, { target, category: 'graphConnection', mergeSourceId }) : own;
+      const read = repeated.get(own.id);
+      return read ? joinEdge(before, { own, read }, joining) : own;
     }),
   };
   const known = new Set(model.relationships?.filter(joinsFields).map(keyOf));

@@ -180,7 +180,9 @@ const findOwn = (model: Model, readId: Id, { idMap }: Pick<Joining, 'idMap'>): T
   const id = ownValue(idMap, readId) ?? readId;
   const lists = [...itemLists.map((name) => model[name]), model.definitions?.properties];
   const item = findInLists(lists as readonly (readonly TreeItem[] | undefined)[], id);
-  return item && getShownContent(model, item);
+  // An edge of a graph has the id of its relationship, and its fields.
+  const { properties } = indexById(model.graphConnections).get(id) ?? {};
+  return item && getShownContent(model, properties ? { ...item, properties } : item);
 };
 
 /**

@@ -165,11 +165,7 @@ export const fitIntoContainers = (target: TargetConfigs, parts: ModelParts, all:
     ...each,
     bucketId: getContainerId(each.childCollection),
   }));
-  const graphConnections = keyed.graphConnections?.map((edge) => ({
-    ...edge,
-    bucketId: indexById(relationships).get(edge.id)?.bucketId,
-  }));
-  return { ...keyed, relationships, graphConnections };
+  return { ...keyed, relationships };
 };
 
 /** Some targets have a folder for new definitions. References from the file get paths through it. */

@@ -50,12 +50,10 @@ export const readMermaid: Reader = async (request) => {
   const { collections = [] } = parts;
   const { lines, warnings: lost } = await findLines({ ...reading, diagram, collections, ids });
   const title = readTitle(text);
-  const { relationships = [], graphConnections } = createRelationships({ target, collections, lines });
   return {
     parts: {
       ...parts,
-      relationships,
-      graphConnections,
+      relationships: createRelationships({ target, collections, lines }),
       buckets: buckets.map(({ bucket }) => bucket),
       ...(title && { modelProperties: { modelName: title, code: title } }),
     },

@@ -2,6 +2,7 @@ import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit } from '../../model/objects.ts';
+import { joinEdges } from '../../modelling/relationships/edges.ts';
 import type { GraphConnection, RelationshipRecord } from '../../model/relationship.ts';
 
 /**
@@ -10,14 +11,10 @@ import type { GraphConnection, RelationshipRecord } from '../../model/relationsh
  */
 export const joinRelationshipsAndData = (model: Model): Model => {
   const { relationships = [], graphConnections = [] } = model;
-  const connections = indexById(graphConnections);
 
   return {
     ...model,
-    relationships: relationships.map((relationship) => {
-      const connection = connections.get(relationship.id);
-      return connection ? { ...relationship, properties: connection.properties ?? [] } : relationship;
-    }),
+    relationships: joinEdges(model, relationships),
     graphConnections: graphConnections.map((connection) => omit(connection, ['properties'])),
   };
 };

@@ -3,7 +3,6 @@ import parse from 'semver/functions/parse.js';
 import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { applicationVersion as ownVersion } from '../../config/applicationVersion.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import { getConfigsByTarget, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
@@ -12,6 +11,7 @@ import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
+import { hasEdges } from '../../modelling/relationships/edges.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
 import { noteLostNames } from '../following/lostNames.ts';
 import { completeViews } from '../mongoDb/pipeline/completeViews.ts';
@@ -77,18 +77,19 @@ export function* readModelInSlices(
     if (isNewerThan(model.pluginInformation?.pluginVersion, target.plugin?.version)) return describeOldPlugin(target);
 
     yield;
+    // What follows changes the fields of edges, too.
+    const split = hasEdges(target) ? splitGraphRelationshipData(model) : model;
     const adapted = updateModel({
       target,
       model: unmarkDerivedObjects(
-        adaptModel({ target, model: adaptModelOnOpen(model, target), applicationVersion }, log),
+        adaptModel({ target, model: adaptModelOnOpen(split, target), applicationVersion }, log),
       ),
       onFailure: (error) => log?.({ kind: 'error', title: 'Updating model', data: toPlainError(error) }),
     });
-    const split = checkFeature(target, 'relationships.hasData') ? splitGraphRelationshipData(adapted) : adapted;
     yield;
     const lost: LostItem[] = [];
     const repaired = yield* repairInSlices(
-      { model: mapRelationships(split, (each) => spreadCustomProperties(target, each)), layout },
+      { model: mapRelationships(adapted, (each) => spreadCustomProperties(target, each)), layout },
       target,
       lost,
     );

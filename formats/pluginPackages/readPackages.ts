@@ -1,7 +1,6 @@
 import { toExtendedJson } from '../../common/bson/extendedJson.ts';
 import { isSecretName } from '../../common/log/hidePassword.ts';
 import { memoize } from '../../common/memoize.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
@@ -17,6 +16,7 @@ import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findFieldByName } from '../../modelling/names/nameLookups.ts';
 import { orderLike } from '../../modelling/names/orderLike.ts';
+import { hasEdges } from '../../modelling/relationships/edges.ts';
 import { sampleEntities } from '../databases/sampleEntities.ts';
 import type { DatabaseProgress } from '../databases/service.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -64,9 +64,10 @@ export const readPackages = async (
   const known: Model = { ...request.model, buckets: [...containers.values()], definitions: block };
 
   const rows = listRows([answer.relationships].flat(2));
-  const isGraph = checkFeature(target, 'graphDB');
   // An edge has fields, and is described like an entity.
-  const edges = isGraph ? list(rows.map((row) => ({ ...row, collectionName: String(row['relationshipName']) }))) : [];
+  const edges = hasEdges(target)
+    ? list(rows.map((row) => ({ ...row, collectionName: String(row['relationshipName']) })))
+    : [];
   const entities = await readEntities([...packages, ...edges], {
     request: { ...request, model: known },
     tables: statements.tables,
@@ -98,7 +99,7 @@ export const readPackages = async (
     relationships: [...(statements.parts.relationships ?? []), ...ofRows.flat()],
     views: await readViews({ target, model, packages, containers, warn }),
     modelProperties: { ...statements.parts.modelProperties, ...readInfo(target, getFirstRow(answer.info)) },
-    ...(isGraph && { graphConnections }),
+    ...(hasEdges(target) && { graphConnections }),
     // The ids of views stay the same.
     hasLastingIds: true as const,
   };

@@ -45,7 +45,7 @@ export const readPowerDesigner: Reader = async (request) => {
   const parts: ModelParts = {
     ...placed,
     collections,
-    ...createRelationships({ target, collections, lines: readLines(reading) }),
+    relationships: createRelationships({ target, collections, lines: readLines(reading) }),
     diagramViews: readDiagrams(reading),
     modelProperties: readModelProperties(file, parsed.model),
     hasLastingIds: true,

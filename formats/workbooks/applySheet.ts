@@ -1,5 +1,4 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Container } from '../../model/container.ts';
@@ -10,7 +9,7 @@ import { indexById, type ItemIndex } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, withChanges } from '../../model/objects.ts';
-import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
@@ -19,6 +18,7 @@ import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getNewContainer, getNewEntity, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
 import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
+import { withEdges } from '../../modelling/relationships/edges.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { applyCells, explainMissing, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
@@ -150,9 +150,7 @@ function* applyRelationships(given: SheetStep): Sliced<Model> {
     const hasFields = [each.parentField, each.childField].some((end) => getFieldPaths(end).length > 0);
     return known.has(each.id) || each.level ? each : { ...each, level: hasFields ? 'field' : 'entity' };
   });
-  const carrying = levelled.filter(({ id, level }) => level === 'entity' && !known.has(id)).map(({ id }) => id);
-  const related = withChanges<Model>(model, { relationships: levelled });
-  return checkFeature(target, 'relationships.hasData') ? withEdges(related, carrying) : related;
+  return withEdges({ target, model: withChanges<Model>(model, { relationships: levelled }) });
 }
 
 /**
@@ -249,10 +247,9 @@ function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
       : reader.sheet === 'relationshipAttributes'
         ? 'graphConnections'
         : 'collections';
-  const given = list === 'collections' ? moveFieldsFromOthers(read) : read;
-  const groups = groupByOwner(given);
-  const model = list === 'graphConnections' ? withEdges(given.model, [...groups.keys()]) : given.model;
-  const step = { ...given, model };
+  const step = list === 'collections' ? moveFieldsFromOthers(read) : read;
+  const { model } = step;
+  const groups = groupByOwner(step);
   const items: TreeItem[] = [];
   for (const item of getFieldOwners(model, reader.sheet)) {
     const rows = groups.get(item.id);
@@ -262,18 +259,6 @@ function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
   const before = model[list] ?? [];
   return moveFields(step, items.some((item, index) => item !== before[index]) ? { ...model, [list]: items } : model);
 }
-
-/** Adds the records for the data of relationships, which new ones don't have yet. */
-const withEdges = (model: Model, ids: readonly Id[]): Model => {
-  const { graphConnections = [], relationships } = model;
-  const added = ids.flatMap((id): readonly GraphConnection[] => {
-    const relationship = indexById(relationships).get(id);
-    if (!relationship || indexById(graphConnections).has(id)) return [];
-    const { name, bucketId } = relationship;
-    return [{ id, name, ...(bucketId && { bucketId }), type: 'object', properties: [] }];
-  });
-  return added.length > 0 ? { ...model, graphConnections: [...graphConnections, ...added] } : model;
-};
 
 /** An entity that derives from a polyglot model stays derived: the changes become its differences. */
 const changeContent = (

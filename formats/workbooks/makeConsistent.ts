@@ -21,6 +21,7 @@ import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames, isMeant } from '../../modelling/names/namePaths.ts';
 import { isReference, isThere } from '../../modelling/navigation.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
+import { withEdges } from '../../modelling/relationships/edges.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { indexPaths, indexPlacedFields } from './fieldPaths.ts';
 import { getObjectNames } from './objectNames.ts';
@@ -49,12 +50,10 @@ export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Mo
   const isContained = moved.size === 0 && (isNew || resolved.buckets === before.buckets);
   const placed = isContained ? resolved : fitToContainer({ target, model: resolved }, moved);
   const contained = yield* updateContainerKeys({ target, model: placed, before });
-  const keyed = withChanges<Model>(contained, {
+  const keyed = withChanges<Model>(withEdges({ target, model: contained }), {
     collections:
       contained.collections &&
       mapList(contained.collections, (entity) => markNewKeys({ target, model: contained, before }, entity)),
-    graphConnections:
-      contained.graphConnections && mapList(contained.graphConnections, (edge) => nameEdge(contained, edge)),
   });
   yield;
   const owners = listEntitiesAndViews(keyed).map(({ id }) => id);
@@ -147,17 +146,6 @@ interface Changed {
   readonly model: Model;
   readonly before: Model;
 }
-
-/** The data of a relationship have the same name and container as the relationship. */
-const nameEdge = <Edge extends TreeItem>({ relationships }: Model, edge: Edge): Edge => {
-  const relationship = indexById(relationships).get(edge.id);
-  return relationship
-    ? (withChanges<TreeItem>(edge, {
-        name: relationship.name,
-        bucketId: relationship.bucketId,
-      } as Partial<TreeItem>) as Edge)
-    : edge;
-};
 
 /**
  * Finds the targets of references. Rows have the ids that definitions had in another model, or only names, if a person

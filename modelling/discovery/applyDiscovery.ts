@@ -11,6 +11,7 @@ import { changeInReference } from '../edits/referenceDifferences.ts';
 import { setPrimaryKey } from '../keys/setPrimaryKey.ts';
 import { isReference } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { withEdges } from '../relationships/edges.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { followKeyTypes } from '../relationships/followKeys.ts';
 
@@ -50,7 +51,7 @@ export const applyDiscovery = async (
     model = linkFields(model, new Set(owners));
     await breathe();
   }
-  return followKeyTypes({ target, model }, request.model).model;
+  return followKeyTypes({ target, model: withEdges({ target, model }) }, request.model).model;
 };
 
 /** Each slice costs a pass over all relationships, so their number is limited. */

@@ -1,9 +1,11 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { memoizeFew } from '../../common/memoize.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
+import { getNameGroup } from '../checks/relationshipNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { changeName } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
@@ -91,8 +93,10 @@ export const createCopyNamer = (
   { target, source, model }: Pick<Fitting, 'target' | 'source' | 'model'>,
   convention?: NamingConvention,
 ): ((original: RelationshipRecord, copy: RelationshipRecord) => RelationshipRecord) => {
-  const giveNames = createNamer('name', model.relationships, convention);
+  const siblings = Map.groupBy(model.relationships ?? [], (each) => getNameGroup(target, each));
+  const getNamer = memoizeFew((group: string) => createNamer('name', siblings.get(group), convention));
   return (original, copy) => {
+    const giveNames = getNamer(getNameGroup(target, copy));
     const isUnnamed =
       original.name === getForeignKeyRelationshipName({ target, model: source, relationship: original });
     if (!isUnnamed) return giveNames(copy);

@@ -84,15 +84,14 @@ const vary = (pick: Chance['pick']): Model => {
 
 /** Adds boxes directly, since an edit here can't wait for an arrangement. */
 const withBoxes = (layout: ErdLayout, model: Model, ids: readonly Id[]): ErdLayout => {
+  const createBoxes = (items: readonly { readonly id: Id }[] = []) =>
+    items.filter(({ id }) => ids.includes(id)).map(({ id }) => ({ id, x: 0, y: 0, width: 200, height: 100 }));
   const boxesOf = (...kinds: Parameters<typeof getObjects>[1][]) =>
-    kinds
-      .flatMap((kind) => getObjects(model, kind))
-      .filter(({ id }) => ids.includes(id))
-      .map(({ id }) => ({ id, x: 0, y: 0, width: 200, height: 100 }));
+    createBoxes(kinds.flatMap((kind) => getObjects(model, kind)));
 
   return {
     ...layout,
-    erd: [...layout.erd, ...boxesOf('collection', 'view')],
+    erd: [...layout.erd, ...boxesOf('collection', 'view'), ...createBoxes(model.graphConnections)],
     buckets: [...layout.buckets, ...boxesOf('bucket')],
     decorativeSymbols: [...layout.decorativeSymbols, ...boxesOf('decorativeSymbol')],
   };

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getProperty, isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { mapRelationships } from '../../../modelling/relationships/mapRelationships.ts';
 
 /**
@@ -35,7 +35,6 @@ export const fixRelationshipProperties = (model: Model): Model => {
       ...(bucketId && { bucketId }),
       parentField: relationship.parentField ?? [],
       childField: relationship.childField ?? [],
-      properties: getProperty(relationship, 'properties') ?? [],
     });
   });
 };

@@ -11,6 +11,7 @@ import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { updateAllDefinitionRefs } from '../../../modelling/references/updateAllDefinitionRefs.ts';
+import { joinNodes, withMissingEdges } from '../../../modelling/relationships/edges.ts';
 import { removeLostEntities } from './removeLostEntities.ts';
 import { repairContainers } from './repairContainers.ts';
 import { repairDiagramViews } from './repairDiagramViews.ts';
@@ -38,7 +39,8 @@ export function* repairInSlices(
   const whole = removeLostEntities(named, target);
   if (whole !== named) lost.push(...findLostItems(named, whole));
   yield;
-  const placed = repairContainers(repairNesting(whole));
+  const contained = repairContainers(repairNesting(whole));
+  const placed = withMissingEdges({ target, model: joinNodes({ target, model: contained }) });
   yield;
   const linked = repairFieldLinks(placed);
   yield;

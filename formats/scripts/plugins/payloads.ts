@@ -1,4 +1,3 @@
-import type { TargetConfigs } from '../../../config/target.ts';
 import { gatherCustomProperties } from '../../../modelling/relationships/customProperties.ts';
 import { printMarkedJson } from '../../../common/bson/longNumbers.ts';
 import { memoize } from '../../../common/memoize.ts';
@@ -19,6 +18,7 @@ import { isRecord, omit, pick } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
+import { joinEdges } from '../../../modelling/relationships/edges.ts';
 import { getDefinitionByReference } from '../../../modelling/navigation.ts';
 import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
@@ -32,7 +32,7 @@ import { cleanUpStructuresReferences } from './structureReferences.ts';
 // The data for the methods of a plugin. Schemas are texts; an item's properties are records, one for each tab.
 
 export const collectEntityData = async (job: ScriptJob, entity: Entity) => {
-  const relationships = forPlugin(job, getRelationshipsOfChild(job.model, entity.id));
+  const relationships = forPlugin(job, getRelationshipsOf(job.model, entity.id));
 
   return {
     ...getSharedData(job),
@@ -66,7 +66,7 @@ export const collectContainerData = async (job: ScriptJob, chosen: ChosenContain
   ...(await getContainerRecord(job, chosen)),
   relationships: forPlugin(
     job,
-    chosen.entities.flatMap(({ id }) => getRelationshipsOfChild(job.model, id)),
+    chosen.entities.flatMap(({ id }) => getRelationshipsOf(job.model, id)),
   ),
 });
 
@@ -205,10 +205,12 @@ const getRelatedData = (job: ScriptJob, ids: readonly Id[]) => {
   };
 };
 
-/** The entities that its properties refer to, and its parents. */
+/** The entities that its properties refer to, and its parents. For an edge, those at its ends. */
 const getRelatedEntityIds = ({ target, model }: ScriptJob, entity: Entity): readonly Id[] => [
   ...getEntityLevel(target).flatMap(({ structure }) => findNamedEntities(entity, structure)),
-  ...getRelationshipsOfChild(model, entity.id).flatMap(({ parentCollection }) => parentCollection ?? []),
+  ...getRelationshipsOf(model, entity.id).flatMap(({ id, parentCollection, childCollection }) =>
+    [parentCollection, id === entity.id ? childCollection : undefined].filter((end) => end !== undefined),
+  ),
 ];
 
 const findNamedEntities = (item: unknown, descriptors: readonly PropertyDescriptor[]): readonly Id[] =>
@@ -243,11 +245,15 @@ const getCollectionRefsDefinitionsMap = (job: ScriptJob, views: readonly View[])
     };
   });
 
-const forPlugin = ({ target }: { readonly target: TargetConfigs }, relationships: readonly RelationshipRecord[]) =>
-  relationships.map((each) => gatherCustomProperties(target, each));
+/** Edges have their fields with them. */
+const forPlugin = ({ target, model }: ScriptJob, relationships: readonly RelationshipRecord[]) =>
+  joinEdges(model, relationships).map((each) => gatherCustomProperties(target, each));
 
-const getRelationshipsOfChild = ({ relationships }: Model, id: Id): readonly RelationshipRecord[] =>
-  (relationships && groupByChild(relationships).get(id)) ?? [];
+/** Those that end at an entity. For an edge, which is written like an entity, itself. */
+const getRelationshipsOf = ({ relationships, graphConnections }: Model, id: Id): readonly RelationshipRecord[] => {
+  if (indexById(graphConnections).has(id)) return [indexById(relationships).get(id) ?? []].flat();
+  return (relationships && groupByChild(relationships).get(id)) ?? [];
+};
 
 const groupByChild = memoize((relationships: readonly RelationshipRecord[]) =>
   Map.groupBy(relationships, ({ childCollection }) => childCollection),

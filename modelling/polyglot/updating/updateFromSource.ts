@@ -14,6 +14,7 @@ import { withContainer } from '../../entities/membership.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
+import { withEdges } from '../../relationships/edges.ts';
 import { restoreFields } from './deletedFields.ts';
 import { createDerivedObject, preserveShownContent, updateDerivedObject } from '../updating/derivedObjects.ts';
 import { markOwnKeys } from '../updating/markOwnKeys.ts';
@@ -208,7 +209,7 @@ function* finishUpdate(
   const parted = separateRenamedContainersOf(withoutObjects(target, inhabited, goneIds), unread);
   // Nesting may have been changed in the derived model as well as in the source.
   const nested = listMembers(joinParents(repairNesting(parted), request.model));
-  const keyed = markOwnKeys({ target, model: nested }, request.model);
+  const keyed = markOwnKeys({ target, model: withEdges({ target, model: nested }) }, request.model);
 
   return yield* repairLinksOfMany({ target, model: keyed }, [
     ...around.entityIds,

@@ -6,10 +6,10 @@ import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts';
-import { getEntityModelConfig } from '../../../modelling/items/defaults.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
 import { getCardinalitiesOfFields } from '../../../modelling/relationships/cardinalities.ts';
+import { hasEdges, withEdges } from '../../../modelling/relationships/edges.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import {
   findFieldWithoutKey,
@@ -17,7 +17,7 @@ import {
   getJoinedFields,
 } from '../../../modelling/relationships/rules.ts';
 import type { Point } from '../../../model/layout.ts';
-import { graphConnectionsAdded, modelReplaced } from '../../store/mainModel.ts';
+import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { addBox } from '../diagramViews/addBox.ts';
@@ -60,7 +60,7 @@ export const addRelationship = (given: NewRelationship = {}): Thunk<Id> =>
 const findPlaceOfData = (state: WindowState, request: NewRelationship): NewRelationship => {
   const target = getTarget(state);
   const { level = getLevel(target, request), ...ends } = request.relationship ?? {};
-  if (level !== 'entity' || !checkFeature(target, 'relationships.hasData')) return {};
+  if (level !== 'entity' || !hasEdges(target)) return {};
 
   const [parent, child] = [
     ends.parentCollection ?? getFieldPaths(ends.parentField)[0]?.[0],
@@ -120,13 +120,14 @@ export const createRelationship = ({ bucketId, position, diagramId, ...request }
       ...getLineSize(getState()),
       ...(bucketId && { bucketId }),
     };
-    const joined = withRelationships(model, [...(model.relationships ?? []), relationship]);
+    const joined = withEdges({
+      target,
+      model: withRelationships(model, [...(model.relationships ?? []), relationship]),
+    });
     dispatch(modelReplaced({ model: checkChangedNames({ target, model: joined }, model) }));
 
-    const { id, name, level } = relationship;
-    if (level === 'entity' && checkFeature(target, 'relationships.hasData')) {
-      const connection = { ...getEntityModelConfig(target, 'graphConnection'), id, name, properties: [] };
-      dispatch(graphConnectionsAdded({ items: [{ ...connection, ...(bucketId && { bucketId }) }] }));
+    const { id } = relationship;
+    if (indexById(joined.graphConnections).has(id)) {
       dispatch(addBox({ box: { id, ...position }, bucketId, diagramId }));
       dispatch(updateGraphConnectionsInDiagramViews);
     }

@@ -3,6 +3,7 @@ import { changeByIds } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
+import { checkRelationshipNames, getNameGroup } from '../../../modelling/checks/relationshipNames.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -24,8 +25,14 @@ export const editRelationships = (
     const changed = changeByIds(relationships, ids, (relationship) => change(relationship, model));
     if (changed === relationships) return;
 
-    const joined = withRelationships(model, changed);
-    dispatch(modelReplaced({ model: checkChangedNames({ target: getTarget(getState()), model: joined }, model) }));
+    const target = getTarget(getState());
+    const groupOf = (relationship: RelationshipRecord | undefined) =>
+      relationship && getNameGroup(target, relationship);
+    const isJoinedAnew = changed.some(
+      (each, index) => each !== relationships[index] && groupOf(each) !== groupOf(relationships[index]),
+    );
+    const joined = withRelationships(model, isJoinedAnew ? checkRelationshipNames(target, changed) : changed);
+    dispatch(modelReplaced({ model: checkChangedNames({ target, model: joined }, model) }));
     dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(fitEnds(changed.filter(({ id }) => ids.has(id))));
   };

@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../common/breathe.ts';
+import { sortAdapters } from '../config/plugins/modelAdapters.ts';
+import { describeImported } from '../formats/importing/describeImport.ts';
+import { getFileParts } from '../formats/importing/fileParts.ts';
+import { importParts } from '../formats/importing/importParts.ts';
+import { readMermaid } from '../formats/mermaid/readMermaid.ts';
+import { readModelFile } from '../formats/modelFile/readModelFile.ts';
+import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
+import { readPackages } from '../formats/pluginPackages/readPackages.ts';
+import type { ScriptSubject } from '../formats/scripts/writeScript.ts';
+import { readDdl } from '../formats/sql/readDdl.ts';
+import { emptyLayout } from '../model/layout.ts';
+import type { Model } from '../model/model.ts';
+import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { createNetwork, networkTarget as target } from './graphPlugin.ts';
+import { mergeFile } from './mergeFile.ts';
+import { deriveOrUpdate } from './polyglotShop.ts';
+import { readText } from './readText.ts';
+import { scriptOf } from './scriptOf.ts';
+import { createDelta } from './writeAlter.ts';
+
+const { model: awards } = createNetwork(['Person', 'Film', 'Award'], ['Person WON Award', 'Film GOT Award']);
+
+/** "WON: year text, role text" */
+const outlineEdges = ({ relationships = [], graphConnections = [] }: Model): readonly string[] =>
+  relationships.map(({ id, name }) => {
+    const edge = graphConnections.find((each) => each.id === id);
+    const fields = edge?.properties?.map((field) => `${field.name} ${field.childType ?? field.type}`);
+    return `${name}: ${fields?.join(', ')}`;
+  });
+
+const sql = 'CREATE TABLE film (id int PRIMARY KEY); CREATE TABLE award (film int REFERENCES film (id));';
+
+test.each<[string, () => Model | Promise<Model>]>([
+  [
+    'a script',
+    async () => {
+      const result = await readText(readDdl, { text: sql, target, options: { dialect: 'postgres' } });
+      return mergeFile(target, getEmptyModel(target), { path: 'films.sql', format: 'ddl', result });
+    },
+  ],
+  [
+    'a diagram',
+    async () => {
+      const result = await readText(readMermaid, { text: 'erDiagram\n film ||--o{ award : won', target });
+      return mergeFile(target, getEmptyModel(target), { path: 'films.mmd', format: 'mermaid', result });
+    },
+  ],
+  ['a polyglot model', () => deriveOrUpdate({ target, model: getEmptyModel(target) }).model],
+  [
+    'a file in which it joins fields',
+    () => {
+      const ends = { parentField: [['Person', 'Person name']], childField: [['Film', 'Film name']] };
+      const old = { ...awards.relationships![0]!, ...ends, level: 'field' as const };
+      const document = { model: { ...awards, relationships: [old], graphConnections: [] }, layout: emptyLayout };
+      const text = prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' });
+      const reading = readModelFile(text, new Map([['NETWORK', target]]));
+      if (reading.kind !== 'document') throw new Error(reading.kind);
+      return reading.document.model;
+    },
+  ],
+])('a line of a graph that comes from %s can have fields', async (_, getModel) => {
+  const { relationships, graphConnections } = await getModel();
+
+  expect(relationships).toMatchObject([{ level: 'entity', parentField: [], childField: [] }]);
+  expect(graphConnections).toMatchObject([
+    { id: relationships?.[0]?.id, name: relationships?.[0]?.name, properties: [] },
+  ]);
+});
+
+test("a plugin's rules for older models change the fields of edges", () => {
+  const text = prepareModelContentForSave({
+    document: { model: awards, layout: emptyLayout },
+    target: { ...target, plugin: { ...target.plugin!, version: '0.9.0' } },
+    applicationVersion: '6.3.0',
+  });
+  const field = [{ from: { key: 'type', value: 'text' }, to: { type: 'count' } }];
+  const updated = { ...target, adapterConfigJSON: sortAdapters({ '1.0.0': { modify: { field } } }, 'NETWORK') };
+  const reading = readModelFile(text, new Map([['NETWORK', updated]]));
+
+  expect(reading.kind === 'document' && outlineEdges(reading.document.model)).toEqual([
+    'WON: since count',
+    'GOT: since count',
+  ]);
+});
+
+/** Reads a graph database in which people and films win awards. */
+const readDatabase = async (model: Model, fieldsOfEdge: Readonly<Record<string, string>>) => {
+  const describe = (fields: Readonly<Record<string, string>>) => {
+    const properties = Object.fromEntries(Object.entries(fields).map(([name, type]) => [name, { type }]));
+    return { dbName: 'films', validation: { jsonSchema: { type: 'object', properties } } };
+  };
+  const packages = ['Person', 'Film', 'Award'].map((collectionName) => ({ collectionName, ...describe({}) }));
+  const edge = { relationshipName: 'WON', childCollection: 'Award' };
+  const relationships = [
+    { ...edge, parentCollection: 'Person', ...describe(fieldsOfEdge) },
+    { ...edge, parentCollection: 'Film', ...describe({}) },
+  ];
+  const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+  const result = await readPackages({ packages, relationships, usesDocuments: false }, request, () => {});
+  const files = [getFileParts(target, model, { path: 'films', format: 'instance', result })];
+  const imported = await importParts({ target, model, files, choose: async () => 'merge' });
+  return { ...imported, text: describeImported(target, { before: model, after: imported.model, ...imported }) };
+};
+
+test('a graph database that is read again changes the fields of edges, and leaves what people have made of them', async () => {
+  const { model } = await readDatabase(getEmptyModel(target), { year: 'text', gone: 'text', speech: 'text' });
+  const edited: Model = {
+    ...model,
+    graphConnections: model.graphConnections!.map((edge) => ({
+      ...edge,
+      properties: edge.properties!.map((field) =>
+        field.name === 'speech' ? { ...field, description: 'Thanks' } : field,
+      ),
+    })),
+  };
+  const fields = { year: 'count', role: 'text', speech: 'text' };
+  const again = await readDatabase(edited, fields);
+
+  expect(outlineEdges(again.model)).toEqual(['WON: year count, gone text, role text, speech text', 'WON: ']);
+  expect(again.model.graphConnections![0]!.properties!.at(-1)).toMatchObject({ description: 'Thanks' });
+  expect(again.text).toBe('Changed. Relationships: 1 (WON)\nOnly in the model, and kept: WON.gone');
+  expect((await readDatabase(again.model, fields)).model).toEqual(again.model);
+});
+
+/** What a plugin is asked for a script. */
+const ask = async (model: Model, subject?: ScriptSubject) => {
+  const request = {
+    target: { ...target, forwardEngineeringJSON: { TargetScript: { name: 'Own' } } },
+    model,
+    kindKey: 'TargetScript',
+    callPlugin: async (_: string, data: unknown) => JSON.stringify(data),
+  };
+  return JSON.parse(await scriptOf(request, subject));
+};
+
+test('a plugin gets edges with their fields, and the nodes at their ends', async () => {
+  const won = { id: 'WON', parentCollection: 'Person', childCollection: 'Award', properties: [{ name: 'since' }] };
+
+  expect((await ask(awards)).modelData.relationships).toMatchObject([won, { id: 'GOT' }]);
+  expect((await ask(awards, { level: 'container' })).relationships).toMatchObject([won, { id: 'GOT' }]);
+  expect((await ask(awards, { level: 'entity', id: 'Award' })).relationships).toMatchObject([won, { id: 'GOT' }]);
+  expect(await ask(awards, { level: 'entity', id: 'WON' })).toMatchObject({
+    relationships: [won],
+    relatedEntities: ['Person', 'Award'],
+  });
+});
+
+test('an update script tells what has become of the fields of an edge, as it does for a table', async () => {
+  const changed: Model = {
+    ...awards,
+    graphConnections: awards.graphConnections!.map((edge) =>
+      edge.id === 'WON'
+        ? {
+            ...edge,
+            properties: [
+              { ...edge.properties![0]!, type: 'count' },
+              { id: 'role', name: 'role', type: 'text' },
+            ],
+          }
+        : edge,
+    ),
+  };
+  const [left, right] = [awards, changed].map((model) => ({ model, layout: emptyLayout }));
+  const { model: delta } = atOnce(createDelta({ target, left: left!, right: right!, options: { matching: 'id' } }));
+  const { jsonSchema } = await ask(delta, { level: 'entity', id: delta.collections![0]!.id });
+  const { added, deleted, modified } = JSON.parse(jsonSchema).properties.relationships.properties;
+
+  expect(deleted.properties).toEqual({});
+  expect(added.properties).toMatchObject({
+    WON: { compMod: { created: false }, properties: { role: { type: 'text' } } },
+  });
+  expect(modified.properties).toMatchObject({
+    WON: {
+      properties: { since: { compMod: { oldField: { type: 'text' }, newField: { type: 'count' } } } },
+      role: { properties: { since: { type: 'text' } } },
+    },
+  });
+});
