@@ -10,6 +10,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getTypeSizes } from '../typeMapping/sizes.ts';
 import { decorateType } from './columnTypes.ts';
 import { findRulesOf } from './dialectRules.ts';
 import { mssqlTypes } from './typeTables.ts';
@@ -126,6 +127,19 @@ const addScaleToFraction = (field: Field, joined: ReadonlySet<Id>): Field => {
   const { primaryKey, compositePrimaryKey, identity } = field;
   const isWhole = Boolean(primaryKey) || Boolean(compositePrimaryKey) || !isBlank(identity) || joined.has(field.id);
   return isWhole ? field : addScale(field);
+};
+
+/**
+ * Gives a decimal that a person has just made the size of one that a source brings without a size. That of its type may
+ * have no room for fractions, and 12.50 would be stored as 13.
+ */
+export const withRoomForFractions = (target: TargetConfigs, field: Field): Field => {
+  const { childType = '', precision, scale, parentRelationship } = field;
+  if (!getWrittenDialect(target) || !decimals.test(childType)) return field;
+  const isOfType = isBlank(scale) && precision === getTypeSizes(target, childType)['precision'];
+  const unsized = omit(field, ['precision', 'scale']);
+  const sized = addScaleToFraction(unsized, new Set(parentRelationship ? [field.id] : []));
+  return isOfType && sized !== unsized ? sized : field;
 };
 
 const addScale = (field: Field): Field =>

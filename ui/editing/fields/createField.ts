@@ -18,6 +18,7 @@ import {
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { convertFieldToMatchParentDataType } from '../../../modelling/items/convertRole.ts';
 import type { Values } from '../../../modelling/items/defaults.ts';
+import { withRoomForFractions } from '../../../modelling/columnTypes/unsizedColumns.ts';
 import { getNewField } from '../../../modelling/items/fieldsInPlace.ts';
 import {
   getChoice,
@@ -57,7 +58,10 @@ export interface FieldCreation {
 export const createField = (creation: FieldCreation, request: NewFieldKind): Field => {
   const { target, model, parentPath, id = getNewGuid(), options } = creation;
   const parent = getParent(model, parentPath) ?? { id: '' };
-  const field = makeField({ ...creation, id, parent }, request);
+  const made = makeField({ ...creation, id, parent }, request);
+  // One that refers to another, or is a copy, is told its size.
+  const hasSize = 'data' in request && request.data?.['precision'] !== undefined;
+  const field = hasSize ? made : withRoomForFractions(target, made);
   const complete = 'isEmpty' in request && request.isEmpty ? field : addFirstChildren(creation, field);
   const hasConvention =
     !checkFeature(target, 'disableNamingConvention.fieldLevel') && canEntityBeCoupled(complete, 'field');

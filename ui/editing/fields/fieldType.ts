@@ -4,6 +4,7 @@ import type { Id, IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { omit } from '../../../model/objects.ts';
 import { preserveDocument } from '../../../modelling/convert/documentInArray.ts';
+import { withRoomForFractions } from '../../../modelling/columnTypes/unsizedColumns.ts';
 import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
@@ -57,7 +58,8 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
       field,
       field.multipleTypes?.find((alternative) => typeOf(alternative) === type),
     );
-    const retyped = preserveDocument(target, single, changeFieldType({ target, field: single, type, context }));
+    const typed = withRoomForFractions(target, changeFieldType({ target, field: single, type, context }));
+    const retyped = preserveDocument(target, single, typed);
     const changed = fitChildren(target, retyped);
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
