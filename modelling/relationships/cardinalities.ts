@@ -1,13 +1,16 @@
 import { memoize } from '../../common/memoize.ts';
+import { groupByKeyword } from '../../config/descriptors/search.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeByIds } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { findAffectedOwners, findChangedTrees } from '../edits/changedTrees.ts';
+import { changeField } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getRelationship } from '../items/newRelationships.ts';
 import { findPrimaryKey, listUniqueKeys } from '../keys/uniqueKeys.ts';
@@ -54,14 +57,70 @@ export const followColumns = ({ target, model, before }: ModelOfTarget & { reado
 
     const was = { ...getUsual(target), ...getCardinalitiesOfFields(before, old) };
     const now = { ...getUsual(target), ...getCardinalitiesOfFields(model, relationship) };
-    const isOwn = (key: keyof Cardinalities): boolean => relationship[key] !== old[key] || old[key] !== was[key];
+    const isOwn = (key: keyof Cardinalities): boolean =>
+      relationship[key] !== old[key] || !(old[key] === was[key] || (isForMany(old[key]) && isForMany(was[key])));
     return withChanges(relationship, {
       ...(!isOwn('parentCardinality') && { parentCardinality: now.parentCardinality }),
-      ...(!isOwn('childCardinality') && { childCardinality: now.childCardinality }),
+      ...(!isOwn('childCardinality') &&
+        was.childCardinality !== now.childCardinality && { childCardinality: now.childCardinality }),
     });
   });
   return withChanges(model, { relationships: followed });
 };
+
+/** Scripts bring "1..n" where a line that is drawn has "0..n". Columns tell no difference. */
+const isForMany = (cardinality: Cardinality | undefined): boolean => cardinality === '0..n' || cardinality === '1..n';
+
+/**
+ * The other way round: the child's columns become what a person has said of the line, as far as they can. Those of the
+ * primary key are never empty, and other keys than a column's own stay.
+ */
+export const followCardinality = (
+  { target, model }: ModelOfTarget,
+  relationship: RelationshipRecord,
+  keyword: keyof Cardinalities,
+): Model => {
+  const { [keyword]: cardinality = '' } = relationship;
+  const paths = getFieldPaths(relationship.childField);
+  const set = (changed: readonly IdPath[], values: Partial<Field>): Model =>
+    changed.reduce((edited, path) => changeField(edited, path, (field) => withChanges(field, values)), model);
+  if (keyword === 'childCardinality') {
+    const [path] = paths;
+    const field = path && paths.length === 1 ? getItemByPath(model, path) : undefined;
+    if (!path || !field || !canBeUnique(target, field)) return model;
+    const isSingle = getCardinalitiesOfFields(model, relationship).childCardinality !== undefined;
+    const isWanted = cardinality === '1' || cardinality === '0..1';
+    return isSingle === isWanted ? model : set([path], { unique: isWanted });
+  }
+
+  const free = listOutsideOfKey(model, paths);
+  if (cardinality === '1') return set(free, { required: true });
+  const isOptional = getCardinalitiesOfFields(model, relationship).parentCardinality !== undefined;
+  if (cardinality !== '0..1' || isOptional) return model;
+  // A column that belongs to other relationships, too, would make those optional as well.
+  const others = relationshipsOf(model, relationship.childCollection ?? '').filter(({ id }) => id !== relationship.id);
+  const shared = new Set(others.flatMap(({ childField }) => getFieldPaths(childField).map((path) => path.at(-1))));
+  const own = free.filter((path) => !shared.has(path.at(-1)));
+  return set(own.length > 0 ? own : free, { required: false });
+};
+
+/** Whether the child's columns can't be what the line says: they are in the primary key. */
+export const isAgainstKey = (model: Model, relationship: RelationshipRecord, keyword: keyof Cardinalities): boolean => {
+  const paths = getFieldPaths(relationship.childField);
+  if (paths.length === 0 || listOutsideOfKey(model, paths).length > 0) return false;
+  const { [keyword]: said } = relationship;
+  const { childCardinality: single } = getCardinalitiesOfFields(model, relationship);
+  return keyword === 'parentCardinality' ? said === '0..1' : isForMany(said) && single !== undefined;
+};
+
+const listOutsideOfKey = (model: Model, paths: readonly IdPath[]): readonly IdPath[] => {
+  const table = getItemByPath(model, paths[0]?.slice(0, -1) ?? []);
+  const primary = indexById(table && findPrimaryKey(table));
+  return paths.filter((path) => !primary.has(path.at(-1) ?? ''));
+};
+
+const canBeUnique = (target: TargetConfigs, field: TreeItem): boolean =>
+  groupByKeyword(getConfigStructureByItemAndCategory({ target, item: field, category: 'field' })).has('unique');
 
 type Cardinalities = Pick<RelationshipRecord, 'parentCardinality' | 'childCardinality'>;
 

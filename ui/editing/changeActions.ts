@@ -35,6 +35,7 @@ import {
   changeSubclassRelationshipBlockProperty,
 } from './relationships/lineStyle.ts';
 import { changeRelationshipTechnicalName, coupleRelationshipNames, renameRelationship } from './relationships/names.ts';
+import { changeCardinality } from './relationships/cardinality.ts';
 import { setTypeOfRelationship } from './relationships/relationshipType.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 
@@ -248,6 +249,8 @@ const changeActions: Readonly<Record<string, ChangeAction>> = {
   onCoupleRelationshipBusinessName: ofRelationship(coupleRelationshipNames),
   onCoupleRelationshipTechnicalName: ofRelationship(coupleRelationshipNames),
   changeRelationshipBucket: moveToContainer,
+  setParentCardinalityOfRelationship: changeCardinality('parentCardinality'),
+  setChildCardinalityOfRelationship: changeCardinality('childCardinality'),
   setTypeOfRelationship: ofRelationship(setTypeOfRelationship),
   changeRelationshipStyleBlockProperty: ({ selected: { path }, fieldKeyword, value, diagramId }) =>
     changeRelationshipStyleBlockProperty({ relationshipId: path[0] ?? '', fieldKeyword, value, diagramId }),

@@ -15,6 +15,7 @@ import { getLostNames } from '../../model/systemData.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getParentField } from '../../modelling/navigation.ts';
+import { isAgainstKey } from '../../modelling/relationships/cardinalities.ts';
 import { findKeyFault, type KeyFault } from '../../modelling/relationships/keyFault.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { lostColumnMark, lostNamesMark, oldNamesMark } from '../../modelling/checks/markItem.ts';
@@ -43,6 +44,8 @@ export interface PropertyProblem {
 export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
   const fault = findFaultOfRelationship(question);
   if (fault) return { message: getTargetText(question.target, 'PROPERTIES_PANE___NO_RELATIONSHIP_ERROR', { fault }) };
+  const contradiction = findContradiction(question);
+  if (contradiction) return { message: getTargetText(question.target, contradiction) };
   const limits = findBrokenLimits(question.value, question.descriptor);
   if (limits) return { message: describeLimits(question.target, limits) };
   const line = isJsonText(question.descriptor) ? findJsonError(toText(question.value)) : undefined;
@@ -81,6 +84,23 @@ const listLostNames = ({ owner, descriptor: { fieldKeyword }, value }: PropertyQ
   fieldKeyword === 'partialFilterExpression' && value === owner.values[fieldKeyword]
     ? listRows(owner.values['lostNames']).map(({ name }) => textOrEmpty(name))
     : [];
+
+/** What the value can't stand beside: another value, or the key of the columns that a relationship joins. */
+const findContradiction = ({ model, owner, descriptor, value }: PropertyQuestion): TextKey | undefined => {
+  const { fieldKeyword: keyword = '' } = descriptor;
+  const values: Values = { ...owner.values, [keyword]: value };
+  if (keyword === 'precision' || keyword === 'scale') {
+    const [precision, scale] = [Number(values['precision']), Number(values['scale'])];
+    return precision > 0 && scale > precision ? 'PROPERTIES_PANE___SCALE_ERROR' : undefined;
+  }
+  if (keyword !== 'parentCardinality' && keyword !== 'childCardinality') return undefined;
+  return isAgainstKey(model, values as unknown as RelationshipRecord, keyword) ? againstKey[keyword] : undefined;
+};
+
+const againstKey = {
+  parentCardinality: 'PROPERTIES_PANE___NEVER_EMPTY_ERROR',
+  childCardinality: 'PROPERTIES_PANE___ONE_CHILD_ERROR',
+} as const;
 
 /** Why a relationship is no key in the database, said at the property with which a person changes that. */
 const findFaultOfRelationship = ({ target, model, owner, descriptor }: PropertyQuestion): string | undefined => {
