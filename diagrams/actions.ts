@@ -73,7 +73,8 @@ export interface DiagramActions {
    * The receiver decides whether the target is selected first.
    */
   readonly onContextMenu: (target: DiagramTarget, place: Point, point: Point) => void;
-  readonly onMoveBoxes: (move: BoxMove) => void;
+  /** Answers how far the boxes had to move on from there, with the frames around them. */
+  readonly onMoveBoxes: (move: BoxMove) => Point | void;
   readonly onResizeBoxes: (changes: readonly (Rectangle & { readonly id: Id })[]) => void;
   /** Stores the sizes of boxes that must fit their content. */
   readonly onFitBoxes: (sizes: readonly (Size & { readonly id: Id })[]) => void;

@@ -42,7 +42,7 @@ import { randomEdits } from './edits/randomEdits.ts';
 
 const switches = ['togglePrimaryKeysOnly', 'toggleAllFields', 'toggleDataTypes', 'toggleDetails'] as const;
 
-/** A person may put things on top of each other. */
+/** A person may put boxes on top of each other. The frames that follow them stay apart. */
 const byHand = new Set(['drag a box', 'line up some boxes']);
 
 test.each(listRandomCases(4))(
@@ -75,7 +75,8 @@ test.each(listRandomCases(4))(
       }
       const after = getDocument(getState());
       if (isSameDocument(after, before)) continue;
-      if (!byHand.has(name)) expect(findOverlaps(before, after), `Step ${step}, ${name}`).toEqual([]);
+      const isKeptApart = byHand.has(name) ? ({ isFrame }: Drawn) => isFrame : () => true;
+      expect(findOverlaps(before, after, isKeptApart), `Step ${step}, ${name}`).toEqual([]);
       // Trees of nested entities are laid out anew by each edit.
       if (!byHand.has(name) && !hasNestedEntities(target))
         expect(findUntouched(before, after), `Step ${step}, ${name}`).toEqual([]);
@@ -138,10 +139,10 @@ const listDrawn = ({ model, layout }: Document, diagramId: Id | undefined): read
   ];
 };
 
-const findOverlaps = (before: Document, after: Document): readonly string[] =>
+const findOverlaps = (before: Document, after: Document, isKeptApart: (drawn: Drawn) => boolean): readonly string[] =>
   listDiagrams(before).flatMap((diagramId) => {
     const former = indexById(listDrawn(before, diagramId));
-    const drawn = listDrawn(after, diagramId);
+    const drawn = listDrawn(after, diagramId).filter(isKeptApart);
     const areApart = (one: Drawn, other: Drawn): boolean => !intersects(one.area, other.area);
     return drawn.flatMap((one, place) =>
       drawn.slice(place + 1).flatMap((other) => {

@@ -2,7 +2,7 @@ import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { ErdLayout, Rectangle } from '../../model/layout.ts';
+import type { ContainerBox, ErdLayout, Rectangle } from '../../model/layout.ts';
 import { isSamePoint } from '../geometry/line.ts';
 import { getBoundaries, isInside } from '../geometry/rectangles.ts';
 import {
@@ -37,6 +37,8 @@ export interface ChangedDiagram extends Diagram {
   readonly roomier?: readonly ErdLayout[] | undefined;
   /** Boxes that have just got their place, although there were some before. */
   readonly newIds?: readonly Id[] | undefined;
+  /** All frames before their members were moved by hand, where the layout before has these in place already. */
+  readonly formerFrames?: readonly ContainerBox[] | undefined;
 }
 
 /**
@@ -100,39 +102,37 @@ const groupTrees = (boxes: readonly Area[], entities: readonly Entity[]): readon
 };
 
 const findFrames = (
-  { model, layout, before, roomier = [], diagramId }: ChangedDiagram,
+  { model, layout, before, roomier = [], diagramId, formerFrames }: ChangedDiagram,
   boxes: readonly Area[],
 ): readonly Area[] => {
   const members = groupBoxesByContainer(boxes, model);
   const { width, height } = erdConfig.container;
-  const findIn = (from: ErdLayout, id: Id): Rectangle | undefined => {
-    const box = indexById(getContainerBoxes(from, diagramId)).get(id);
+  const findAmong = (frames: readonly ContainerBox[], id: Id): Rectangle | undefined => {
+    const box = indexById(frames).get(id);
     return box && { width, height, ...box };
   };
+  const findIn = (from: ErdLayout, id: Id) => findAmong(getContainerBoxes(from, diagramId), id);
   return getContainerBoxes(layout, diagramId).map((box) => {
     const { id } = box;
     const now = { width, height, ...box };
     const was = findIn(before, id) ?? toPoint(now);
     const stood = roomier.map((each) => keepUnmoved(was, findIn(each, id)));
-    return createGroup({ id, kind: 'frame', was, stood, now, held: [...(members.get(id) ?? [])] });
+    const former = formerFrames && (findAmong(formerFrames, id) ?? toPoint(now));
+    const held = [...(members.get(id) ?? [])];
+    return createGroup({ id, kind: 'frame', was, stood, now, held }, former);
   });
 };
 
 /** Where its members stood before, a group was around them; otherwise it had a place of its own. */
-const createGroup = (group: Area): Area => {
+const createGroup = (group: Area, former?: Rectangle): Area => {
   const { held } = group;
   const known = held.filter(({ was }) => was.width > 0);
   const surroundAll = (places: readonly (Rectangle | undefined)[]): Rectangle | undefined => {
     const all = places.filter((place) => place !== undefined);
     return all.length === places.length ? surround(group, all) : undefined;
   };
-  const was =
-    known.length > 0
-      ? surround(
-          group,
-          known.map((area) => area.was),
-        )
-      : group.was;
+  const formerMembers = known.map((area) => area.was);
+  const was = former ?? (known.length > 0 ? surround(group, formerMembers) : group.was);
   const stood =
     known.length > 0
       ? group.stood.map((_, moment) => keepUnmoved(was, surroundAll(known.map((area) => area.stood[moment]))))

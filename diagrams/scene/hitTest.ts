@@ -12,17 +12,23 @@ import { assertNever } from '../../common/assertNever.ts';
 export type Hit =
   | { readonly kind: 'canvas' }
   | { readonly kind: 'container'; readonly item: SceneContainer }
-  | { readonly kind: 'line'; readonly item: SceneLine; readonly section: number }
+  | LineHit
   | { readonly kind: 'annotation'; readonly item: SceneAnnotation; readonly edges?: readonly Side[] }
   | { readonly kind: 'box'; readonly item: SceneBox; readonly part: BoxPart };
+
+interface LineHit {
+  readonly kind: 'line';
+  readonly item: SceneLine;
+  readonly section: number;
+}
 
 type BoxPart =
   | { readonly name: 'header' | 'body' | 'scrollBar' }
   | { readonly name: 'edge'; readonly edges: readonly Side[] }
   | { readonly name: 'button'; readonly button: BoxButton }
   | { readonly name: 'row' | 'toggle'; readonly row: number }
-  /** The dot beside a row, where a new relationship begins. */
-  | { readonly name: 'anchor'; readonly row: number; readonly side: 'left' | 'right' };
+  /** The dot beside a row, where a new relationship begins. It may cover the end of a line. */
+  | { readonly name: 'anchor'; readonly row: number; readonly side: 'left' | 'right'; readonly line?: LineHit };
 
 export type BoxButton = 'addField' | 'color' | 'open';
 
@@ -31,7 +37,7 @@ interface HitRequest {
   readonly point: Point;
   readonly zoom: number;
   readonly ruler: TextRuler;
-  /** The selected boxes, which are in front of the others and show their buttons. */
+  /** What is selected is in front of the others of its kind, and boxes show their buttons. */
   readonly selected?: ReadonlySet<string>;
   /** The box that was under the pointer before. It also shows its buttons, and the dots beside its rows. */
   readonly hoveredId?: string | undefined;
@@ -55,7 +61,8 @@ const anchorReach = 8;
  */
 export const getAnchorDistance = (zoom: number): number => anchorDistance / Math.min(1, zoom);
 
-export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true }: HitRequest): Hit => {
+export const hitTest = (request: HitRequest): Hit => {
+  const { grid, point, zoom, ruler, selected = none, hoveredId, hasDots = true } = request;
   const reach = Math.max(lineTolerance / zoom, (anchorDistance + anchorReach) / Math.min(1, zoom));
   const found = grid.find(enlarge({ ...point, width: 0, height: 0 }, reach)).toReversed();
   const items = found.toSorted((one, other) => getDepth(one, selected) - getDepth(other, selected));
@@ -63,7 +70,10 @@ export const hitTest = ({ grid, point, zoom, ruler, selected = none, hoveredId, 
   const hovered = items.find((item) => item.kind === 'box' && item.id === hoveredId);
   if (hasDots && hovered?.kind === 'box' && canBeJoined(hovered) && zoom >= readableZoom) {
     const anchor = findAnchor(hovered, point, Math.min(1, zoom));
-    if (anchor) return { kind: 'box', item: hovered, part: anchor };
+    if (anchor) {
+      const beneath = hitTest({ ...request, hasDots: false });
+      return { kind: 'box', item: hovered, part: { ...anchor, ...(beneath.kind === 'line' && { line: beneath }) } };
+    }
   }
 
   for (const item of items) {
@@ -101,7 +111,7 @@ const getDepth = (item: SceneItem, selected: ReadonlySet<string>): number => {
     case 'box':
       return selected.has(item.id) ? 1 : 2;
     case 'line':
-      return 3;
+      return selected.has(item.id) ? 2.5 : 3;
     case 'container':
       return 5;
     default:
@@ -179,7 +189,7 @@ const findButton = (box: SceneBox, point: Point, zoom: number): BoxButton | unde
   return fromRight >= 0 ? getShownButtons(box, zoom).toReversed()[fromRight] : undefined;
 };
 
-const findAnchor = (box: SceneBox, point: Point, scale: number): BoxPart | undefined => {
+const findAnchor = (box: SceneBox, point: Point, scale: number): Extract<BoxPart, { name: 'anchor' }> | undefined => {
   const side = point.x < box.x ? 'left' : 'right';
   const distance = side === 'left' ? box.x - point.x : point.x - box.x - box.width;
   if (distance <= edgeTolerance / scale || distance > (anchorDistance + anchorReach) / scale) return undefined;

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { isSelectionMeant } from '../frame/commands/selectionInSight.ts';
 import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
 import { watchTypedHistory } from '../frame/commands/typedHistory.tsx';
+import { takeSlipsForClicks } from '../frame/slips.tsx';
 
 /**
  * Prevents what a browser does with a page, and an application must not: zoom it, show a dropped file in its place, go
@@ -21,6 +22,7 @@ export const useWindowGuards = (): void =>
     addEventListener('paste', pasteNumber, { signal });
     keepNumberFromLetters(signal);
     addEventListener('pointerdown', clickWhatWasPressed, { signal, capture: true });
+    takeSlipsForClicks(signal);
     restoreFocusAfterCommands(signal);
     addEventListener('click', blurButton, { signal });
     addEventListener('dragover', prevent, { signal });

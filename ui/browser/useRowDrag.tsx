@@ -44,9 +44,12 @@ export const useRowDrag = () => {
       const { row, element } = findShownRow(getState(), event) ?? {};
       if (!row?.selection || !isDraggable(row) || isOnlyShown(getState())) return event.preventDefault();
 
-      // What is selected together is dragged together; anything else is selected first.
-      if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
-      dispatch(rowsDragged(getSelectedItems(getState().selection)));
+      // What is selected together is dragged together; anything else alone.
+      const { selection } = getState();
+      const isSelected = isRowSelected(row, getSelectedWords(selection));
+      dispatch(rowsDragged(isSelected ? getSelectedItems(selection) : [row.selection]));
+      // With a key held, it may still become a click that adds the row to the selected ones.
+      if (!isSelected && !isCopy(event) && !event.shiftKey) dispatch(selectRow(row.selection));
       event.dataTransfer.effectAllowed = 'copyMove';
       event.dataTransfer.setData('text/plain', element?.title ?? '');
     },

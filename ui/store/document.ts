@@ -1,5 +1,7 @@
+import { isEqual } from '../../common/records.ts';
 import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import type { SelectionState } from './selection.ts';
 import type { WindowState } from './state.ts';
 
@@ -28,6 +30,21 @@ const isSameLayout = (left: ErdLayout, right: ErdLayout): boolean =>
   [...new Set([...Object.keys(left), ...Object.keys(right)])].every(
     (key) => momentary.has(key) || left[key] === right[key],
   );
+
+/** Gives back what an edit has made anew without changing it. If that is all, nothing has to be measured, either. */
+export const keepEqualParts = (before: Document, { model, layout }: Document): Document => {
+  const kept = {
+    model: isEqual(before.model, model) ? before.model : model,
+    layout: Object.keys(layout).reduce((parts, key) => {
+      const part = before.layout[key];
+      return isEqual(part, layout[key]) ? withChanges(parts, { [key]: part }) : parts;
+    }, layout),
+  };
+  const waiting = ['expandCollections'] as const;
+  return isSameDocument(before, kept)
+    ? { ...kept, layout: { ...omit(kept.layout, waiting), ...pick(before.layout, waiting) } }
+    : kept;
+};
 
 export const getDocument = ({ mainModel, layout }: WindowState): Document => ({ model: mainModel, layout });
 

@@ -1,5 +1,5 @@
 import './centralPane.ts';
-import { getMoment, isSameDocument } from './document.ts';
+import { getDocument, getMoment, isSameDocument, keepEqualParts } from './document.ts';
 import { followNamesAfterEdit } from './followNamesAfterEdit.ts';
 import { freezeDeep } from './freezeDeep.ts';
 import { stepExtended, stepTaken } from './history.ts';
@@ -106,8 +106,12 @@ interface Change {
 const recordStep = ({ before, after: edited, action }: Change): WindowState => {
   if (before.history !== edited.history) return edited;
   if (edited.toast.remedy && edited.toast !== before.toast) return { ...before, toast: edited.toast };
-  const after = followNamesAfterEdit(before, edited);
   const momentBefore = getMoment(before);
+  const named = followNamesAfterEdit(before, edited);
+  if (isSameDocument(momentBefore, getDocument(named))) return named;
+
+  const { model: mainModel, layout } = keepEqualParts(momentBefore, getDocument(named));
+  const after = { ...named, mainModel, layout };
   const momentAfter = getMoment(after);
   if (isSameDocument(momentBefore, momentAfter)) return after;
 

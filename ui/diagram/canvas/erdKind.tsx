@@ -142,14 +142,14 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
   const hasDots = (): boolean => !isSwitchedOn(props?.content.displayOptions, 'hideDragHandles');
 
   const getHit = (point: Point): Hit => {
-    const selected = new Set(props?.selection.itemIds);
+    const { itemIds, relationshipIds } = props?.selection ?? noSelection;
     const { zoom } = stage.getView();
     return hitTest({
       grid: scene.getGrid(),
       point,
       ruler,
       zoom,
-      selected,
+      selected: new Set([...itemIds, ...relationshipIds]),
       hoveredId: hover?.box.id,
       hasDots: hasDots(),
     });

@@ -1,7 +1,7 @@
 import type { Id } from '../../../model/ids.ts';
 import { changeRelationshipPosition } from '../../../diagrams/geometry/dragLine.ts';
 import { applyOffset, type UIRelationship } from '../../../diagrams/geometry/line.ts';
-import { contains, intersects, isInside } from '../../../diagrams/geometry/rectangles.ts';
+import { intersects, isInside } from '../../../diagrams/geometry/rectangles.ts';
 import { createContainerFinder, groupBoxesByContainer } from '../../../diagrams/layout/containers.ts';
 import type { Point, Rectangle, Side } from '../../../model/layout.ts';
 import { getRowsHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
@@ -14,6 +14,7 @@ import type {
   SceneLine,
 } from '../../../diagrams/scene/sceneItems.ts';
 import type { LineShape, PlacedItem } from '../../../diagrams/actions.ts';
+import { followIntoContainers } from '../stage/followIntoContainers.ts';
 import { getFrame, getOffset, type Gesture, type Pointer } from '../stage/gesture.ts';
 import type { GestureStage } from './gesture.ts';
 
@@ -42,12 +43,9 @@ type MovedItem = SceneBox | SceneAnnotation | SceneContainer;
 /** Moves a box, with it everything that is selected, or a container with all that it holds. */
 export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedItem): Gesture => {
   const { before, getMoved, moveBy } = getMovedTogether(stage, pressed);
-  const { containers } = stage.getScene();
-  const ownContainer = createContainerFinder(stage.getContent().model)(pressed.id);
-  const findDropTarget = ({ point }: Pointer): SceneContainer | undefined => {
-    if (!canChangeContainer(pressed)) return undefined;
-    return containers.findLast((container) => container.id !== ownContainer && contains(container, point));
-  };
+  const ownId = createContainerFinder(stage.getContent().model)(pressed.id);
+  const containers = canChangeContainer(pressed) ? stage.getScene().containers : [];
+  const findDropTarget = followIntoContainers(() => containers, { point: start.point, ownId });
   const stop = (): void => {
     stage.setOverlay(undefined);
     stage.setMoved(undefined);
@@ -56,13 +54,13 @@ export const startMove = (stage: GestureStage, start: Pointer, pressed: MovedIte
   return {
     cursor: 'grabbing',
     move: (pointer) => {
-      const dropArea = findDropTarget(pointer);
+      const dropArea = findDropTarget(pointer.point);
       stage.setMoved({ before, now: getMoved(getOffset(start, pointer)) });
       stage.setOverlay(dropArea && { dropArea });
     },
     end: (pointer) => {
       stop();
-      moveBy(getOffset(start, pointer), findDropTarget(pointer)?.id);
+      moveBy(getOffset(start, pointer), findDropTarget(pointer.point)?.id);
     },
     cancel: stop,
   };
@@ -119,11 +117,15 @@ export const getMovedTogether = (stage: GestureStage, item: MovedItem): MovedTog
       carriedItems
         .filter(({ kind }) => (kind === 'container') === isContainer)
         .map((each) => ({ id: each.id, ...applyOffset(each, limited) }));
-    stage.getActions().onMoveBoxes({
+    const movedOn = stage.getActions().onMoveBoxes({
       boxes: getPlaces(false),
       containers: getPlaces(true),
       ...(targetContainerId && { targetContainerId }),
     });
+    if (!movedOn?.x && !movedOn?.y) return;
+    // What the person has put down stays under their pointer.
+    const { zoom, ...view } = stage.getView();
+    stage.setView({ zoom, x: view.x + movedOn.x * zoom, y: view.y + movedOn.y * zoom });
   };
 
   return { before: new Set(affected), getMoved, moveBy };
@@ -226,6 +228,7 @@ export const startRowScroll = (stage: GestureStage, start: Pointer, box: SceneBo
     stage.scrollRows(box.id, Math.max(0, Math.min(getScrollRange(box), Math.round(scroll))));
 
   return {
+    isScroll: true,
     move: ({ point }) => scrollTo(box.scroll + (point.y - start.point.y) * share),
     end: () => {},
     cancel: () => scrollTo(box.scroll),

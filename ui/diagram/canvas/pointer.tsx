@@ -13,7 +13,7 @@ import { showHover } from './hover.tsx';
 import { findSelectedRow, type KeyboardStage } from './keyboard.tsx';
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { ErdProps } from './erdKind.tsx';
-import { getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
+import { getClicked, getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
 
 /** What pointing needs beside what the keyboard has. */
@@ -71,20 +71,25 @@ const newBox = { width: erdConfig.defaultCollectionWidth, height: erdConfig.defa
 
 const press = (stage: PointerStage, start: Pointer): Pressed => {
   stage.leaveNewLine();
-  const hit = stage.getHit(start.point);
+  const under = stage.getHit(start.point);
+  const hit = getClicked(under);
   const target = getTarget(hit);
   const actions = stage.getActions();
   const wasSelected = isSelected(target, stage.getSelection());
   // With Shift, the ground begins a frame.
   const isAdditive = start.isAdditive || (start.isShiftHeld && hit.kind !== 'container' && hit.kind !== 'canvas');
-  if (hit.kind !== 'box' || !quietParts.has(hit.part.name)) {
+  const select = (): void => {
     if (hit.kind === 'box') stage.focus(hit.item.id);
     // The window's shortcuts go by where the focus is.
     else stage.host.focus({ preventScroll: true });
     const rows = start.isShiftHeld && !start.isAdditive ? listRowsForRange(stage, hit) : undefined;
     if (!wasSelected || isAdditive) actions.onSelect(target, { isAdditive, ...(rows && { rows }) });
-  } else if (!stage.host.contains(document.activeElement)) stage.host.focus({ preventScroll: true });
+  };
+  const isQuiet = under.kind === 'box' && quietParts.has(under.part.name);
+  if (!isQuiet) select();
+  else if (!stage.host.contains(document.activeElement)) stage.host.focus({ preventScroll: true });
 
+  const canBeRenamed = hit.kind !== 'canvas' && hit.kind !== 'line' && !isQuiet;
   const click: Pressed['click'] = ({ isSecond, place }) => {
     if (hit.kind === 'box' && hit.part.name === 'button' && !isSecond) {
       actions.onPressButton(hit.part.button, target, place);
@@ -98,14 +103,20 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
     } else if (wasSelected && isOneOfSeveral(stage.getSelection())) {
       // Only now it is clear that this is a click, and that the selected boxes aren't dragged.
       actions.onSelect(target, { isAdditive: false });
-    } else if (wasSelected && hit.kind !== 'canvas' && hit.kind !== 'line' && stage.getView().zoom >= readableZoom) {
+    } else if (wasSelected && canBeRenamed && stage.getView().zoom >= readableZoom) {
       return () =>
         stage.editName(hit.item.id, hit.kind === 'box' && hit.part.name === 'row' ? hit.part.row : undefined);
     }
     return undefined;
   };
   const isButton = hit.kind === 'box' && hit.part.name === 'button';
-  return { key: target.path.join(), isButton, startGesture: () => startGesture(stage, hit, start), click };
+  return {
+    key: target.path.join(),
+    isButton,
+    ...(isQuiet && { select }),
+    startGesture: () => startGesture(stage, under, start),
+    click,
+  };
 };
 
 /** Once a row of the box is selected, Shift selects all from there. */
@@ -117,7 +128,7 @@ const listRowsForRange = (stage: PointerStage, hit: Hit): readonly DiagramTarget
 const isOneOfSeveral = ({ itemIds, relationshipIds, fieldPaths = [] }: DiagramSelection): boolean =>
   itemIds.length + relationshipIds.length > 1 || fieldPaths.length > 1;
 
-/** Parts of a box that do something of their own, without selecting it. */
+/** Parts of a box with gestures of their own, which leave the selection alone. Only a click selects what they are on. */
 const quietParts: ReadonlySet<string> = new Set(['button', 'anchor', 'scrollBar']);
 
 const startGesture = (stage: PointerStage, hit: Hit, start: Pointer): Gesture | undefined => {

@@ -7,8 +7,16 @@ import type { DiagramTarget } from '../../../diagrams/actions.ts';
 
 const model: DiagramTarget = { category: 'model', path: [] };
 
+/** What a click is about. A dot beside a row is nothing that could be selected: the line that it covers is, or the row. */
+export const getClicked = (hit: Hit): Hit => {
+  if (hit.kind !== 'box' || hit.part.name !== 'anchor') return hit;
+  const { line, row } = hit.part;
+  return line ?? { ...hit, part: { name: 'row', row } };
+};
+
 /** What the rest of the window calls the thing under the pointer. */
-export const getTarget = (hit: Hit): DiagramTarget => {
+export const getTarget = (under: Hit): DiagramTarget => {
+  const hit = getClicked(under);
   if (hit.kind === 'canvas') return model;
   if (hit.kind !== 'box') return getItemTarget(hit.item);
 

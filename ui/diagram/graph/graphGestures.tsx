@@ -7,6 +7,7 @@ import type { SceneAnnotation, SceneContainer } from '../../../diagrams/scene/sc
 import { indexById } from '../../../model/indexById.ts';
 import type { Point, Side } from '../../../model/layout.ts';
 import { getResizeCursor, resize } from '../canvas/gestures.tsx';
+import { followIntoContainers } from '../stage/followIntoContainers.ts';
 import { getFrame, getOffset, type Gesture, type Pointer } from '../stage/gesture.ts';
 import type { GraphStage } from './graphStage.tsx';
 
@@ -33,26 +34,21 @@ export const startMove = (stage: GraphStage, start: Pointer, pressed: Movable): 
     pressed.kind === 'container'
       ? []
       : carried.filter((item) => item.kind === 'node' && item.category === 'collection' && item.id === item.objectId);
-  // A drop cuts the lines to the nodes that stay behind: it takes a container that the pointer has gone into.
-  const others = stage
-    .getScene()
-    .containers.filter(
-      (each) => entities.length > 0 && each.id !== graph.findContainer(pressed.id) && !contains(each, start.point),
-    );
-  const findContainer = ({ point }: Pointer): SceneContainer | undefined =>
-    stage
-      .getScene()
-      .containers.findLast((container) => indexById(others).has(container.id) && contains(container, point));
+  // Frames follow the forces, also during the drag.
+  const findContainer = followIntoContainers(() => (entities.length > 0 ? stage.getScene().containers : []), {
+    point: start.point,
+    ownId: graph.findContainer(pressed.id),
+  });
 
   return {
     cursor: 'grabbing',
     move: (pointer) => {
       stage.motion.hold(getMovedPlaces(carried, getOffset(start, pointer)), start.isShiftHeld);
-      const dropArea = findContainer(pointer);
+      const dropArea = findContainer(pointer.point);
       stage.setMarks(dropArea ? { dropArea } : {});
     },
     end: (pointer) => {
-      const bucketId = findContainer(pointer)?.id;
+      const bucketId = findContainer(pointer.point)?.id;
       const ids = entities.map(({ id }) => id).filter((id) => graph.findContainer(id) !== bucketId);
       stage.setMarks({});
       actions.onMove({ places: stage.motion.letGo(), drop: bucketId ? { ids, bucketId } : undefined });

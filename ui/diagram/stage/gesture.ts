@@ -13,14 +13,14 @@ export interface Pointer {
   readonly isShiftHeld: boolean;
 }
 
-/** What goes on between pressing and letting go. It begins with the first move: a press that never moves is a click. */
+/** What goes on between pressing and letting go, unless that ends where it began. */
 export interface Gesture {
   readonly cursor?: string;
-  /** The gesture moves the view by itself. */
-  readonly isPan?: boolean;
+  /** It changes only what is in sight, so it follows the pointer at once, and is never taken back. */
+  readonly isScroll?: boolean;
   readonly move: (pointer: Pointer) => void;
   readonly end: (pointer: Pointer) => void;
-  /** Puts everything back as it was. */
+  /** Puts everything back as it was. It may go on from there. */
   readonly cancel: () => void;
 }
 
@@ -47,7 +47,7 @@ export const startPan = (
 
   return {
     cursor: 'grabbing',
-    isPan: true,
+    isScroll: true,
     move: ({ place }) =>
       stage.setView({ ...view, x: view.x - place.x + start.place.x, y: view.y - place.y + start.place.y }),
     end: () => {},

@@ -72,6 +72,8 @@ export interface Pressed {
   readonly key: string;
   /** The pointer has begun to move. */
   readonly startGesture: () => Gesture | undefined;
+  /** What only a click selects, with or without Ctrl. All else is selected by the press. */
+  readonly select?: () => void;
   /** A button was hit. A double click means what it stands on, so that it waits until no second press comes. */
   readonly isButton?: boolean;
   /**

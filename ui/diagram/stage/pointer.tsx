@@ -1,25 +1,29 @@
-import { getPanAtEdge, getWheelZoom, toCanvas, zoomAt } from '../../../diagrams/view.ts';
+import { getPanAtEdge, getWheelZoom, toCanvas, toScreen, zoomAt } from '../../../diagrams/view.ts';
 import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
 import type { Point } from '../../../model/layout.ts';
 import { isMac } from '../../frame/isMac.tsx';
+import { isSlip } from '../../frame/slips.tsx';
 import { listenToFingers } from './fingers.tsx';
 import { startPan, type Gesture, type Pointer } from './gesture.ts';
 import type { Pointing, Pressed, StageTools } from './kind.tsx';
 
-/** A press, until the pointer is let go: a click, or a gesture from its first step on. */
+/** A press, until the pointer is let go: a click, or a gesture once the pointer is further away than hands slip. */
 interface Press {
   readonly start: Pointer;
   /** Undefined when the press only moves the view. */
   readonly pressed?: Pressed;
   readonly isSecond?: boolean | undefined;
   gesture?: Gesture | undefined;
+  /** The pointer has been so far away that this is no click, wherever it ends. */
+  hasLeft?: boolean;
 }
 
 const doubleClickTime = 500;
 const doubleClickDistance = 6;
 /** From one press to the next. Most double clicks are quicker, and on a button a longer wait would be felt. */
 const buttonTime = 300;
-const dragDistance = 3;
+/** Until there, not even the view follows the pointer. */
+const restDistance = 3;
 
 /** Turns what the pointer does into selections, gestures and commands, until the signal ends it. */
 export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointing): void => {
@@ -39,6 +43,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (isMac && event.ctrlKey) return;
     event.preventDefault();
     host.setPointerCapture(event.pointerId);
+    lastEvent = event;
 
     const start = getPointer(stage, event);
     const isNear = lastPress && getPointsDistance(lastPress.place, start.place) <= doubleClickDistance;
@@ -62,26 +67,36 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
       if (!isSpaceHeld) pointing.hover(pointer);
       return;
     }
-    if (!press.gesture) {
-      const { place } = press.start;
-      if (Math.hypot(pointer.place.x - place.x, pointer.place.y - place.y) < dragDistance) return;
-      pointing.hover(undefined);
-      press.gesture = press.pressed?.startGesture();
-    }
-    host.style.cursor = press.gesture?.cursor ?? '';
-    press.gesture?.move(pointer);
-    if (edgeFrame === 0) edgeFrame = requestAnimationFrame(panAtEdge);
+    if (drag(press, pointer) && edgeFrame === 0) edgeFrame = requestAnimationFrame(panAtEdge);
   };
+
+  /** Returns false where the press began: there nothing is dragged, or not any more. */
+  const drag = (dragged: Press, pointer: Pointer): boolean => {
+    const { start, pressed, hasLeft } = dragged;
+    const isNear = isSlip(start.place, pointer.place) && !(hasLeft && hasViewMoved(start));
+    if (!isNear && !hasLeft) pointing.hover(undefined);
+    dragged.hasLeft ||= !isNear;
+    if (getPointsDistance(start.place, pointer.place) >= restDistance) dragged.gesture ??= pressed?.startGesture();
+    const { gesture } = dragged;
+    if (!isNear || gesture?.isScroll) {
+      host.style.cursor = gesture?.cursor ?? '';
+      gesture?.move(pointer);
+    } else if (hasLeft) gesture?.cancel();
+    return !isNear;
+  };
+
+  /** Something may have been dragged far away by a view that moved under a resting pointer. */
+  const hasViewMoved = ({ place, point }: Pointer): boolean => !isSlip(place, toScreen(stage.getView(), point));
 
   /** Moves the view while something is dragged to the edge of the pane, so that it can go on beyond it. */
   const panAtEdge = (): void => {
     edgeFrame = 0;
-    if (!press?.gesture || press.gesture.isPan || !lastEvent) return;
+    if (!press?.gesture || press.gesture.isScroll || !lastEvent) return;
     const pan = getPanAtEdge(getPointer(stage, lastEvent).place, stage.getSize());
     if (pan.x === 0 && pan.y === 0) return;
     const view = stage.getView();
     stage.setView({ ...view, x: view.x + pan.x, y: view.y + pan.y });
-    press.gesture.move(getPointer(stage, lastEvent));
+    drag(press, getPointer(stage, lastEvent));
     edgeFrame = requestAnimationFrame(panAtEdge);
   };
 
@@ -89,10 +104,14 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     const ended = press;
     press = undefined;
     if (!ended) return;
-    host.style.cursor = '';
     const pointer = getPointer(stage, event);
-    if (ended.gesture) ended.gesture.end(pointer);
-    else if (event.button === 0 && !pointer.isAdditive) click(ended, event);
+    const isDragged = drag(ended, pointer);
+    host.style.cursor = '';
+    if (isDragged || ended.gesture?.isScroll) ended.gesture?.end(pointer);
+    if (!ended.hasLeft && event.button === 0) {
+      ended.pressed?.select?.();
+      if (!pointer.isAdditive) click(ended, event);
+    }
     pointing.hover(pointer);
   };
 
@@ -135,7 +154,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     const [x, y] = isSideways ? [event.deltaY * unit, 0] : [event.deltaX * unit, event.deltaY * unit];
     if (pointer.isAdditive) stage.setView(zoomAt(view, pointer.place, view.zoom * getWheelZoom(y)));
     else if (press || !pointing.turnWheel?.(pointer, y)) stage.setView({ ...view, x: view.x + x, y: view.y + y });
-    press?.gesture?.move(getPointer(stage, event));
+    if (press) drag(press, getPointer(stage, event));
   };
 
   const listen = { signal };
@@ -174,8 +193,8 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
   };
   /** What is dragged would become something else with this key: that is shown at once, not at the next move. */
   const turnGesture = ({ key, ctrlKey, metaKey }: KeyboardEvent): void => {
-    if ((key !== 'Control' && key !== 'Meta') || !lastEvent) return;
-    press?.gesture?.move({ ...getPointer(stage, lastEvent), isAdditive: ctrlKey || metaKey });
+    if ((key !== 'Control' && key !== 'Meta') || !lastEvent || !press) return;
+    drag(press, { ...getPointer(stage, lastEvent), isAdditive: ctrlKey || metaKey });
   };
   for (const type of ['keydown', 'keyup'] as const)
     window.addEventListener(type, turnGesture, { ...listen, capture: true });

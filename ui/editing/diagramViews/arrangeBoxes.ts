@@ -20,9 +20,8 @@ import { getSelectedBoxIds } from '../selection/selectObjects.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import { arrangeGraphViewNodes, moveNodesLikeBoxes } from '../graphs/moveNodes.ts';
 import { findPlaces } from './findPlaces.ts';
-import { fitContainers } from './fitContainers.ts';
 import { moveShapedLines, resetLineShapes } from './lineShapes.ts';
-import { keepApart } from './keepApart.ts';
+import { getFrames, keepApart, keepFramesApart } from './keepApart.ts';
 import { moveBoxes } from './moveBoxes.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { getDiagramSource } from './diagramSource.ts';
@@ -53,9 +52,10 @@ const arrangeSelected = (arrange: (layout: ErdLayout, diagram: { readonly diagra
       return;
     }
     const { layout: before } = getState();
+    const frames = getFrames(getState(), diagramId);
     dispatch(changeLayout((layout) => arrange({ ...layout, selectedCollections }, diagramId ? { diagramId } : {})));
     dispatch(moveShapedLines(before, diagramId));
-    dispatch(fitContainers(diagramId));
+    dispatch(keepFramesApart(frames, diagramId));
   };
 
 /** Places all boxes of the diagram in front anew, so that related ones stand together, and shows the result whole. */

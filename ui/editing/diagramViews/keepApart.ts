@@ -1,8 +1,10 @@
+import { fitContainerBoxes, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
 import { makeRoom } from '../../../diagrams/layout/makeRoom.ts';
 import type { Id } from '../../../model/ids.ts';
-import type { ErdLayout } from '../../../model/layout.ts';
+import type { ContainerBox, ErdLayout } from '../../../model/layout.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 import { changeLayout } from '../../store/layout.ts';
+import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { fitContainers } from './fitContainers.ts';
 import { moveShapedLines } from './lineShapes.ts';
@@ -10,7 +12,7 @@ import { getRoomierLayouts, rememberRoomierLayout } from './roomierLayouts.ts';
 
 /**
  * After boxes have grown or appeared: pushes aside what they newly touch, on every diagram that has changed. Each step
- * that enlarges boxes or adds some ends with this, except where a person has dragged something onto another.
+ * that enlarges boxes or adds some ends with this.
  * @param newIds boxes that stood elsewhere before, and have just got their place
  */
 export const keepApart = (before: ErdLayout, newIds?: readonly Id[]): Thunk =>
@@ -24,6 +26,26 @@ export const keepApart = (before: ErdLayout, newIds?: readonly Id[]): Thunk =>
       dispatch(moveShapedLines(before, diagramId));
       dispatch(fitContainers(diagramId));
     }
+  };
+
+/** The frames of a diagram as they are around their members. */
+export const getFrames = ({ mainModel, layout, options }: WindowState, diagramId?: Id): readonly ContainerBox[] => {
+  const { hideModelViews } = options.general;
+  return getContainerBoxes(fitContainerBoxes({ model: mainModel, layout, diagramId, hideModelViews }), diagramId);
+};
+
+/**
+ * After a person has put boxes in other places: they may lie on others, but the frames that follow them push aside what
+ * they newly surround.
+ * @param formerFrames where they were before, and those that were moved themselves, where they are
+ */
+export const keepFramesApart = (formerFrames: readonly ContainerBox[], diagramId?: Id): Thunk =>
+  function keepFramesApartAction(dispatch, getState) {
+    dispatch(fitContainers(diagramId));
+    const { mainModel: model, layout: before } = getState();
+    dispatch(changeLayout((layout) => makeRoom({ model, layout, before, formerFrames, diagramId })));
+    dispatch(moveShapedLines(before, diagramId));
+    dispatch(fitContainers(diagramId));
   };
 
 const hasSameBoxes = (one: ErdLayout, other: ErdLayout, diagramId: Id | undefined): boolean =>

@@ -2,10 +2,10 @@ import type { Id } from '../../../model/ids.ts';
 import type { BoxMove } from '../../../diagrams/actions.ts';
 import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
 import { fixChangedSides } from '../../../diagrams/layout/boxOptions.ts';
-import { createContainerFinder, getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
+import { createBoxFinder, createContainerFinder, getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { isGround } from '../../../diagrams/layout/units.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { Rectangle } from '../../../model/layout.ts';
+import type { Point, Rectangle } from '../../../model/layout.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { findTyingSource } from '../../../modelling/views/tiedViews.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -15,14 +15,19 @@ import { changeContainer } from '../containers/changeContainer.ts';
 import { arrangeNested } from './arrangeNested.ts';
 import { autoExpandEntities } from './fitBoxes.ts';
 import { fitContainers } from './fitContainers.ts';
-import { keepApart } from './keepApart.ts';
+import { getFrames, keepApart, keepFramesApart } from './keepApart.ts';
 import { moveShapedLines } from './lineShapes.ts';
 
-/** Puts boxes where a person dragged them, into another container if they were dropped there. */
-export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
+/**
+ * Puts boxes where a person dragged them, into another container if they were dropped there. Answers how far they had to
+ * move on with their frames.
+ */
+export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk<Point> =>
   function moveBoxesAction(dispatch, getState) {
     const { containers, targetContainerId } = move;
     const { layout: before } = getState();
+    const carried = new Set(containers.map(({ id }) => id));
+    const formerFrames = getFrames(getState(), diagramId).filter(({ id }) => !carried.has(id));
     const boxes = withoutTiedViews({ target: getTarget(getState()), model: getState().mainModel }, move);
     // A container that loses its last member stays where that was, and doesn't follow it.
     if (targetContainerId) dispatch(fitContainers());
@@ -30,13 +35,17 @@ export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk =>
     dispatch(moveShapedLines(before, diagramId));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
-      const carried = new Set(containers.map(({ id }) => id));
       const ids = boxes
         .filter((box) => !carried.has(findContainer(box.id) ?? '') && !isGround(getState().mainModel, box))
         .map(({ id }) => id);
       dispatch(changeContainer({ ids, bucketId: targetContainerId, placedOn: { diagramId } }));
     }
-    dispatch(fitContainers(diagramId));
+    const carriedFrames = getFrames(getState(), diagramId).filter(({ id }) => carried.has(id));
+    dispatch(keepFramesApart([...formerFrames, ...carriedFrames], diagramId));
+
+    const [first] = boxes;
+    const put = first && createBoxFinder(getState().layout, diagramId)(first.id);
+    return put ? { x: put.x - first.x, y: put.y - first.y } : { x: 0, y: 0 };
   };
 
 /** A view that can't go into the other container without what it shows is back where it was. */
