@@ -201,6 +201,45 @@ test(
   },
 );
 
+test('a hand that slips has clicked what it pressed, and moves nothing', { timeout: 120_000 }, async () => {
+  const { page, press, drag, findBox, clickBox, clickOn, getDocument, getModel, listEntities } = await sitDown();
+  const { layout, model } = await getDocument();
+  const slip = async (x: number, y: number, distance: number) => {
+    await drag({ x, y }, { x, y: y + distance });
+    // Twice within a moment would be a double click.
+    await new Promise((resolve) => setTimeout(resolve, 600));
+  };
+  const findRow = async (name: string) =>
+    (await (await page.waitForSelector(`.object-tree .tree-row[title="${name}"]`))!.boundingBox())!;
+  for (const name of ['city', 'customers', 'sales', 'buyer']) {
+    const { x, y, height } = await findRow(name);
+    for (const distance of [3, 7]) {
+      await slip(x + 160, y + height - 2, distance);
+      await page.waitForSelector(`.object-tree [aria-selected=true][title="${name}"]:focus`);
+    }
+  }
+  const orders = await findBox('orders');
+  for (const height of [12, 40, 58]) await slip(orders.x + 60, orders.y + height, 7);
+  expect(await getDocument()).toMatchObject({ model, layout: { erd: layout.erd } });
+
+  // The dot for a new relationship lies on the end of a line.
+  await clickBox('customers');
+  const buyer = orders.y + (64 * orders.width) / 240;
+  await page.mouse.move(orders.x + 60, buyer, { steps: 3 });
+  await page.mouse.move(orders.x - 9, buyer, { steps: 3 });
+  await slip(orders.x - 9, buyer, 2);
+  await press('Delete');
+  expect([await listEntities(), (await getModel()).relationships]).toEqual([['customers', 'orders'], []]);
+
+  await clickOn('[role=toolbar] [aria-label="Add Collection"]', 2);
+  await expect.poll(listEntities).toHaveLength(3);
+
+  // A row further is meant.
+  const { x, y } = await findRow('orderId');
+  await slip(x + 160, y + 12, 20);
+  expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);
+});
+
 test('what a frame was drawn around is moved by keys', { timeout: 120_000 }, async () => {
   const { page, press, drag, findBox, getDocument } = await sitDown();
   const [from, to] = [await findBox('customers'), await findBox('orders')];

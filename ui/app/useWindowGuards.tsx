@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { isSelectionMeant } from '../frame/commands/selectionInSight.ts';
 import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
 import { watchTypedHistory } from '../frame/commands/typedHistory.tsx';
-import { takeSlipsForClicks } from '../frame/slips.tsx';
+import { takeSlipsForClicks } from '../frame/clicks.tsx';
 
 /**
  * Prevents what a browser does with a page, and an application must not: zoom it, show a dropped file in its place, go

@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Model } from '../../model/model.ts';
 import { redo, undo } from './history.ts';
+import { layoutChanged } from './layout.ts';
 import { modelReplaced, noModel } from './mainModel.ts';
 import type { WindowServices } from './services.ts';
 import { createWindowStore, inLastStep, type Thunk } from './store.ts';
@@ -29,6 +30,19 @@ test('an operation with many changes is one step, drawn once and undone at once'
   expect(getState().mainModel).toBe(noModel);
   dispatch(redo);
   expect(getState().mainModel).toBe(renamed);
+});
+
+test('an edit that changes nothing is no step, and leaves the model saved', () => {
+  const { dispatch, getState } = createStore();
+  dispatch(rename('Shop'));
+  const { mainModel, layout } = getState();
+  dispatch(function renameAndMeasureAction(run) {
+    run(rename('Shop'));
+    run(layoutChanged({ layout: { ...layout, erd: [...layout.erd], expandCollections: ['orders'] } }));
+  });
+  expect(getState().history.undoable).toHaveLength(1);
+  expect([getState().mainModel, getState().layout]).toEqual([mainModel, layout]);
+  expect(getState().mainModel).toBe(mainModel);
 });
 
 test('an operation that fails leaves nothing behind', () => {

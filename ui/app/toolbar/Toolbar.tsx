@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState, type MouseEvent } from 'react';
 import { shallowEqual } from 'react-redux';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
@@ -14,6 +14,7 @@ import {
   isMenuVisible,
   listCommands,
 } from '../../frame/commands/commands.ts';
+import { doubleClickOnButton } from '../../frame/clicks.tsx';
 import { toolbarTexts } from '../../frame/commands/placeTexts.ts';
 import { showShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
@@ -23,7 +24,7 @@ import { isMac } from '../../frame/isMac.tsx';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import { walk } from '../../frame/walk.tsx';
 import { fitItems } from './fitItems.ts';
-import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
+import { additions, toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 
 /** The Tab key stops once at the toolbar, and the arrows walk through it. */
 export const Toolbar = () => {
@@ -107,6 +108,12 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
   const text = useCommandText(command, toolbarTexts);
   const { shortcut } = findCommand(command) ?? {};
+  const lastClick = useRef(0);
+  const click = ({ detail, timeStamp }: MouseEvent): void => {
+    const isSecond = detail > 1 && timeStamp - lastClick.current < doubleClickOnButton;
+    lastClick.current = timeStamp;
+    if (!isSecond || !additions.has(command)) run(command);
+  };
   return (
     <button
       type="button"
@@ -119,7 +126,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
       draggable={command in addAtPoint}
       onDragStart={() => dispatch(commandDragged(command))}
       onDragEnd={() => dispatch(commandDragged(null))}
-      onClick={() => run(command)}
+      onClick={click}
     >
       <Icon name={icon} />
     </button>

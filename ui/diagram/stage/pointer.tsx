@@ -2,7 +2,7 @@ import { getPanAtEdge, getWheelZoom, toCanvas, toScreen, zoomAt } from '../../..
 import { getPointsDistance } from '../../../diagrams/geometry/line.ts';
 import type { Point } from '../../../model/layout.ts';
 import { isMac } from '../../frame/isMac.tsx';
-import { isSlip } from '../../frame/slips.tsx';
+import { doubleClickOnButton, isSlip } from '../../frame/clicks.tsx';
 import { listenToFingers } from './fingers.tsx';
 import { startPan, type Gesture, type Pointer } from './gesture.ts';
 import type { Pointing, Pressed, StageTools } from './kind.tsx';
@@ -20,8 +20,6 @@ interface Press {
 
 const doubleClickTime = 500;
 const doubleClickDistance = 6;
-/** From one press to the next. Most double clicks are quicker, and on a button a longer wait would be felt. */
-const buttonTime = 300;
 /** Until there, not even the view follows the pointer. */
 const restDistance = 3;
 
@@ -131,7 +129,7 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (pressed?.isButton && !isSecond) {
       const press = (): void => void pressed.click?.({ isSecond, place: { x, y } });
       const sincePress = timeStamp - (lastPress?.time ?? timeStamp);
-      waitingButton = { press, timer: window.setTimeout(pressButton, buttonTime - sincePress) };
+      waitingButton = { press, timer: window.setTimeout(pressButton, doubleClickOnButton - sincePress) };
       return;
     }
     const later = pressed?.click?.({ isSecond, place: { x, y } });

@@ -62,6 +62,28 @@ test('a container keeps the place of its last member', () => {
   expect(getState().layout.buckets[1]).toEqual(archive);
 });
 
+test('a frame that follows a dragged box pushes others aside, and the box goes along with its frame', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(changeContainer({ ids: ['openOrders'], bucketId: 'archive' }));
+  const find = (id: string) => indexById(getState().layout.erd).get(id)!;
+  const { x, y } = find('openOrders');
+
+  // Onto another box of its own container, as the person wants it.
+  dispatch(moveBoxes({ boxes: [{ id: 'orders', x: 130, y: 130 }], containers: [] }));
+  expect([find('orders'), find('openOrders')]).toMatchObject([
+    { x: 130, y: 130 },
+    { x, y },
+  ]);
+
+  dispatch(moveBoxes({ boxes: [{ id: 'orders', x: x + 100, y: y + 300 }], containers: [] }));
+  expect(find('orders')).toMatchObject({ x: x + 100, y: y + 300 });
+  expect(countOverlaps(getState().layout.buckets.map((box) => ({ width: 0, height: 0, ...box })))).toBe(0);
+
+  dispatch(undo);
+  const movedOn = dispatch(moveBoxes({ boxes: [{ id: 'openOrders', x: 100, y: 700 }], containers: [] }));
+  expect(find('openOrders')).toMatchObject({ x: 100 + movedOn.x, y: 700 + movedOn.y });
+});
+
 test('a box that a person sized stays so until it is fitted again', () => {
   const { dispatch, getState } = createShopStore();
   const sizeOfOrders = () => getState().layout.erd.find(({ id }) => id === 'orders');

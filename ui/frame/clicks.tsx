@@ -1,0 +1,72 @@
+import { getPointsDistance } from '../../diagrams/geometry/line.ts';
+import type { Point } from '../../model/layout.ts';
+
+/** In pixels on the screen. Hands slip as far at any zoom. */
+const slipDistance = 8;
+
+/** Whether a press that ends there is still a click on what was pressed, and no drag. */
+export const isSlip = (start: Point, end: Point): boolean => getPointsDistance(start, end) <= slipDistance;
+
+/**
+ * A second click on a button within this time, in milliseconds, belongs to the first. Most double clicks are quicker, and
+ * a button that waits longer would be felt.
+ */
+export const doubleClickOnButton = 300;
+
+interface Press {
+  readonly target: Element;
+  readonly event: PointerEvent;
+  /** The browser carries what was pressed. It begins with that after a few pixels. */
+  isCarried?: boolean;
+  hasLeft?: boolean;
+  isClick?: boolean;
+}
+
+/**
+ * The same for what the browser drags by itself, such as the rows of trees: nothing takes a drop that near to where it
+ * was lifted, and what was pressed gets its click.
+ */
+export const takeSlipsForClicks = (signal: AbortSignal): void => {
+  const early = { signal, capture: true };
+  let press: Press | undefined;
+
+  const drag = (event: DragEvent): void => {
+    if (!press?.isCarried) return;
+    press.hasLeft ||= !isNear(press, event);
+    if (!isNear(press, event)) return;
+    // Accepted, or the system shows for a while how it flies back.
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    if (event.dataTransfer) event.dataTransfer.dropEffect = 'move';
+    press.isClick = event.type === 'drop' && !press.hasLeft;
+    // The mark of a place further away must not stay.
+    event.target?.dispatchEvent(new DragEvent('dragleave', { bubbles: true }));
+  };
+  const startPress = (event: PointerEvent): void => {
+    press = event.target instanceof Element ? { target: event.target, event } : undefined;
+  };
+  /** Let go on the next row, a click is told to the tree around both. */
+  const turnToRow = (event: MouseEvent): void => {
+    if (!press || !(event.target instanceof Element) || !isNear(press, event)) return;
+    const isBetweenRows = event.target !== press.target && event.target.contains(press.target);
+    if (!isBetweenRows || !press.target.closest('[role=tree]')) return;
+    event.stopImmediatePropagation();
+    click(press);
+  };
+
+  addEventListener('pointerdown', startPress, early);
+  addEventListener('dragstart', () => press && (press.isCarried = true), early);
+  for (const type of ['dragenter', 'dragover', 'drop'] as const) addEventListener(type, drag, early);
+  // After whoever had begun the drag has ended it.
+  addEventListener('dragend', () => press?.isClick && click(press), { signal });
+  addEventListener('click', turnToRow, early);
+};
+
+const isNear = ({ event: start }: Press, end: MouseEvent): boolean =>
+  isSlip({ x: start.clientX, y: start.clientY }, { x: end.clientX, y: end.clientY });
+
+const click = ({ target, event }: Press): void => {
+  const { clientX, clientY, ctrlKey, metaKey, shiftKey } = event;
+  const details = { clientX, clientY, ctrlKey, metaKey, shiftKey, detail: 1 };
+  target.dispatchEvent(new MouseEvent('click', { bubbles: true, cancelable: true, ...details }));
+};
