@@ -236,7 +236,7 @@ test('a hand that slips has clicked what it pressed, and moves nothing', { timeo
 
   // A row further is meant.
   const { x, y } = await findRow('orderId');
-  await slip(x + 160, y + 12, 20);
+  await slip(x + 160, y + 12, 30);
   expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);
 });
 
