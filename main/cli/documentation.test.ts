@@ -69,6 +69,22 @@ test.skipIf(process.platform === 'win32')(
   60_000,
 );
 
+test.skipIf(process.platform === 'win32')(
+  'a link is followed where its name was typed, and not where the ending was added',
+  async () => {
+    for (const name of ['typed', 'added']) {
+      writeFileSync(join(home, `${name}.txt`), 'mine');
+      symlinkSync(join(home, `${name}.txt`), join(home, `${name}.md`));
+    }
+    const choice = '--entities=sales:[orders] --no-diagram --relationships=false';
+    await gendoc(`--model=shop --doc=typed.md ${choice}`);
+    await gendoc(`--model=shop --doc=added --format=md ${choice}`);
+    const read = (name: string) => readFileSync(join(home, name), 'utf8').includes('orders');
+    expect(['typed.md', 'typed.txt', 'added.md', 'added.txt'].map(read)).toEqual([true, true, true, false]);
+  },
+  60_000,
+);
+
 test.each([
   ['--model=none --doc=a', 'There is no model at'],
   ['--model=shop --doc=a --logo=none.png', "--logo param doesn't contain path to an existing file"],

@@ -10,6 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { ownValue } from '../../model/objects.ts';
 import { exportToFile } from '../../ui/documents/exportToFile.ts';
 import type { DocumentationOptions } from '../../ui/store/documentationOptions.ts';
+import { completePath } from '../files/ownPlace.ts';
 import type { GendocOptions } from './commands/gendoc.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { errors } from './errors.ts';
@@ -27,13 +28,13 @@ export const generateDocFromTerminal = async (run: Run): Promise<void> => {
 
   const ending = ownValue(formats, extname(options.doc).slice(1).toLowerCase());
   const format = options.format ? formats[options.format] : (ending ?? 'html');
-  const path = ending === format ? options.doc : `${options.doc}.${format}`;
   const window = await run.openWindow();
   await window.openModel(modelPath);
   window.dispatch(fitToShownNames);
   const selection = select(window.getState().mainModel, run);
 
   try {
+    const path = completePath(options.doc, ending === format ? '' : `.${format}`);
     await mkdir(dirname(path), { recursive: true });
     const { openDoc, displayName } = options;
     await window.perform(exportToFile({ format, path, selection, openDoc, displayName, options: readOptions(run) }));

@@ -15,7 +15,7 @@ import { readWorkbookTarget } from '../../ui/workbooks/importWorkbook.ts';
 import { validateFile, validateTarget } from './checks.ts';
 import type { ForwengxlsxOptions } from './commands/forwengxlsx.ts';
 import type { RevengxlsxOptions } from './commands/revengxlsx.ts';
-import { prepareOwnPlace } from '../files/ownPlace.ts';
+import { completePath, prepareOwnPlace } from '../files/ownPlace.ts';
 import type { CommandRun } from './defineCommand.ts';
 import { importOrFail, printImport, summarizeFailures } from './importIntoModel.ts';
 import { parseSelectedObjects } from './notations.ts';
@@ -53,7 +53,7 @@ const getWorkbookPath = (typed: string, { modelName }: Model): string => {
     prepareOwnPlace(typed, path);
     return path;
   }
-  return /\.xlsx$/i.test(typed) ? typed : `${typed}.xlsx`;
+  return completePath(typed, /\.xlsx$/i.test(typed) ? '' : '.xlsx');
 };
 
 const chooseObjects = (

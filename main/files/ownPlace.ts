@@ -17,6 +17,16 @@ export const prepareOwnPlace = (chosenFolder: string, path: string): void => {
 };
 
 /**
+ * The path of a file for which a person has typed the name. Where its ending was added, that is the name of another
+ * file, so a link there counts for nothing.
+ */
+export const completePath = (typed: string, ending: string): string => {
+  const path = typed + ending;
+  if (ending) prepareOwnPlace(dirname(path), path);
+  return path;
+};
+
+/**
  * Finds what is in such a place, and throws if that is in the way. A link may be replaced by a file, but never used as a
  * folder.
  */

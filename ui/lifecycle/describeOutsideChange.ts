@@ -6,6 +6,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getProperty } from '../../model/objects.ts';
+import { describeLink } from './outsideChanges.ts';
 import { formatMoment } from '../look/formatMoment.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
@@ -15,9 +16,10 @@ import { getTarget } from '../store/targets.ts';
  * decide about that may have done it themselves, before a crash or in another window.
  */
 export const describeOutsideChange = (changedAt: number): Thunk<Promise<string>> =>
-  async function describeOutsideChangeAction(dispatch, _getState) {
+  async function describeOutsideChangeAction(dispatch, getState) {
     const names = await dispatch(listChangedObjects);
     return [
+      ...(await dispatch(describeLink(getState().openFile.path ?? ''))),
       getText('MODAL_WINDOW___FILE_SAVED_LAST', { moment: formatMoment(changedAt) }),
       ...(names.length > 0 ? [getText('MODAL_WINDOW___FILE_CHANGES', { names: shortenList(names).join(', ') })] : []),
     ].join('\n');

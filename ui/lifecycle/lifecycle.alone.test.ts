@@ -1,4 +1,13 @@
-import { existsSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  lstatSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
@@ -34,7 +43,7 @@ import { openProject } from './opening/openModel.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
-import { findOutsideChange } from './outsideChanges.ts';
+import { findOutsideChange, noteLink } from './outsideChanges.ts';
 import { offerToReload, offerToReloadAtOnce } from './reloadChangedFile.ts';
 import { saveProjectFromModel } from './saving/saveGivenModel.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
@@ -548,6 +557,27 @@ describe('somebody else changes the open file', () => {
       expect(await answer(isAutoSave ? 'ok' : 'cancel')).toContain('The file of this model is gone');
       expect([(await saved) ?? false, existsSync(path), countBackups()]).toEqual([false, false, Number(isAutoSave)]);
       if (isAutoSave) expect([await store.dispatch(saveProject()), nameIn(path)]).toEqual([true, 'Mine']);
+    },
+  );
+
+  test.skipIf(process.platform === 'win32')(
+    'a link that somebody has put in its place is named, and not followed before',
+    async () => {
+      const [path, own] = [pathOf('models/shop.json'), pathOf('models/notes.txt')];
+      await store.dispatch(noteLink);
+      rename('Mine');
+      renameSync(path, own);
+      symlinkSync(own, path);
+      store.dispatch(toggleAutoSave);
+      await store.dispatch(autoSaveModel());
+      const saved = store.dispatch(saveProject());
+      expect(await answer('overwrite')).toContain(`leads to this file: ${own}`);
+      expect([await saved, nameIn(own), lstatSync(path).isSymbolicLink()]).toEqual([true, 'Mine', true]);
+
+      // The person has agreed to it.
+      await store.dispatch(noteLink);
+      rename('Mine again');
+      expect([await store.dispatch(saveProject()), nameIn(own)]).toEqual([true, 'Mine again']);
     },
   );
 

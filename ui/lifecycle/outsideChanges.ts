@@ -2,7 +2,7 @@ import type {} from '../../common/channels/files.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { fileLost, fileTouched, lossTold } from '../store/openFile.ts';
+import { fileLost, fileTouched, linkNoted, lossTold } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { describeInTime } from './describeInTime.ts';
 import { areSavedAlike } from './saving/printToSave.ts';
@@ -36,11 +36,36 @@ export const findOutsideChange: Thunk<Promise<OutsideChange | undefined>> = asyn
   // A command names the file of a new model before it writes it.
   if (!file) return known === undefined ? undefined : { kind: 'gone' };
   const { changedAt } = file;
+  // Its path was chosen for what it was then. Somebody may have put a link there, to any file of this person.
+  const { linksTo } = openFile;
+  if (linksTo !== undefined && linksTo !== (await dispatch(findLink(path)))) return { kind: 'changed', changedAt };
   if (file.writer === 'thisWindow' || changedAt === known) return undefined;
   if (changedAt === ignoredChange || !(await dispatch(hasSavedContent(path)))) return { kind: 'changed', changedAt };
   if (getState().openFile.session === session) dispatch(fileTouched(changedAt));
   return undefined;
 };
+
+/** Remembers what the path of the open model is. */
+export const noteLink: Thunk<Promise<void>> = async function noteLinkAction(dispatch, getState) {
+  const { path, session, saveCount } = getState().openFile;
+  if (path === undefined) return;
+  const linksTo = await dispatch(findLink(path));
+  const { openFile } = getState();
+  if (openFile.session === session && openFile.path === path && openFile.saveCount === saveCount)
+    dispatch(linkNoted(linksTo));
+};
+
+const findLink = (path: string): Thunk<Promise<string | null>> =>
+  async function findLinkAction(_dispatch, _getState, { host }) {
+    return (await host.main.request('files:followLink', { path })) ?? null;
+  };
+
+/** Where a write to the path goes, in a line for a question; nothing for what is no link. */
+export const describeLink = (path: string): Thunk<Promise<readonly string[]>> =>
+  async function describeLinkAction(dispatch) {
+    const file = await dispatch(findLink(path));
+    return file === null ? [] : [getText('MODAL_WINDOW___FILE_IS_LINK', { file })];
+  };
 
 /** A file that git has taken to another branch and back is newer, and still the same model. */
 const hasSavedContent = (path: string): Thunk<Promise<boolean>> =>

@@ -17,6 +17,7 @@ import { isModelChanged } from '../store/openFile.ts';
 import { createNewProject } from './newModel/newModel.ts';
 import { openProject } from './opening/openModel.ts';
 import { restoreRecent, migrateRecentFiles } from './recent/recentFiles.ts';
+import { noteLink } from './outsideChanges.ts';
 import { offerToReload } from './reloadChangedFile.ts';
 import { startAutoSave } from './saving/startAutoSave.ts';
 import { keepUiSettings } from './uiSettings/keepUiSettings.ts';
@@ -44,6 +45,10 @@ export const startLifecycle = ({ host, store }: { readonly host: Host; readonly 
   };
   watch(getWindowTitle, host.setTitle);
   const isShownAnew = keepUiSettings({ store, onKept: () => updateHold() });
+  watch(
+    ({ openFile: { session, path, saveCount } }) => [session, path, saveCount].join(),
+    () => void dispatch(noteLink).catch(() => {}),
+  );
   const hasUnsavedWork = (state: WindowState) => listEntries(unsavedWork).some(({ mayBeThere }) => mayBeThere(state));
   // Whether the file is still there is only known when somebody looks, and what was kept has to be removed.
   const mustFinish = (state: WindowState) =>

@@ -14,6 +14,8 @@ export interface OpenFileState {
   readonly path?: string | undefined;
   /** Where a model lives that is not a file on this computer. It has no path then. */
   readonly source?: ModelSourceMeta | undefined;
+  /** The file that the path led to when the model was read or written; null for no link, absent where nobody looked. */
+  readonly linksTo?: string | null | undefined;
   /** When the file was changed last that the open model continues: as it was read or written here. */
   readonly changedAt?: number | undefined;
   /**
@@ -56,6 +58,7 @@ const openFile = createSlice(
       ...file,
       saveCount: (state.saveCount ?? 0) + 1,
     }),
+    linkNoted: (state, linksTo: string | null): OpenFileState => ({ ...state, linksTo }),
     outsideChangeIgnored: (state, ignoredChange: number): OpenFileState => ({ ...state, ignoredChange }),
     /** The file was written anew with the content that it had, as when git switches to another branch and back. */
     fileTouched: (state, changedAt: number): OpenFileState => ({ ...state, changedAt }),
@@ -80,6 +83,7 @@ export const {
   fileLost,
   fileOpened,
   fileTouched,
+  linkNoted,
   lossTold,
   outsideChangeIgnored,
   savedDocumentRewritten,

@@ -4,6 +4,7 @@ import { getNewGuid } from '../../../model/ids.ts';
 import type { Document } from '../../../model/document.ts';
 import type { Thunk } from '../../store/store.ts';
 import { prepareModelContentForSave, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
+import { getParentFolder } from '../../frame/dialogs/files/paths.ts';
 import { addModelExtension, getModelNameOfFile } from './modelExtension.ts';
 
 export interface GivenModel {
@@ -41,7 +42,11 @@ export const saveProjectFromModel = ({ document, path, chosen, name, isCopy }: G
       // A copy is another model: two files with the same id would count as one.
       fileId: (isCopy ?? model.id === mainModel.id) ? getNewGuid() : undefined,
     });
-    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true, chosen });
+    // With the suffix, it is another name than the one that was chosen.
+    const folder = getParentFolder(wholePath, host.start.pathSeparator);
+    const isCompleted = wholePath !== path && folder !== undefined;
+    const named = isCompleted ? { folder } : chosen;
+    await host.main.request('files:writeText', { path: wholePath, text, isOutside: true, chosen: named });
 
     return wholePath;
   };

@@ -18,7 +18,7 @@ import { documentSaved, type SavedFile } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
 import { mergeOutsideChange } from '../mergeOutsideChange.ts';
-import { findOutsideChange } from '../outsideChanges.ts';
+import { describeLink, findOutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { saveUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
@@ -139,12 +139,13 @@ const askToOverwrite = (
       const folder = getParentFolder(path, host.start.pathSeparator);
       // Without its folder, the write fails, and reports that.
       const isFolderThere = folder && (await host.main.request('files:describe', { path: folder }));
-      if (getState().openFile.isLossTold || !isFolderThere) return 'overwrite';
+      const link = await dispatch(describeLink(path));
+      if ((getState().openFile.isLossTold && link.length === 0) || !isFolderThere) return 'overwrite';
       return dispatch(
         showMessageBox({
           type: 'warning',
           title: getText('MODAL_WINDOW___SAVE_MODEL'),
-          message: getText('MODAL_WINDOW___FILE_IS_GONE'),
+          message: [getText('MODAL_WINDOW___FILE_IS_GONE'), ...link].join('\n\n'),
           buttons: { overwrite: getText('MODAL_WINDOW___SAVE'), ...saveAs, ...cancel },
         }),
       );
