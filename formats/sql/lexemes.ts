@@ -37,21 +37,32 @@ export const endOfComment = (script: string, at: number): number => {
     return end < 0 ? script.length : end;
   }
   if (!script.startsWith('/*', at)) return 0;
+  const end = findEndOfComment(script, at, true);
+  if (!end) throw createScanningError(script, at, 'this comment never ends');
+  return end;
+};
+
+/** Where the comment in stars and slashes ends that begins here. 0 if it never does. */
+export const findEndOfComment = (script: string, at: number, isNested = false): number => {
+  if (!isNested) {
+    const end = script.indexOf('*/', at + 2);
+    return end < 0 ? 0 : end + 2;
+  }
   let depth = 0;
   commentMark.lastIndex = at;
   for (let mark = commentMark.exec(script); mark; mark = commentMark.exec(script)) {
     depth += mark[0] === '/*' ? 1 : -1;
     if (depth === 0) return commentMark.lastIndex;
   }
-  throw createScanningError(script, at, 'this comment never ends');
+  return 0;
 };
 
 /** The same for comments that don't nest. */
 export const endOfFlatComment = (script: string, at: number): number => {
   if (!script.startsWith('/*', at)) return endOfComment(script, at);
-  const end = script.indexOf('*/', at + 2);
-  if (end < 0) throw createScanningError(script, at, 'this comment never ends');
-  return end + 2;
+  const end = findEndOfComment(script, at);
+  if (!end) throw createScanningError(script, at, 'this comment never ends');
+  return end;
 };
 
 const commentMark = /\/\*|\*\//g;
@@ -66,15 +77,15 @@ export const isFirstOnLine = (script: string, at: number): boolean => {
 export const nameInSource = String.raw`(?:"[^"]*"|[\w$#@\u0080-\uffff]+)`;
 
 /** A name in the quotes of any dialect, or up to what can't belong to one: it may have a template in it. */
-const anyName = String.raw`(?:"[^"]*"|\x60[^\x60]*\x60|\[[^\]]*\]|[^\s(;,.])`;
+const anyName = String.raw`(?:"[^"]*"|\x60[^\x60]*\x60|\[[^\]]*\]|&\w+\.(?=\.)|[^\s(;,.])`;
 /** The same with its schema, for dialects that are still to be recognized. */
 export const anyPath = String.raw`${anyName}+(?:\.${anyName}+)*`;
 
 /**
  * Whether the text has a placeholder that a tool replaces: `${schema}`, `$(schema)`, `{{ schema }}` or `{$schema}`, maybe
- * within a name.
+ * within a name, or `{schema}.` and `&schema..` before one.
  */
-export const hasTemplate = (text: string): boolean => /\{[{$]|\$[{(]/.test(text);
+export const hasTemplate = (text: string): boolean => /\{[{$]|\$[{(]|\{\w+\}\.|&\w+\.\./.test(text);
 
 export const findTemplates = (script: string): ((at: number) => number) =>
   hasTemplate(script) ? (at) => endOfMatch(nameFromTemplate, script, at) : () => 0;
@@ -83,7 +94,8 @@ export const findTemplates = (script: string): ((at: number) => number) =>
 export const quoteTemplates = (query: string): string =>
   query.replaceAll(quotedOrTemplate, (part, template?: string) => (template ? `"${template}"` : part));
 
-const nameFromTemplate = /(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\$\w+\}|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
+const nameFromTemplate =
+  /\{\w+\}(?=\.)|&{1,2}\w+\.(?=\.)|(?:\w*(?:\$\{[\w:.-]+\}|\$\(\w+\)|\{\$\w+\}|\{\{[^{}\n]+\}\}))+[\w$#]*/y;
 const quotedOrTemplate = new RegExp(
   String.raw`'[^']*'|"[^"]*"|\x60[^\x60]*\x60|\[[^\][]*\]|(?<!\w)(${nameFromTemplate.source})`,
   'g',

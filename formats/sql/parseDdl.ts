@@ -1,10 +1,17 @@
 import type { DdlRequest, ParsedDdl } from './parsedDdl.ts';
 import type { DdlCommand } from './commands/commands.ts';
 import { foldCommands } from './commands/foldCommands.ts';
-import { describeSkipped, listSkipped, type SkippedKind, type SkippedStatement } from './commands/skippedStatements.ts';
+import {
+  describeSkipped,
+  listFaults,
+  listSkipped,
+  type SkippedKind,
+  type SkippedStatement,
+} from './commands/skippedStatements.ts';
 import { findDialect } from './dialectNames.ts';
 import { loadParser } from './loadParser.ts';
 import { withPlainFunctions } from './plainFunctions.ts';
+import { repairText } from './soundText.ts';
 import { withoutUndoingSection } from './undoingSection.ts';
 
 /** The commands of a script, before they are carried out. */
@@ -21,13 +28,14 @@ export const parseDdl = async (request: DdlRequest): Promise<ParsedDdl> => {
 };
 
 export const parseScript = async (request: DdlRequest): Promise<ParsedScript> => {
-  const script = withoutUndoingSection(request.ddl.replace(/^\uFEFF/, ''));
+  const { script: sound, faults } = repairText(request.ddl, request.typeOfDb);
+  const script = withoutUndoingSection(sound);
   const ended = preparations[request.typeOfDb]?.(script) ?? script;
   const ddl = findDialect(request.typeOfDb)?.reader === 'grammar' ? endLastStatement(ended) : script;
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
   const commands = getCommands({ ...request, ddl }, (offset, unread, end) => skipped.push({ offset, unread, end }));
-  return { commands, skipped: listSkipped(ddl, skipped) };
+  return { commands, skipped: [...listFaults(request.ddl, faults), ...listSkipped(ddl, skipped)] };
 };
 
 /** Some exports for Oracle write the slash between their statements as a comment. */

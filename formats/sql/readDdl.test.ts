@@ -377,7 +377,6 @@ test('a foreign key may lead into the open model; what arrives nowhere is named'
 
 test.each([
   ['postgres', '\nCREATE TABLE t a;', "can't be read as PostgreSQL", { line: 2, column: 16 }],
-  ['mysql', "CREATE TABLE t (a int);\nSELECT 'x", 'this quote is never closed', { line: 2, column: 8 }],
   ['postgres', '\n', 'File is empty', undefined],
   ['postgres', 'PGDMP\u0001\u000E', 'pg_restore --schema-only', undefined],
   ['mssql', '\n{"a": 1}', "no statement begins with '{'", { line: 2, column: 1 }],

@@ -14,7 +14,8 @@ import { anyPath } from './lexemes.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
 import { getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
-import { withoutTexts } from './signs.ts';
+import { withoutQuotedParts } from './quotedParts.ts';
+import { repairText } from './soundText.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -191,10 +192,10 @@ const readScript = async (
   const ddl = given.includes('\n') ? given : given.replaceAll('\r', '\n');
   if (ddl.startsWith('PGDMP')) throw createReadFailure(binaryDump, { title });
   const appTarget = choice.target.target.link;
-  const created = listCreated(ddl);
-  const written = created.length;
   const isChosen = choice.options.dialect !== undefined;
   const likeliest = getDialect(ddl, choice);
+  const created = listCreated(ddl, likeliest);
+  const written = created.length;
   const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
     try {
       const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });
@@ -372,12 +373,12 @@ const nameLostTables = (created: readonly string[], script?: ParsedScript): read
 /**
  * The tables that a script creates, without those that it drops again, or that only exist in a session or a routine.
  */
-const listCreated = (ddl: string): readonly string[] => {
+const listCreated = (ddl: string, { key }: SqlDialect): readonly string[] => {
   const left = new Set<string>();
-  const code = withoutTexts(ddl.replaceAll(/\$(\w*)\$[^]*?\$\1\$/g, ''));
+  const code = withoutQuotedParts(repairText(ddl, key).script, key);
   const changes = code.matchAll(
     new RegExp(
-      String.raw`(?:^|; ?)(?:(create) (?:(?!temp)[a-z]+ ){0,3}|drop )table (?:if (?:not )?exists )?(?!identifier ?\(|#)(${anyPath})`,
+      String.raw`(?:^[ \t]*|; ?)(?:(create)\s+(?:(?!temp)[a-z]+\s+){0,3}?|drop\s+)table\s+(?:if\s+(?:not\s+)?exists\s+)?(?!identifier ?\(|#)(${anyPath})`,
       'gim',
     ),
   );

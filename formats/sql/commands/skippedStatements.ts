@@ -1,6 +1,7 @@
 import type { DdlWarning } from '../parsedDdl.ts';
 import type { Place } from '../../reading/readFailure.ts';
 import { createLineCounter } from '../lexemes.ts';
+import type { TextFault } from '../soundText.ts';
 import type { DdlCommand } from './commands.ts';
 
 /**
@@ -66,6 +67,19 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
     count: statements.length,
     isKeyLost: statements.some((each) => addedKey.test(getHead(each))),
     isChange: statements.some((each) => each.unread !== 'clause' && tableChange.test(getHead(each))),
+  }));
+};
+
+/** What was passed over before any statement was read. */
+export const listFaults = (script: string, faults: readonly TextFault[]): readonly SkippedKind[] => {
+  const getLine = createLineCounter(script);
+  return faults.map(({ offset, what }) => ({
+    kind: what,
+    place: { line: getLine(offset) },
+    skipped: 'clause',
+    count: 1,
+    isKeyLost: false,
+    isChange: false,
   }));
 };
 

@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from './readDdl.ts';
+
+const one = 'CREATE TABLE one (id int);\n';
+const others = "CREATE TABLE two (a varchar(9) DEFAULT 'b');\nCREATE  TABLE three (a varchar(9) DEFAULT ' ');\n";
+
+test.each<[string, string, string, string?]>([
+  ['a text that the end of the file cuts', `${one}INSERT INTO one VALUES ('some`, 'one', '2: What follows a quote'],
+  [
+    'a quote inside of a text',
+    `${one}INSERT INTO one VALUES ('O'Brien');\n${others}`,
+    'one two three',
+    '2: What follows a quote',
+  ],
+  ['an open comment', `${one}/* first\n${others}`, 'one two three', '2: What follows a comment'],
+  ['a real text with statements', `${one}INSERT INTO one VALUES ('\n${one}', 'a\nb');\n${others}`, 'one two three'],
+  ['a comment with an apostrophe', `${one}-- it's\n${others}`, 'one two three'],
+  ['invisible blanks', `\ufeff${one}\u200bCREATE\u00a0TABLE two (\n\u3000\u00a0a int);`, 'one two'],
+  ['a fence', `\`\`\`sql\n${one}\`\`\`\n`, 'one', '1: The line "```" is left out, 2 times.'],
+  ['a schema of a template', `CREATE TABLE {schema}.one (id int);\nCREATE TABLE &owner..two (id int);`, 'one two'],
+  [
+    'a merge that nobody has finished',
+    'CREATE TABLE one (id int,\n<<<<<<< HEAD\n a int\n=======\n a text\n>>>>>>> x\n);',
+    'one',
+    '2: The line "<<<<<<<"',
+  ],
+])('no dialect loses tables by %s', async (_, text, tables, warning) => {
+  for (const dialect of ['mysql', 'mssql', 'snowflake', 'postgres', 'oracle', 'db2']) {
+    const { parts, warnings = [] } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });
+    const [first] = warnings.map(({ place, message }) => `${place?.line}: ${message}`);
+
+    expect(parts.collections?.map(({ collectionName }) => collectionName).join(' '), dialect).toBe(tables);
+    expect(first, dialect).toEqual(warning && expect.stringContaining(warning));
+    expect(parts.collections?.[0]?.properties?.length, dialect).toBeLessThan(3);
+  }
+});

@@ -1,0 +1,114 @@
+import { beginsStatement, endOfMatch, isFirstOnLine } from './lexemes.ts';
+import { createPartFinder, type QuotedPart } from './quotedParts.ts';
+
+export interface SoundText {
+  readonly script: string;
+  /** What was passed over, and where it begins. Lines are those of the given script. */
+  readonly faults: readonly TextFault[];
+}
+
+export interface TextFault {
+  readonly offset: number;
+  readonly what: string;
+}
+
+/**
+ * Repairs what would cost a script tables, whatever its dialect. Invisible characters become blanks, and lines that are
+ * no SQL go. A quote or a comment that is never closed ends before the next line that begins a statement. All lines keep
+ * their numbers.
+ */
+export const repairText = (given: string, typeOfDb: string): SoundText => {
+  const plain = withPlainBlanks(given, typeOfDb);
+  const once = endOpenParts(plain, { typeOfDb, isOpen: false });
+  // An odd quote turns texts into code and code into texts, up to the end of the script.
+  return once.isOpen ? endOpenParts(plain, { typeOfDb, isOpen: true }) : once;
+};
+
+const withPlainBlanks = (script: string, typeOfDb: string): string => {
+  if (!invisible.test(script)) return script;
+  const findPart = createPartFinder(script, typeOfDb);
+  const pieces: string[] = [];
+  let at = 0;
+  while (at < script.length) {
+    const { start = script.length, end = script.length } = findPart(at) ?? {};
+    pieces.push(script.slice(at, start).replaceAll(invisibleRun, (run) => ' '.repeat(run.length)));
+    pieces.push(script.slice(start, end || script.length));
+    at = end || script.length;
+  }
+  return pieces.join('');
+};
+
+const blanks = String.raw`\u00a0\u00ad\u1680\u180e\u2000-\u200b\u200e\u200f\u202f\u205f\u2060\u3000\ufeff`;
+const invisible = new RegExp(`[${blanks}]`);
+const invisibleRun = new RegExp(`[${blanks}]+`, 'g');
+
+interface Ending {
+  readonly typeOfDb: string;
+  /** Whether a quote is known to be missing. */
+  readonly isOpen: boolean;
+}
+
+const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): SoundText & { readonly isOpen: boolean } => {
+  const findPart = createPartFinder(script, typeOfDb);
+  const faults: TextFault[] = [];
+  const pieces: string[] = [];
+  let copied = 0;
+  let isOpenAtEnd = false;
+  for (let part = findPart(0); part;) {
+    const { start, end, foreign, closing } = part;
+    let next = end;
+    if (foreign !== undefined) {
+      next = foreign === '=======' ? findEndOfConflict(script, start) || end : end;
+      faults.push({ offset: start, what: next > end ? 'The second version in a conflict' : `The line "${foreign}"` });
+      pieces.push(script.slice(copied, start), script.slice(start, next).replaceAll(/[^\n]/g, ''));
+      copied = next;
+    } else if (!isClosed(script, part, isOpen)) {
+      isOpenAtEnd ||= !end;
+      next = findStatement(script, part) || script.length;
+      const lineEnd = next < script.length ? script.lastIndexOf('\n', next) : next;
+      faults.push({
+        offset: start,
+        what: `What follows ${closing === '*/' ? 'a comment' : 'a quote'} that is never closed`,
+      });
+      pieces.push(script.slice(copied, lineEnd), `${closing};`);
+      copied = lineEnd;
+    }
+    part = findPart(next);
+  }
+  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isOpenAtEnd };
+};
+
+/**
+ * Where the second version ends that a merge has left inside of a statement, whose columns would otherwise stand twice. 0
+ * between statements, where both sides may have added some.
+ */
+const findEndOfConflict = (script: string, at: number): number => {
+  const before = script.slice(0, script.lastIndexOf('\n<<<<<<<', at)).trimEnd();
+  const end = script.indexOf('\n>>>>>>>', at);
+  return end > 0 && before && !before.endsWith(';') ? end : 0;
+};
+
+/** A real text may hold statements. Behind one that only seems to be closed, the next text begins. */
+const isClosed = (script: string, part: QuotedPart, isOpen: boolean): boolean => {
+  const { end, closing } = part;
+  if (!end) return false;
+  if (closing.length !== 1 || !findStatement(script, part)) return true;
+  if (/[\p{L}\p{N}_]/u.test(script.charAt(end))) return false;
+  const [restOfLine = ''] = script.slice(end, end + 1000).split('\n', 1);
+  return !isOpen || restOfLine.split(closing).length % 2 === 1;
+};
+
+/** The first statement that begins in a line of the part, or behind it if it has no end. 0 if there is none. */
+const findStatement = (script: string, { start, end }: QuotedPart): number => {
+  const last = end || script.length;
+  for (let line = script.indexOf('\n', start); line >= 0 && line < last; line = script.indexOf('\n', line + 1)) {
+    const at = endOfMatch(blanksOfLine, script, line + 1) || line + 1;
+    if (at < last && (beginsStatement(script, at) || (isFirstOnLine(script, at) && endOfMatch(rowHead, script, at)))) {
+      return at;
+    }
+  }
+  return 0;
+};
+
+const blanksOfLine = /[ \t]+/y;
+const rowHead = /insert\s{1,99}into\s{1,99}\S/iy;
