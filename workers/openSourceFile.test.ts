@@ -26,6 +26,17 @@ test.each([
   ['ISO 8859-1 that ends in a letter', Buffer.from('café', 'latin1'), 'café'],
   ['lines that end as on Windows', Buffer.from('a\r\nb'), 'a\nb'],
   ['as XML declares it', Buffer.from(`${declaration('ISO-8859-2')}\xb3`, 'latin1'), `${declaration('ISO-8859-2')}ł`],
+  [
+    'as a dump says it',
+    Buffer.from("\nSET client_encoding = 'WIN1251';\n\xc8", 'latin1'),
+    "\nSET client_encoding = 'WIN1251';\nИ",
+  ],
+  [
+    'as a dump says it in a comment',
+    Buffer.from('/*!40101 SET NAMES gbk */;\xd6\xd0', 'latin1'),
+    '/*!40101 SET NAMES gbk */;中',
+  ],
+  ['as UTF-8, which a dump no longer says', Buffer.from('SET NAMES latin1;ł'), 'SET NAMES latin1;ł'],
   ['against a declaration that is out of date', Buffer.from(`${declaration('UTF-16')}ł`), `${declaration('UTF-16')}ł`],
 ])('%s', async (_, bytes, text) => {
   expect(await (await open('text', bytes)).readText()).toBe(text);

@@ -19,13 +19,16 @@ export const openSourceFile = async (given: string): Promise<SourceFile> => {
   // A file from elsewhere may refer to a device or a pipe, which never ends.
   if (!facts.isFile()) throw explainFailure(given);
 
+  let guessed: string | undefined;
+  const onGuess = (encoding: string) => void (guessed = encoding);
   return {
     path,
     name: basename(given),
     size: facts.size,
-    readText: () => readWhole(path).catch(explain),
+    getGuessedEncoding: () => guessed,
+    readText: () => readWhole(path, onGuess).catch(explain),
     readPieces: async function* () {
-      const decode = createDecoder();
+      const decode = createDecoder(onGuess);
       try {
         for await (const bytes of createReadStream(path, { highWaterMark: 1 << 20 })) yield decode(bytes, false);
       } catch (error) {
@@ -37,8 +40,8 @@ export const openSourceFile = async (given: string): Promise<SourceFile> => {
   };
 };
 
-const readWhole = async (path: string): Promise<string> =>
-  createDecoder()(await readFile(path), true).replaceAll('\r\n', '\n');
+const readWhole = async (path: string, onGuess: (encoding: string) => void): Promise<string> =>
+  createDecoder(onGuess)(await readFile(path), true).replaceAll('\r\n', '\n');
 
 /** References to the web or to other computers are refused, so that no file can cause a connection. */
 const toPath = (reference: string): string => {

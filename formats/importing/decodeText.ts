@@ -1,23 +1,29 @@
 /**
  * Turns the bytes of one file into text, piece by piece. Few files say how they are encoded. A byte-order mark decides
  * first, then the zero bytes of UTF-16, then an XML declaration. All others count as UTF-8, until their letters prove
- * to be those of ISO 8859-1 and its Windows form.
+ * to be others: those that a script of a database names, or else those of ISO 8859-1 and its Windows form.
+ * @param onGuess called with the encoding if the file says none, and it isn't UTF-8
  */
-export const createDecoder = (): ((bytes: Uint8Array, isLast: boolean) => string) => {
+export const createDecoder = (
+  onGuess?: (encoding: string) => void,
+): ((bytes: Uint8Array, isLast: boolean) => string) => {
   let decoder: TextDecoder | undefined;
   let isCertain = false;
+  let ofScript: string | undefined;
 
   return (bytes, isLast) => {
     if (!decoder) {
       const stated = findStatedEncoding(bytes);
       isCertain = stated !== undefined;
+      ofScript = isCertain ? undefined : findEncodingOfScript(bytes);
       decoder = new TextDecoder(stated ?? 'utf-8');
     }
     const text = decoder.decode(bytes, { stream: !isLast });
-    if (isCertain || !text.includes(unreadable) || !isMostlyUnreadable(text)) return text;
+    if (isCertain || !text.includes(unreadable) || (!ofScript && !isMostlyUnreadable(text))) return text;
 
     isCertain = true;
-    decoder = new TextDecoder('windows-1252');
+    if (!ofScript) onGuess?.(usual);
+    decoder = new TextDecoder(ofScript ?? usual);
     return decoder.decode(bytes, { stream: !isLast });
   };
 };
@@ -35,6 +41,49 @@ const findStatedEncoding = (bytes: Uint8Array): string | undefined => {
   const declared = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([\w.:-]+)/.exec(head)?.[1];
   // Editors save a file in another form of Unicode and leave its declaration as it was.
   return declared && !/^(utf|ucs|unicode)/i.test(declared) && isKnown(declared) ? declared : undefined;
+};
+
+const usual = 'windows-1252';
+
+/**
+ * The encoding that a dump sets for its own rows: `SET client_encoding = 'WIN1251';` or `SET NAMES gbk`. An editor may
+ * have saved it as UTF-8 since.
+ */
+const findEncodingOfScript = (bytes: Uint8Array): string | undefined => {
+  const head = String.fromCharCode(...bytes.subarray(0, 10_000));
+  const [, name = ''] = /^[^'\n]*\bset\s+(?:client_encoding\s*(?:=|to)|names)\s*'?([\w-]+)/im.exec(head) ?? [];
+  const plain = name.toLowerCase().replaceAll(/[-_]/g, '');
+  const encoding = encodings[plain] ?? plain.replace(/^(?:win|cp)(?=12\d\d$)/, 'windows-');
+  return encoding !== 'utf8' && isKnown(encoding) ? encoding : undefined;
+};
+
+/** The databases' names for encodings that have others elsewhere. */
+const encodings: Readonly<Record<string, string>> = {
+  utf8mb3: 'utf8',
+  utf8mb4: 'utf8',
+  unicode: 'utf8',
+  sqlascii: '',
+  // Both databases mean the letters of Western Europe.
+  latin1: usual,
+  latin9: 'iso-8859-15',
+  koi8: 'koi8-r',
+  koi8r: 'koi8-r',
+  koi8u: 'koi8-u',
+  win866: 'ibm866',
+  cp866: 'ibm866',
+  win874: 'windows-874',
+  tis620: 'windows-874',
+  sjis: 'shift_jis',
+  cp932: 'shift_jis',
+  ujis: 'euc-jp',
+  eucjp: 'euc-jp',
+  eucjpms: 'euc-jp',
+  euckr: 'euc-kr',
+  uhc: 'euc-kr',
+  euccn: 'gbk',
+  gb2312: 'gbk',
+  greek: 'iso-8859-7',
+  hebrew: 'iso-8859-8',
 };
 
 const isKnown = (encoding: string): boolean => {

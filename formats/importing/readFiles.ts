@@ -1,7 +1,7 @@
 import { listRows } from '../../model/objects.ts';
 import { isCancellation } from '../../common/cancellation.ts';
 import { isStackOverflow, toPlainError } from '../../common/messages/plainError.ts';
-import { getTargetText } from '../../config/texts/getText.ts';
+import { getTargetText, getText } from '../../config/texts/getText.ts';
 import type { ChosenFile, FileOutcome, FilesToRead, ReadFile, ReadProgress } from './channels.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { deepestLevel } from '../../model/repairShapes.ts';
@@ -25,10 +25,15 @@ export const readFiles = async (
   const { files, target, model, options } = request;
   const outcomes: FileOutcome[] = [];
   const earlier: ModelParts[] = [];
-  const open = async ({ path, remoteName, format }: ChosenFile): Promise<SourceFile> => ({
-    ...(format === 'plugin' ? await openFile(path) : asTextFile(await openFile(path))),
-    ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
-  });
+  const opened: { readonly path: string; readonly file: SourceFile }[] = [];
+  const open = async ({ path, remoteName, format }: ChosenFile): Promise<SourceFile> => {
+    const file = {
+      ...(format === 'plugin' ? await openFile(path) : asTextFile(await openFile(path))),
+      ...(remoteName !== undefined && { name: remoteName, open: refuseToOpen }),
+    };
+    opened.push({ path, file });
+    return file;
+  };
   const reportFile = ({ name }: SourceFile, index: number, count: number) => {
     const message = getTargetText(target, 'IMPORT___READING', { name });
     const fraction = count > 1 ? index / count : undefined;
@@ -63,7 +68,29 @@ export const readFiles = async (
       outcomes.push({ ...chosen, error: { ...toPlainError(error), place } });
     }
   }
-  return withoutSettledWarnings(outcomes);
+  return withGuesses(withoutSettledWarnings(outcomes), opened);
+};
+
+/** Names the files that don't say how they are encoded. Those that were read together are named with their first one. */
+const withGuesses = (
+  outcomes: readonly FileOutcome[],
+  opened: readonly { readonly path: string; readonly file: SourceFile }[],
+): readonly FileOutcome[] => {
+  const guesses = new Map(
+    opened.flatMap(({ path, file }) => {
+      const encoding = file.getGuessedEncoding?.();
+      return encoding ? [[path, getText('READING___GUESSED_ENCODING', { name: file.name, encoding })] as const] : [];
+    }),
+  );
+  const read = new Set(outcomes.map(({ path }) => path));
+  const others = [...guesses].filter(([path]) => !read.has(path));
+  return outcomes.map((outcome, place) => {
+    if (!('result' in outcome)) return outcome;
+    const own = [...guesses].filter(([path]) => path === outcome.path);
+    const warnings = [...own, ...(place === 0 ? others : [])].map(([, message]) => ({ message }));
+    if (warnings.length === 0) return outcome;
+    return { ...outcome, result: { ...outcome.result, warnings: [...warnings, ...(outcome.result.warnings ?? [])] } };
+  });
 };
 
 const isViewAlone = ({ parts, warnings = [] }: ReadResult): boolean =>

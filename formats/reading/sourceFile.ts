@@ -13,6 +13,8 @@ export interface SourceFile {
   readonly readText: () => Promise<string>;
   /** The text in pieces of about a megabyte that end anywhere, for files too large to hold. */
   readonly readPieces: () => AsyncIterable<string>;
+  /** The encoding that was guessed while the file was read. Nothing if it says one, or needs none. */
+  readonly getGuessedEncoding?: () => string | undefined;
   /**
    * Opens a file that this one refers to by a relative path. Fails with a read failure if it is missing, or on the web.
    */

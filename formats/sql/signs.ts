@@ -105,4 +105,4 @@ export const findSigns = (script: string): ReadonlySet<Sign> => {
 };
 
 /** Texts and comments don't count as signs. */
-export const withoutTexts = (script: string): string => script.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
+const withoutTexts = (script: string): string => script.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");

@@ -7,6 +7,8 @@ export const readingTexts = {
   READING___COMPRESSED_FILE: 'The file is compressed. Unpack it, and import the files that are in it.',
   READING___CONSTANT_LEFT_OUT: 'The constant ${value} was left out: it is not of the type "${type}", as its field is.',
   READING___DEFAULT_LEFT_OUT: 'The default ${value} was left out: it is not of the type "${type}", as its field is.',
+  READING___GUESSED_ENCODING:
+    '${name} doesn’t say how it is encoded, and isn’t UTF-8. It was read as ${encoding}: check its letters.',
   READING___EMPTY_FILE: 'File is empty, no entity can be reversed',
   READING___NO_INDEXES: 'The script creates no index. Nothing else of it can become part of a model.',
   READING___NO_SCHEMA: 'This is not a schema, since it has none of the keywords of one, such as "type" or "properties". If it is a document, import it by “JSON or YAML file...”.',
