@@ -3,13 +3,13 @@ import { expect, test } from 'vitest';
 import ace from 'ace-builds';
 import { readTypedTexts, watchTyping } from './typedTexts.tsx';
 
-test('what is typed into an editor for code is kept as a whole', () => {
+test('what is typed or pasted into an editor for code is kept as a whole', () => {
   watchTyping();
   document.body.innerHTML = '<dialog open><h2>Edit as select</h2><div></div></dialog>';
   const editor = ace.edit(document.querySelector('div')!, { value: 'select id ' });
-  const input = editor.textInput.getElement();
-  editor.insert('from orders');
-  input.dispatchEvent(new Event('input', { bubbles: true }));
+  editor.focus();
+  expect(readTypedTexts()).toEqual([]);
+  editor.insert('from orders', true);
   expect(readTypedTexts()).toEqual([{ place: 'Edit as select', text: 'from ordersselect id ' }]);
   document.body.innerHTML = '';
 });

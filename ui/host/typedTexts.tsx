@@ -7,7 +7,12 @@ type TextInput = HTMLInputElement | HTMLTextAreaElement;
 const typedIn = new Set<TextInput>();
 
 /** An editor for code shows itself in many elements. What is typed arrives in a hidden one, which doesn't hold the text. */
-type CodePlace = Element & { readonly env?: { readonly editor: { getValue(): string } } };
+type CodePlace = Element & { readonly env?: { readonly editor: CodeEditor } };
+
+interface CodeEditor {
+  getValue(): string;
+  on(event: 'change', listener: () => void): void;
+}
 
 /** What browsers must not remember, such as passwords, is no text to keep; and nobody misses a search. */
 const passing =
@@ -23,10 +28,19 @@ const isTextInput = (target: unknown): target is TextInput =>
 /** From then on, `readTypedTexts` knows what is being typed. */
 export const watchTyping = (): void => {
   const remember = ({ target }: Event): void => {
-    // Code beside the model reports each letter to its feature.
-    if (isTextInput(target) && (target.closest('dialog') || !target.closest('.ace_editor'))) typedIn.add(target);
+    if (isTextInput(target) && !target.closest('.ace_editor')) typedIn.add(target);
   };
   addEventListener('input', remember, { capture: true });
+  // What is pasted into code, cut from it or chosen from its list of words never arrives in its input.
+  const watched = new WeakSet<TextInput>();
+  const watchCode = ({ target }: Event): void => {
+    // Code beside the model reports each letter to its feature.
+    if (!isTextInput(target) || !target.matches(`dialog ${codeInput}`) || watched.has(target)) return;
+    const { env } = target.closest('.ace_editor') as CodePlace;
+    env?.editor.on('change', () => typedIn.add(target));
+    watched.add(target);
+  };
+  addEventListener('focusin', watchCode, { capture: true });
   // In the panes of a model, a text is applied when the person leaves its input, or presses Enter. A dialog waits for its
   // button, and so does a long text elsewhere, such as a comment on a pull request: it is emptied then.
   const forget = ({ target }: Event): void => {
