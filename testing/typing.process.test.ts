@@ -87,6 +87,41 @@ test('a key that follows at once finds what was typed', { timeout: 120_000 }, as
   await page.waitForSelector('dialog ::-p-text(You have unsaved changes)');
 });
 
+test('with nothing left to undo in the text of a schema, undo means the model', { timeout: 120_000 }, async () => {
+  const { page, press, type, selectRow, openPreview, getDocument } = await sitDown();
+  const readNames = async () => {
+    const [customers, orders] = (await getDocument()).model.collections!;
+    const shown = await page.$eval('.preview .ace_editor', (editor) => (editor as AceElement).env.editor.getValue());
+    const [street] = customers!.properties![1]!.properties!;
+    return [orders!.collectionName, street!.name, /"(street|road)"/.exec(shown)?.[1]].join(' ');
+  };
+  await selectRow('orders');
+  await press('F2');
+  await type('sales');
+  await press('Enter');
+  await openPreview('customers');
+  await markWord(page, 'street');
+  await type('road');
+  await expect.poll(readNames).toBe('sales road road');
+
+  await press('Control+z');
+  await expect.poll(readNames).toBe('sales street street');
+  await press('Control+z');
+  await expect.poll(readNames).toBe('orders street street');
+  await press('Control+y');
+  await expect.poll(readNames).toBe('sales street street');
+  await press('Control+y');
+  await expect.poll(readNames).toBe('sales road road');
+
+  await markWord(page, 'road');
+  await type('street');
+  await expect.poll(readNames).toBe('sales street street');
+  await selectRow('sales');
+  await markWord(page, 'street');
+  await press('Control+z');
+  await expect.poll(readNames).toBe('sales road road');
+});
+
 test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
   const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
   const countEntities = async () => (await getDocument()).model.collections?.length;

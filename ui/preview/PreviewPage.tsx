@@ -118,6 +118,7 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
       messages={edit?.messages}
       onEdit={reason ? undefined : (text) => trackArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))}
       onLeave={() => (stay.current = {})}
+      isOfModel={edit?.text === undefined}
     >
       {edit?.text === undefined ? (
         <span className="name secondary" title={note}>

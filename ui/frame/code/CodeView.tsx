@@ -16,6 +16,8 @@ export interface CodeViewProps {
   readonly onEdit?: ((text: string) => void) | undefined;
   /** The person has typed, and turned to something else. */
   readonly onLeave?: () => void;
+  /** The model has what was typed, and takes it back once the person has left. */
+  readonly isOfModel?: boolean;
   /** Lines that are marked as wrong, counted from 1. */
   readonly wrongLines?: readonly number[];
   readonly ref?: Ref<CodeControl>;
@@ -35,7 +37,7 @@ const modes = new Map<string, string | Ace.SyntaxMode>([
 const scrollPositions = new Map<string, number>();
 
 /** Code of any length. It is large, so it is loaded when it is needed: `lazy(() => import('./CodeView.tsx'))`. */
-const CodeView = ({ id, text, mode, label, onEdit, onLeave, wrongLines, ref }: CodeViewProps) => {
+const CodeView = ({ id, text, mode, label, onEdit, onLeave, isOfModel, wrongLines, ref }: CodeViewProps) => {
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<Ace.Editor>(undefined);
 
@@ -73,10 +75,11 @@ const CodeView = ({ id, text, mode, label, onEdit, onLeave, wrongLines, ref }: C
     const session = editor.current?.session;
     const remember = (top: number) => scrollPositions.set(id, top);
     if (!isTyping && session?.getValue() !== text) silently(() => session?.setValue(text));
+    else if (!isTyping && isOfModel) session?.getUndoManager().reset();
     if (!isTyping) session?.setScrollTop(scrollPositions.get(id) ?? -8);
     session?.on('changeScrollTop', remember);
     return () => session?.off('changeScrollTop', remember);
-  }, [id, text, isTyping, silently]);
+  }, [id, text, isTyping, isOfModel, silently]);
   useEffect(() => {
     const session = editor.current?.session;
     for (const line of wrongLines ?? []) session?.addGutterDecoration(line - 1, 'wrong-line');

@@ -45,6 +45,26 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
         setTyping(false);
       });
     };
+    // With nothing left to undo in the text, the key means the model, and the text shows that again.
+    const passOn = () => {
+      flush();
+      reportLeaving();
+      setTyping(false);
+      return false;
+    };
+    const getHistory = () => shown.session.getUndoManager();
+    shown.commands.addCommands([
+      {
+        name: 'undo',
+        bindKey: { win: 'Ctrl-Z', mac: 'Command-Z' },
+        exec: () => (getHistory().canUndo() ? shown.undo() : passOn()),
+      },
+      {
+        name: 'redo',
+        bindKey: { win: 'Ctrl-Shift-Z|Ctrl-Y', mac: 'Command-Shift-Z|Command-Y' },
+        exec: () => (getHistory().canRedo() ? shown.redo() : passOn()),
+      },
+    ]);
     shown.on('change', change);
     shown.on('blur', leave);
     return () => {

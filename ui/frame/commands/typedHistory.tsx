@@ -22,9 +22,11 @@ let lastChange: string | undefined;
  * Whether undo or redo means the text in an input. Where nothing typed is left to undo, it means the model. The browser
  * has one history for all inputs: it would go on in those that were left, and write old texts into what they show by now.
  */
-export const isMeantForText = (step: 'undo' | 'redo', { value }: TypedIn): boolean =>
+export const isMeantForText = (step: 'undo' | 'redo', input: TypedIn): boolean =>
+  // An editor for code has a history of its own, and takes the key as long as anything is left there.
+  !input.matches('.ace_text-input') &&
   lastChange !== undefined &&
-  (step === 'redo' ? lastChange.startsWith('history') : !(lastChange === 'historyUndo' && value === start));
+  (step === 'redo' ? lastChange.startsWith('history') : !(lastChange === 'historyUndo' && input.value === start));
 
 /** What was typed has become part of the model, which takes it back from then on. */
 export const endTypedHistory = (): void => {
