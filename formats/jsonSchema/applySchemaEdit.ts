@@ -1,16 +1,20 @@
+import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isRecord, omit, pick } from '../../model/objects.ts';
+import { getProperty, isRecord, listRows, omit, pick } from '../../model/objects.ts';
 import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
 import { addReferencePathToDefinition, removeReferencePathFromDefinition } from '../../modelling/edits/referenceUse.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
+import { insertFields } from '../../modelling/edits/fieldTree.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { withoutField } from '../../modelling/edits/withoutField.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
@@ -22,10 +26,10 @@ import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
-import { copyIds, isAlike } from './copyIds.ts';
+import { isAlike } from './copyIds.ts';
 import { type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
 import { choiceKeywords } from './keywords.ts';
-import { convertJsonSchemaToEntity } from './readSchema.ts';
+import { convertJsonSchemaToEntity, type EntitySource, type UnknownKey } from './readSchema.ts';
 
 export interface SchemaEdit {
   readonly target: TargetConfigs;
@@ -33,15 +37,19 @@ export interface SchemaEdit {
   readonly collectionId: Id;
   /** The entity's schema as the person saw it, but with ids. */
   readonly before: JsonSchema;
+  /** With the ids that `copyIds` finds. */
   readonly edited: JsonSchema;
   readonly warn?: (text: string) => void;
+  /** Takes the names of fields that aren't there, but that the person has typed into a key. Then nothing changes. */
+  readonly onUnknownKey?: (unknown: UnknownKey) => void;
 }
 
 /**
  * The model after a person has edited the schema of an entity. No schema says all that the entity has: relationships,
  * a target's own types, deactivated fields. So both schemas are read, and the entity gets only what differs.
  */
-export const applySchemaEdit = ({ target, model: given, collectionId, before, edited, warn }: SchemaEdit): Model => {
+export const applySchemaEdit = (edit: SchemaEdit): Model => {
+  const { target, model: given, collectionId, before, edited, warn } = edit;
   const change = (model: Model, make: (entity: Entity) => Entity): Model => ({
     ...model,
     collections: changeById(model.collections ?? [], collectionId, make),
@@ -53,17 +61,17 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
     entity.definitions ? entity : { ...entity, definitions: getEmptyDefinitions() },
   );
   // Typed text isn't complete as the written schema was: a new field, or a new type, needs its defaults.
-  const readTyped = (schema: JsonSchema, report?: typeof warn): Entity =>
-    convertJsonSchemaToEntity({
-      target,
-      model,
-      collectionId,
-      schema: omit(schema, ['quorvelanMeta']),
-      warn: report,
-    });
-  const withIds = copyIds(before, edited);
-  const base = readTyped(withoutPlaces(before, withIds));
-  const read = readTyped(withoutPlaces(withIds, before), warn);
+  const readTyped = (schema: JsonSchema, others?: Partial<EntitySource>): Entity =>
+    convertJsonSchemaToEntity({ target, model, collectionId, schema: omit(schema, ['quorvelanMeta']), ...others });
+  const known = new Set<string>();
+  const base = readTyped(withoutPlaces(before, edited), { onUnknownKey: ({ field }) => void known.add(field) });
+  const unknown: UnknownKey[] = [];
+  const onUnknownKey = (key: UnknownKey) => void (known.has(key.field) || unknown.push(key));
+  const read = readTyped(withoutPlaces(edited, before), { warn, former: base, onUnknownKey });
+  if (unknown.length > 0) {
+    for (const key of unknown) edit.onUnknownKey?.(key);
+    return given;
+  }
   // Keys name their fields. A key that nobody edited mustn't lose a field that was renamed.
   const untouched = Object.keys(before).filter((key) => !childKeys.includes(key) && isAlike(before[key], edited[key]));
   // A pasted schema may have no name. That is no wish for another one.
@@ -72,8 +80,9 @@ export const applySchemaEdit = ({ target, model: given, collectionId, before, ed
   if (isAlike(base, wanted)) return given;
 
   const unused = listReferences(model).reduce(removeReferencePathFromDefinition, model);
-  const removed = listRemoved(indexById(model.collections).get(collectionId) ?? base, base, wanted);
-  const reduced = removed.reduce((changed, path) => withoutField({ target, model: changed }, path), unused);
+  const moved = withMovedFields({ target, model: unused }, base, wanted);
+  const removed = listRemoved(indexById(moved.collections).get(collectionId) ?? base, base, wanted);
+  const reduced = removed.reduce((changed, path) => withoutField({ target, model: changed }, path), moved);
   const merged = change(reduced, (entity) => {
     const own = mergeItem(wanted, { target, model, warn, olds: indexItems(entity), bases: indexItems(base) });
     const changed = markKeyFields({ target, entity: updateReferencePaths(own), before: entity });
@@ -141,6 +150,38 @@ const indexItems = (entity: TreeItem): ReadonlyMap<Id, Placed> => {
   return index;
 };
 
+/**
+ * Moves the fields that stand in another object now, as in the tree: with their relationships, keys and notes. Their
+ * places among the others follow later.
+ */
+const withMovedFields = ({ target, model }: ModelOfTarget, base: Entity, wanted: Entity): Model => {
+  const shown = indexItems(base);
+  const kept = indexItems(wanted);
+  const blocks = new Set([base, wanted].map(({ definitions }) => definitions?.id));
+  const isDefined = (placed: Placed | undefined): boolean => placed?.path.some((id) => blocks.has(id)) === true;
+
+  return [...kept.values()].reduce((moved, { item, path, parentId }) => {
+    const former = shown.get(item.id);
+    if (!former || former.parentId === parentId || isDefined(former) || isDefined(kept.get(item.id))) return moved;
+
+    const places = indexItems(indexById(moved.collections).get(base.id) ?? base);
+    const from = places.get(item.id)?.path;
+    const added = path.slice(1, -1).filter((id) => !places.has(id));
+    // An object inside of a reference, or of a field of several types, isn't there under its id.
+    if (!from || added.some((id) => shown.has(id) || !kept.has(id))) return moved;
+    const withParents = added.reduce((changed, id) => {
+      const parent = kept.get(id);
+      const empty = { ...omit(parent?.item as Field, ['definitions']), properties: [] };
+      return insertFields(changed, { parentPath: findPath(changed, base.id, parent?.parentId) }, [empty]);
+    }, moved);
+    return moveField({ target, model: withParents }, from, { parentPath: findPath(withParents, base.id, parentId) })
+      .model;
+  }, model);
+};
+
+const findPath = ({ collections }: Model, entityId: Id, id = entityId): IdPath =>
+  indexItems(indexById(collections).get(entityId) ?? { id: entityId }).get(id)?.path ?? [entityId];
+
 /** The fields that were removed from the schema, or moved within it. */
 const listRemoved = (entity: Entity, base: Entity, wanted: Entity): readonly IdPath[] => {
   const shown = indexItems(base);
@@ -166,25 +207,25 @@ const updateReferencePaths = (entity: Entity): Entity => {
   });
 };
 
-interface Versions extends Pick<SchemaEdit, 'target' | 'model' | 'warn'> {
+interface Merging extends Pick<SchemaEdit, 'target' | 'model' | 'warn'> {
   readonly olds: ReadonlyMap<Id, Placed>;
   readonly bases: ReadonlyMap<Id, Placed>;
 }
 
-const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Item => {
-  const old = versions.olds.get(wanted.id)?.item;
-  const base = versions.bases.get(wanted.id)?.item;
+const mergeItem = <Item extends TreeItem>(wanted: Item, merging: Merging): Item => {
+  const old = merging.olds.get(wanted.id)?.item;
+  const base = merging.bases.get(wanted.id)?.item;
   if (old && base && isAlike(base, wanted)) return old as Item;
   if (isReference(old) && base && !isReference(base) && typeOf(base) === typeOf(wanted)) {
-    return (mergeInReference(wanted, old as TreeItem, versions) ?? wanted) as Item;
+    return (mergeInReference(wanted, old as TreeItem, merging) ?? wanted) as Item;
   }
 
   const own = old && base ? mergeValues({ old, base, wanted }) : omit<TreeItem>(wanted, listDerivedKeys(wanted));
-  const properties = mergeChildren({ old, base, wanted }, versions);
+  const properties = mergeChildren({ old, base, wanted }, merging);
   return {
     ...omit(own, ['properties']),
     ...((wanted.properties || properties.length > 0) && { properties }),
-    ...(wanted.definitions && { definitions: mergeItem(wanted.definitions, versions) }),
+    ...(wanted.definitions && { definitions: mergeItem(wanted.definitions, merging) }),
   } as Item;
 };
 
@@ -192,13 +233,13 @@ const mergeItem = <Item extends TreeItem>(wanted: Item, versions: Versions): Ite
  * A reference to another file that has changes of its own is shown with its content. An edit of that content is one
  * more of those changes.
  */
-const mergeInReference = (wanted: TreeItem, reference: TreeItem, versions: Versions): TreeItem | undefined => {
-  const { target, model, warn, olds } = versions;
+const mergeInReference = (wanted: TreeItem, reference: TreeItem, merging: Merging): TreeItem | undefined => {
+  const { target, model, warn, olds } = merging;
   const shown = resolveEntityReferenceDiff({ model, reference });
   if (!shown) return undefined;
 
   const old = { ...shown, ...omit(reference, [...referenceOnlyKeys, ...childKeys]) };
-  const content = mergeItem(wanted, { ...versions, olds: new Map([...olds, ...indexItems(old)]) });
+  const content = mergeItem(wanted, { ...merging, olds: new Map([...olds, ...indexItems(old)]) });
   return generateReferenceDiff({ target, model, reference, content, onBlocked: (warning) => warn?.(warning) });
 };
 
@@ -228,10 +269,54 @@ const mergeValues = ({ old, base, wanted }: ThreeWays): TreeItem => {
 
   return {
     ...omit(old, changed),
-    ...pick(wanted, changed),
+    ...mapValues(pick(wanted, changed), (value, key) =>
+      mergeRows({ old: getProperty(old, key), base: getProperty(base, key), wanted: value }),
+    ),
     ...(alternatives && { multipleTypes: alternatives }),
     ...(isRecord(error) && { error: omit(error, changed) }),
   };
+};
+
+interface Versions<Value> {
+  readonly old: Value;
+  readonly base: Value;
+  readonly wanted: Value;
+}
+
+/** Of keys, indexes and other rows, only what was edited is taken from the text. */
+const mergeRows = ({ old, base, wanted }: Versions<unknown>): unknown => {
+  if (isAlike(base, wanted)) return old;
+  if (isRecord(old) && isRecord(base) && isRecord(wanted)) return mergeRow({ old, base, wanted });
+  const [olds, bases, rows] = [old, base, wanted].map(listRows) as [Rows, Rows, Rows];
+  if (!Array.isArray(wanted) || rows.length < wanted.length || olds.length !== bases.length) return wanted;
+
+  const left = new Set(bases);
+  const take = (found: Row | undefined) => (found && left.delete(found) ? found : undefined);
+  const same = rows.map((row) => take([...left].find((each) => isAlike(each, row))));
+  const matches = rows.map((row, place) => same[place] ?? take(findLikest([...left], row)));
+  return rows.map((row, place) => {
+    const match = matches[place];
+    if (match) return mergeRow({ old: olds[bases.indexOf(match)] ?? {}, base: match, wanted: row });
+    // A copied row has the id of the first one.
+    return olds.some(({ id }) => id !== undefined && id === row['id']) ? { ...row, id: getNewGuid() } : row;
+  });
+};
+
+type Row = Readonly<Record<string, unknown>>;
+type Rows = readonly Row[];
+
+const mergeRow = ({ old, base, wanted }: Versions<Row>): Row => {
+  const gone = Object.keys(base).filter((key) => !(key in wanted));
+  const merge = (value: unknown, key: string) => mergeRows({ old: old[key], base: base[key], wanted: value });
+  return { ...omit(old, gone), ...mapValues(omit(wanted, ['id']), merge) };
+};
+
+/** The row that this one was before it was edited. The parts of a key are what they name. */
+const findLikest = (rows: Rows, wanted: Row): Row | undefined => {
+  const known = rows.find(({ id, keyId }) => ('keyId' in wanted ? keyId === wanted['keyId'] : id === wanted['id']));
+  if (known || 'keyId' in wanted) return known;
+  const countShared = (row: Row): number => Object.keys(row).filter((key) => isAlike(row[key], wanted[key])).length;
+  return rows.filter(countShared).toSorted((one, other) => countShared(other) - countShared(one))[0];
 };
 
 const mergeAlternatives = (field: ThreeWays): readonly Field[] => {
@@ -250,24 +335,23 @@ const mergeAlternatives = (field: ThreeWays): readonly Field[] => {
 /**
  * The children in their old order, unless the schema's order has changed. Children that the schema didn't show stay.
  */
-const mergeChildren = (
-  { old, base, wanted }: ThreeWays<TreeItem | undefined>,
-  versions: Versions,
-): readonly Field[] => {
+const mergeChildren = ({ old, base, wanted }: ThreeWays<TreeItem | undefined>, merging: Merging): readonly Field[] => {
   const findPart = (owner: TreeItem | undefined, part: Field) =>
     owner?.properties?.find((each) => typeOf(each) === typeOf(part));
   const children = (wanted.properties ?? []).map((child): Field => {
-    if (!isMultipleStructureField(child)) return mergeItem(child, versions);
+    if (!isMultipleStructureField(child)) return mergeItem(child, merging);
     const oldPart = findPart(old, child);
     return {
       ...(oldPart ?? child),
-      properties: mergeChildren({ old: oldPart, base: findPart(base, child), wanted: child }, versions),
+      properties: mergeChildren({ old: oldPart, base: findPart(base, child), wanted: child }, merging),
     };
   });
 
   const olds = old?.properties ?? [];
   const canHold = wanted.properties !== undefined || typeOf(base) === typeOf(wanted);
-  const hidden = olds.filter((child) => canHold && !versions.bases.has(child.id) && !isMultipleStructureField(child));
+  const typed = indexById(wanted.properties);
+  const isHidden = ({ id }: Field): boolean => !merging.bases.has(id) && !typed.has(id);
+  const hidden = olds.filter((child) => canHold && isHidden(child) && !isMultipleStructureField(child));
   const listCommon = (one?: TreeItem, other?: TreeItem) =>
     one?.properties
       ?.filter(({ id }) => indexById(other?.properties).has(id))
@@ -276,10 +360,12 @@ const mergeChildren = (
   if (listCommon(base, wanted) !== listCommon(wanted, base)) return [...children, ...hidden];
 
   const byId = indexById([...children, ...hidden]);
-  const ordered = olds.flatMap(({ id }) => byId.get(id) ?? []);
+  const isAdded = ({ id }: Field): boolean =>
+    !indexById(olds).has(id) || (typed.has(id) && !indexById(base?.properties).has(id));
+  const ordered = olds.flatMap((old) => (isAdded(old) ? [] : (byId.get(old.id) ?? [])));
   for (const [place, child] of children.entries()) {
     const neighbour = children[place - 1];
-    if (!indexById(olds).has(child.id)) ordered.splice(neighbour ? ordered.indexOf(neighbour) + 1 : 0, 0, child);
+    if (isAdded(child)) ordered.splice(neighbour ? ordered.indexOf(neighbour) + 1 : 0, 0, child);
   }
   return ordered;
 };

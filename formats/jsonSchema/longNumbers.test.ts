@@ -10,6 +10,7 @@ import { prepareModelContentForSave } from '../modelFile/writeModelFile.ts';
 import { parseJson } from '../documents/parseJson.ts';
 import { parseYaml } from '../documents/parseYaml.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
+import { copyIds } from './copyIds.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { parseText } from './parseText.ts';
 import { toJsonText, toPlainJsonText, toYaml } from './texts.ts';
@@ -53,7 +54,7 @@ test.each([
     const text = mode === 'json' ? toJsonText(before) : await toYaml(before);
     expect(text.match(new RegExp(`(?:[:-] +|\\[\\s*)${most}(?=,?\\n)`, 'g'))).toHaveLength(3);
     const parsed = await parseText(text.replaceAll(most, '9007199254740993'), mode);
-    const edited = ('value' in parsed && parsed.value) as JsonSchema;
+    const edited = copyIds({ before, edited: ('value' in parsed && parsed.value) as JsonSchema });
     const changed = applySchemaEdit({ target, model: opened, collectionId: collection.id, before, edited });
     const typed = '9007199254740993';
     expect(changed.collections?.[0]?.properties).toMatchObject([{ maximum: typed, default: typed, enum: [typed, 3] }]);

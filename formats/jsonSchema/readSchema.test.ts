@@ -20,6 +20,7 @@ import { getItemByPath } from '../../modelling/navigation.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
+import { copyIds } from './copyIds.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { convertJsonSchemaToEntity } from './readSchema.ts';
 import { convertEntityToJsonSchema } from './writeSchema.ts';
@@ -136,7 +137,7 @@ test.each([jsonTarget, mongoDbTarget, dynamoDbTarget, couchbaseTarget, polyglotT
     const request = modelOfSchema({ required: ['when'], properties: { a: { type: 'boolean' } } }, { target });
     const shown = convertEntityToJsonSchema({ ...request, schemaType: 'full', removeIds: true });
     const before = convertEntityToJsonSchema({ ...request, schemaType: 'full' });
-    const edited = { ...shown, description: 'New' };
+    const edited = copyIds({ before, shown, edited: { ...shown, description: 'New' } });
     const { collections } = applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited });
 
     expect([Object.keys(shown['properties'] as object), shown['required']]).toEqual([['a', 'when'], ['when']]);
@@ -149,7 +150,10 @@ test('alternatives that only require names stay as they are where nobody edits t
   const before = convertEntityToJsonSchema(request);
   const edited = convertEntityToJsonSchema({ ...request, removeIds: true });
 
-  expect(applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited })).toBe(request.model);
+  const typed = copyIds({ before, shown: edited, edited });
+  expect(applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited: typed })).toBe(
+    request.model,
+  );
 });
 
 test.each([
@@ -158,20 +162,14 @@ test.each([
     ['x', 'b'],
   ],
   [['x'], ['x']],
-  [
-    ['a', 'x'],
-    ['x', 'a'],
-  ],
+  [['a', 'x'], ['x']],
 ])('of a field a that is called x now, the required names %j are %j', (required, expected) => {
   const schema = { properties: { a: { type: 'string' }, b: { type: 'null' } }, dependentRequired: { b: ['a'] } };
   const request = modelOfSchema({ ...schema, required: ['a', 'b'] });
   const before = convertEntityToJsonSchema(request);
   const { a, b } = schema.properties;
-  const edited = {
-    ...convertEntityToJsonSchema({ ...request, removeIds: true }),
-    properties: { x: a, b },
-    required,
-  };
+  const text = convertEntityToJsonSchema({ ...request, removeIds: true });
+  const edited = copyIds({ before, edited: { ...text, properties: { x: a, b }, required } });
   const model = applySchemaEdit({ ...request, collectionId: request.collection.id, before, edited });
   const { properties = [] } = model.collections![0]!;
 

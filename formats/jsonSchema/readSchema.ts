@@ -3,6 +3,7 @@ import { generateIdForStructureInputs } from '../../config/descriptors/childDefa
 import { getJsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -10,11 +11,8 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
-import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
 import {
   bindReferences,
@@ -26,6 +24,7 @@ import {
 } from './bindReferences.ts';
 import { canHaveConditions } from './conditions.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
+import { setKeysToIds } from './keyNames.ts';
 import { getNeededDefaults, type Reading, claimId } from './reading.ts';
 import { readKeywords } from './readKeywords.ts';
 import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
@@ -41,9 +40,18 @@ interface SchemaSource extends Pick<Reading, 'isForMerge'> {
   readonly keepsNesting?: boolean;
 }
 
+export interface UnknownKey {
+  readonly field: string;
+  readonly text: string;
+}
+
 export interface EntitySource extends SchemaSource {
   /** When left out, the schema's own `GUID`, or a new id. */
   readonly collectionId?: Id;
+  /** The entity before a person edited its schema. Keys may still have the names from there. */
+  readonly former?: Entity | undefined;
+  /** Takes the names of keys' fields that aren't there. They are warned of when this is left out. */
+  readonly onUnknownKey?: ((unknown: UnknownKey) => void) | undefined;
 }
 
 /**
@@ -51,7 +59,7 @@ export interface EntitySource extends SchemaSource {
  * caller has to add the references.
  */
 export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
-  const { target, model, schema, collectionId } = source;
+  const { target, model, schema, collectionId, former, onUnknownKey } = source;
   const reading = startReading(source);
   const id = claimId(collectionId ?? schema['GUID'], reading);
   const block = getEmptyDefinitions(indexById(model.collections).get(id)?.definitions?.id);
@@ -88,7 +96,17 @@ export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
   const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
   // A schema may use names that have a meaning in a model for members of any kind.
   const [sound = entity] = withSoundShapes({ collections: [entity] }, reading.warn).collections;
-  return setKeysToIds(target, generateIdForStructureInputs({ item: sound, structure }));
+  return setKeysToIds({
+    target,
+    model,
+    entity: generateIdForStructureInputs({ item: sound, structure }),
+    former,
+    onUnknown: (field) => {
+      const text = getTargetText(target, 'READING___KEY_FIELD_UNKNOWN', { name: entity.collectionName, field });
+      if (onUnknownKey) onUnknownKey({ field, text });
+      else reading.warn(text);
+    },
+  });
 };
 
 /**
@@ -143,32 +161,4 @@ const resolveRoot = (schema: JsonSchema): JsonSchema => {
   if (!found || found === schema) return schema;
 
   return { title: String($ref).split('/').at(-1), ...omit(found, ['id', '$id', '$anchor']), ...own };
-};
-
-/** A schema names the fields of keys and indexes; a model knows them by their ids. */
-const setKeysToIds = (target: TargetConfigs, entity: Entity): Entity => {
-  let ids: Map<string, Id> | undefined;
-  const change = (row: KeyRow | string): KeyRow | undefined => {
-    const { name, ...rest }: KeyRow = typeof row === 'string' ? { name: row } : row;
-    if (typeof name !== 'string' || indexFields(entity).has(rest.keyId ?? '')) return rest;
-    // An id that isn't in the entity belongs to a definition's field, or came with a text from elsewhere.
-    const keyId = (ids ??= indexNames(entity)).get(name) ?? rest.keyId;
-    return keyId === undefined ? undefined : { ...rest, keyId };
-  };
-
-  return mapKeyRows({ target, item: entity, category: 'collection', change });
-};
-
-/** Fields by "address.city", and by "city" where no field above has that name. */
-const indexNames = (entity: Entity): Map<string, Id> => {
-  const paths = new Map<Id, readonly string[]>();
-  mapProperties(entity.properties, (field, { parent }) => {
-    paths.set(field.id, [...(paths.get(parent?.id ?? '') ?? []), getNameInDatabase(field)].filter(Boolean));
-    return field;
-  });
-  const deepestFirst = [...paths].toSorted(([, one], [, other]) => one.length - other.length).toReversed();
-
-  return new Map(
-    deepestFirst.flatMap(([id, names]) => [names.join('.'), names.at(-1) ?? ''].map((name) => [name, id])),
-  );
 };

@@ -1,5 +1,5 @@
 import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
-import { copyIds, idKeywords, isAlike } from './copyIds.ts';
+import { isAlike, withoutAllIds } from './copyIds.ts';
 import {
   getPointerSteps,
   getSchemaDefinitionsKeyword,
@@ -17,6 +17,7 @@ interface EditedCopies {
   readonly shown: JsonSchema;
   /** The same schema with references instead of copies. */
   readonly referenced: JsonSchema;
+  /** With the ids of `copyIds`. */
   readonly edited: JsonSchema;
   readonly warn: (text: string) => void;
 }
@@ -25,8 +26,7 @@ interface EditedCopies {
  * Turns an edit of a schema with copies of definitions into one of the schema with references. An unchanged copy
  * becomes a reference again. A changed one belongs to the entity from now on, since its definition has other users.
  */
-export const restoreReferences = ({ shown, referenced, edited: typed, warn }: EditedCopies): JsonSchema => {
-  const edited = copyIds(shown, typed);
+export const restoreReferences = ({ shown, referenced, edited, warn }: EditedCopies): JsonSchema => {
   const keyword = getSchemaDefinitionsKeyword(shown);
   const own = listBlock(referenced, keyword);
   const seen = listBlock(shown, keyword);
@@ -46,7 +46,7 @@ export const restoreReferences = ({ shown, referenced, edited: typed, warn }: Ed
         return { ...omit(reference, ['title']), ...pick(node, ['title']) };
       }
       warn(describeParting(getPointerSteps(String(reference['$ref'])).at(-1)));
-      return mapSubschemas(node, (child) => restore(withoutIds(child)));
+      return mapSubschemas(node, (child) => restore(withoutAllIds(child)));
     }
 
     const $ref = textOf(node['$ref']);
@@ -61,7 +61,7 @@ export const restoreReferences = ({ shown, referenced, edited: typed, warn }: Ed
   for (const [name, definition] of left) if (!isForeign(name)) block.set(name, restore(definition));
   // The loop also visits the definitions that are added here.
   for (const name of adopted) {
-    block.set(name, restore(withoutIds(left.get(name) ?? {})));
+    block.set(name, restore(withoutAllIds(left.get(name) ?? {})));
     warn(describeParting(name));
   }
   return { ...content, ...(block.size > 0 && { [keyword]: Object.fromEntries(block) }) };
@@ -82,5 +82,3 @@ const indexByGuid = (schema: JsonSchema): ReadonlyMap<unknown, JsonSchema> => {
 
   return index;
 };
-
-const withoutIds = (schema: JsonSchema): JsonSchema => mapJsonSchema(schema, (node) => omit(node, idKeywords));

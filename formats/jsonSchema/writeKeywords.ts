@@ -21,6 +21,7 @@ import {
   renamedKeywords,
   valueKeywords,
 } from './keywords.ts';
+import { getKeyName } from './keyNames.ts';
 import { getStandardType } from './standardTypes.ts';
 import { toCount, toFullNumber } from './validValues.ts';
 import type { Writing } from './writing.ts';
@@ -88,11 +89,13 @@ const prepare = (item: TreeItem, writing: Writing): TreeItem => {
 const rewordedKeys = ['exclusiveMinimum', 'exclusiveMaximum', 'const', 'examples', 'sample'];
 
 /** Keys and indexes have their fields by ids, which mean nothing to readers of the schema. So those become names. */
-const nameKeyFields = (item: TreeItem, { target, model, root, schemaType }: Writing): TreeItem => {
+const nameKeyFields = (item: TreeItem, { target, model, root, schemaType, forScripts }: Writing): TreeItem => {
   const change = (row: KeyRow): KeyRow => {
     if (row.keyId === undefined) return row;
+    // A target's own writer expects the name of the field alone.
     const field = indexFields(root).get(row.keyId)?.field;
-    const name = field ? getNameInDatabase(field) : model.idToNameHashTable?.[row.keyId];
+    const alone = field ? getNameInDatabase(field) : model.idToNameHashTable?.[row.keyId];
+    const name = forScripts ? alone : (getKeyName(model, root, row.keyId) ?? alone);
     return name === undefined ? row : { name, ...omit(row, schemaType === 'extended' ? ['name'] : ['name', 'keyId']) };
   };
 

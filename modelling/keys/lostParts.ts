@@ -17,9 +17,11 @@ export const isLostPart = (row: unknown): row is Row => isRecord(row) && row['is
  * @param owner an item in which the column can be found, for its name
  */
 export const toLostPart = (target: TargetConfigs, owner: TreeItem, { keyId }: Row): Row | undefined =>
-  (getWrittenDialect(target) ?? target.target.link === 'MONGODB') && typeof keyId === 'string'
-    ? { name: getNameInDatabase(findFieldById(owner, keyId) ?? {}), isLost: true }
-    : undefined;
+  typeof keyId === 'string' ? nameLostPart(target, getNameInDatabase(findFieldById(owner, keyId) ?? {})) : undefined;
+
+/** The same for a part of which only the name is known. */
+export const nameLostPart = (target: TargetConfigs, name: string): Row | undefined =>
+  (getWrittenDialect(target) ?? target.target.link === 'MONGODB') ? { name, isLost: true } : undefined;
 
 /** A key that has lost all of its parts has nothing to say any more. */
 export const withoutLostAlone = <Part>(parts: readonly Part[]): readonly Part[] =>

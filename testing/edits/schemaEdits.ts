@@ -1,7 +1,9 @@
 import { type JsonSchema, listNamedSchemas, mapJsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { getNewGuid } from '../../model/ids.ts';
-import { editEntityBySchema } from '../../ui/preview/editSchema.ts';
+import { recordOrEmpty } from '../../model/objects.ts';
+import { replaceEntity } from '../../ui/preview/editSchema.ts';
 import { findReadOnlyReason, getPreview, getSchema } from '../../ui/preview/preview.ts';
+import { readEdit } from '../../ui/preview/typedSchema.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import { type Chance, NothingToPick } from './chance.ts';
 
@@ -25,10 +27,18 @@ export const editSchemaText =
     const preview = { ...getPreview(getState(), pick(model.collections).id), schemaType };
     if (findReadOnlyReason(preview)) throw new NothingToPick();
 
+    const cut: Entry[] = [];
+    const cutOut = (entry: Entry): readonly Entry[] => {
+      cut.push(entry);
+      return [];
+    };
     const edited = mapJsonSchema(getSchema(preview), (node) => {
       const entries = listNamedSchemas(node['properties']);
-      const changed = entries.flatMap((entry) => (pick([true, false, false]) ? pick(changes)(entry) : [entry]));
+      const changed = entries.flatMap((entry) =>
+        pick([true, false, false]) ? pick([...changes, cutOut])(entry) : [entry],
+      );
       return entries.length > 0 ? { ...node, properties: Object.fromEntries(changed) } : node;
     });
-    dispatch(editEntityBySchema(preview, edited));
+    const properties = { ...Object.fromEntries(cut), ...recordOrEmpty(edited['properties']) };
+    dispatch(replaceEntity(readEdit(preview, { ...edited, properties }), preview.id));
   };

@@ -1,143 +1,114 @@
-import { getTargetText } from '../../config/texts/getText.ts';
-import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
-import { hasSchemaKeyword } from '../../formats/documents/isJsonSchema.ts';
-import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
-import { withoutLaterKeywords } from '../../formats/jsonSchema/laterKeywords.ts';
-import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
-import { restoreReferences } from '../../formats/jsonSchema/restoreReferences.ts';
-import { toPlainValues } from '../../formats/jsonSchema/texts.ts';
-import type { DefinitionsRender } from '../../formats/jsonSchema/writing.ts';
+import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
-import { traceRename } from '../../modelling/lineage/traceEdits.ts';
-import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
-import { asPreviewOfValidator, readTypedValidator } from './typedValidator.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
 import { startFrom } from '../store/followNamesAfterEdit.ts';
+import { undo } from '../store/history.ts';
+import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { inLastStep, type Thunk } from '../store/store.ts';
-import { type PreviewMessage, previewSchemaEdited } from './jsonPreview.ts';
-import { findReadOnlyReason, getPreview, getSchema, type Preview } from './preview.ts';
+import { previewSchemaEdited } from './jsonPreview.ts';
+import { findReadOnlyReason, getPreview } from './preview.ts';
+import { joinWithPresent, type TypedOn } from './typedOn.ts';
+import { type Edit, readTypedSchema } from './typedSchema.ts';
 
 /**
- * A person's stay in the editor. Each of their texts is applied to the model that they began with, so a field that is
+ * A person's stay in the editor. Each of their texts is an edit of the model that they began with, so a field that is
  * cut, and pasted a moment later, still has its relationships. One undo takes the whole stay back.
  */
 export interface Stay {
-  models?: { readonly before: Model; readonly after: Model };
+  typedOn?: TypedOn | undefined;
+  last?: LastText | undefined;
   /** Counts its texts: one that was overtaken while it was read is dropped. */
-  texts?: number;
+  turns?: number;
+  /** All of them that have become part of the model. One that comes again was brought back by undo. */
+  texts?: Set<string>;
 }
 
-interface TypedSchema {
+/** The last text that has become part of the model. */
+interface LastText {
+  readonly schema: JsonSchema;
+  /** How many steps could be undone then. What follows from the text later, such as a mark of a fault, adds none. */
+  readonly steps: number;
+  /** Whether nothing else had changed the model since the stay began. */
+  readonly isAlone: boolean;
+  /** What the last text that was new has made. */
+  readonly newest: Document;
+}
+
+interface TypedText {
   readonly id: Id;
   readonly text: string;
   readonly stay?: Stay;
 }
 
 /** Makes the entity what the text says. A wrong text changes nothing, and is kept with what is wrong about it. */
-export const onSchemaChanged = ({ id, text, stay = {} }: TypedSchema): Thunk<Promise<void>> =>
+export const onSchemaChanged = ({ id, text, stay = {} }: TypedText): Thunk<Promise<void>> =>
   async function onSchemaChangedAction(dispatch, getState) {
-    const preview = getPreview(getState(), id);
-    if (findReadOnlyReason(preview)) return;
+    const shown = getPreview(getState(), id);
+    if (findReadOnlyReason(shown)) return;
 
-    const turn = (stay.texts = (stay.texts ?? 0) + 1);
-    const { schema, warnings, messages, isValidator } = await readSchema(text, preview);
-    if (stay.texts !== turn || getState().mainModel.id !== preview.model.id) return;
-    if (!schema) return void dispatch(previewSchemaEdited({ id, edit: { text, messages } }));
+    const turn = (stay.turns = (stay.turns ?? 0) + 1);
+    const isOvertaken = (): boolean => stay.turns !== turn || getState().mainModel.id !== shown.model.id;
+    // A person may have left a wrong text, changed the model elsewhere, and come back to mend the text.
+    const typedOn = (stay.typedOn ??= getState().jsonPreview.schemaEdits[id]?.typedOn ?? {
+      before: shown.model,
+      alone: shown.model,
+    });
+    const preview = { ...shown, model: typedOn.before };
+    const typing = { modelPath: getState().openFile.path, last: stay.last?.schema };
+    const typed = await readTypedSchema(text, preview, typing);
+    if (isOvertaken()) return;
+    if ('faults' in typed) {
+      dispatch(previewSchemaEdited({ id, edit: { text, messages: typed.faults, typedOn } }));
+      return;
+    }
 
-    const present = getState().mainModel;
-    const before = stay.models?.after === present ? stay.models.before : present;
-    const read = { ...(isValidator ? asPreviewOfValidator(preview) : preview), model: before };
-    const edit = editEntityBySchema(read, schema, warnings);
-    dispatch(before === present ? edit : inLastStep(edit));
-    stay.models = { before, after: getState().mainModel };
+    const { edit, notes } = typed;
+    const texts = (stay.texts ??= new Set());
+    const isLastStep = (): boolean => getState().history.undoable.length === stay.last?.steps;
+    const joined =
+      isLastStep() && stay.last?.isAlone
+        ? undefined
+        : await joinWithPresent({ target: shown.target, typedOn, typed: edit.model }, getState);
+    if (isOvertaken()) return;
+    dispatch(previewSchemaEdited({ id, ...(notes.length > 0 && { edit: { messages: notes } }) }));
+    if (stay.last && isLastStep() && !joined && edit.model === typedOn.before) {
+      // The text is what it was at first. A step that changes nothing would only be in the way of the next undo, so it is
+      // undone. Redo goes on to what was there before the person began to undo.
+      dispatch(inLastStep(restore(stay.last.newest)));
+      dispatch(undo);
+      Object.assign(stay, { typedOn: undefined, last: undefined });
+      return;
+    }
+
+    const { mainModel: present } = getState();
+    const replace = replaceEntity({ ...edit, ...(joined && { former: joined.model, model: joined.model }) }, id);
+    dispatch(isLastStep() ? inLastStep(replace) : replace);
+    const { mainModel: model, layout, history } = getState();
+    stay.typedOn = { before: typedOn.before, alone: joined?.alone ?? model };
+    if (model === present) return;
+    const newest = (texts.has(text) && stay.last?.newest) || { model, layout };
+    stay.last = { schema: edit.typed, steps: history.undoable.length, isAlone: !joined, newest };
+    texts.add(text);
   };
 
-const readSchema = async (text: string, preview: Preview) => {
-  const { target, mode } = preview;
-  const title = getTargetText(
-    target,
-    mode === 'yaml' ? 'PREVIEW___YAML_SCHEMA_ERROR' : 'CENTRAL_PANE___JSON_SCHEMA_ERROR',
-  );
-  const parsed = await parseText(text, mode);
-  if ('error' in parsed) return { messages: [{ title, context: parsed.error, place: parsed.place }] };
-
-  const validator = await readTypedValidator(parsed.value, preview);
-  if (validator) return { schema: validator, messages: [], isValidator: true };
-
-  if (!hasSchemaKeyword(parsed.value)) {
-    const context = getTargetText(target, 'PREVIEW___NO_SCHEMA');
-    return { messages: [{ title, context, command: 'reverseEngineer:jsonDocument' }] };
-  }
-
-  // What the model itself has wrong must not stand in the way of an edit elsewhere.
-  const describe = ({ errorMessage, namePath }: StructureFault): string => `${namePath} ${errorMessage}`;
-  const known = new Set(findStructureFaults({ target, schema: getSchema(preview) }).map(describe));
-  const warnings: string[] = parsed.hasComments ? [getTargetText(target, 'PREVIEW___COMMENTS')] : [];
-  const schema = isRecord(parsed.value)
-    ? withoutLaterKeywords(parsed.value, (warning) => void warnings.push(warning))
-    : null;
-  const faults = findStructureFaults({ target, schema }).filter((fault) => !known.has(describe(fault)));
-  if (schema && faults.length === 0) return { schema, warnings, messages: [] };
-
-  const locate = await createLocator(text);
-  return {
-    messages: faults.map(({ errorMessage, namePath }) => ({ title, context: errorMessage, place: locate(namePath) })),
-  };
-};
-
-export const editEntityBySchema = (preview: Preview, typed: JsonSchema, warnings: readonly string[] = []): Thunk =>
-  function editEntityBySchemaAction(dispatch, getState) {
-    const { id, target, model, mode } = preview;
-    const { openFile } = getState();
-    const messages: PreviewMessage[] = [];
-    const warn = (context: string) =>
-      void messages.push({ title: getTargetText(target, 'PREVIEW___WARNING'), context, isWarning: true });
-    warnings.forEach(warn);
-    const write = (definitionsRender: DefinitionsRender): JsonSchema => {
-      const schema = getSchema(preview, { removeIds: false, definitionsRender });
-      return mode === 'yaml' ? (toPlainValues(schema) as JsonSchema) : schema;
-    };
-    const before = write('referenced');
-    const edited =
-      preview.definitionsRender === 'referenced'
-        ? typed
-        : restoreReferences({ shown: write(preview.definitionsRender), referenced: before, edited: typed, warn });
-    const applied = applySchemaEdit({ target, model, collectionId: id, before, edited, warn });
-    const { model: followed, paths } = followKeyTypes({ target, model: applied }, model);
-    const changed = traceRenames(followed, { model, id, modelPath: openFile.path });
-
-    dispatch(previewSchemaEdited({ id, ...(messages.length > 0 && { edit: { messages } }) }));
-    if (changed === getState().mainModel) return;
+const restore =
+  ({ model, layout }: Document): Thunk =>
+  (dispatch) => {
     dispatch(startFrom(model));
-    dispatch(modelReplaced({ model: changed }));
+    dispatch(modelReplaced({ model }));
+    dispatch(layoutChanged({ layout }));
+  };
+
+export const replaceEntity = ({ former, model, followers }: Edit, id: Id): Thunk =>
+  function editEntityBySchemaAction(dispatch, getState) {
+    if (model === getState().mainModel) return;
+    dispatch(startFrom(former));
+    dispatch(modelReplaced({ model }));
     dispatch(checkNamesOf('collection', [id]));
-    dispatch(autoExpandEntities([id, ...paths.flatMap(([entityId = '']) => entityId)]));
+    dispatch(autoExpandEntities([id, ...followers.flatMap(([entityId = '']) => entityId)]));
     dispatch(selectWhatIsLeft);
   };
-
-interface Renaming {
-  readonly model: Model;
-  readonly id: Id;
-  readonly modelPath: string | undefined;
-}
-
-/** Notes in the lineage of fields that they were renamed, as it is done when they are renamed elsewhere. */
-const traceRenames = (edited: Model, { model, id, modelPath }: Renaming): Model => {
-  const [before, after] = [model, edited].map(({ collections }) => indexById(collections).get(id));
-  if (!before || !after || before === after) return edited;
-
-  const known = indexFields(before);
-  const renamed = [...indexFields(after).values()].flatMap(({ field, path }) => {
-    const old = known.get(field.id)?.field;
-    return old && (old.name !== field.name || old.code !== field.code) ? [path] : [];
-  });
-  return renamed.length > 0 ? traceRename(edited, { category: 'field', paths: renamed }, modelPath) : edited;
-};

@@ -5,6 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import type { CommandId } from '../frame/commands/commandId.ts';
 import { createSlice } from '../store/slice.ts';
+import type { TypedOn } from './typedOn.ts';
 
 export interface PreviewMessage {
   readonly title: string;
@@ -23,6 +24,8 @@ export interface SchemaEdit {
   /** Absent when the model has taken it: then the schema is written anew. */
   readonly text?: string;
   readonly messages: readonly PreviewMessage[];
+  /** What the text is an edit of. The model may have changed since. */
+  readonly typedOn?: TypedOn;
 }
 
 /** Schema and sample are written from the model whenever they are shown. Only what a person has typed is kept. */

@@ -1,14 +1,21 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
+import { parseText } from '../../formats/jsonSchema/parseText.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { omit } from '../../model/objects.ts';
-import { field } from '../../testing/documentModels.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
+import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
+import { removeFields } from '../editing/fields/removeFields.ts';
+import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
+import { redo } from '../store/history.ts';
 import type { WindowServices } from '../store/services.ts';
 import { createWindowStore } from '../store/store.ts';
 import { onSchemaChanged, type Stay } from './editSchema.ts';
@@ -191,6 +198,150 @@ test.each([
     expect(getFaults()).toEqual([]);
   },
 );
+
+const city = field('city', 'string', { required: true, description: 'Of the buyer' });
+const shippingCity = field('to', 'string', { name: 'city', required: true, comments: 'Ask Ann.' });
+const byCities = entity(
+  'orders',
+  [
+    field('id', 'objectId', { primaryKey: true }),
+    city,
+    field('to be', 'document', { name: 'shipping', properties: [shippingCity] }),
+  ],
+  {
+    indexes: [
+      { id: 'one', name: 'one', key: [{ keyId: 'to', type: 'ascending' }] },
+      { id: 'two', name: 'two', key: [{ keyId: 'city' }, { keyId: 'id' }], comments: 'old' },
+      { id: 'three', name: 'three', key: [{ name: 'from elsewhere' }, { keyId: 'id' }] },
+    ],
+  },
+);
+
+test.each([
+  ['full', 'json'],
+  ['full', 'yaml'],
+  ['extended', 'json'],
+] as const)(
+  'an edit of one index leaves the others, and names that nobody knows are said: %s, %s',
+  async (schemaType, mode) => {
+    const { shown, type, getState } = await open({ schemaType, mode }, 'orders', modelOf([byCities]));
+    const getIndexes = () => getState().mainModel.collections![0]!.indexes as readonly object[];
+    const [one, two, three] = byCities.indexes as readonly object[];
+
+    await type(shown.replace('old', 'new'));
+    expect(getIndexes()).toEqual([one, { ...two, comments: 'new' }, three]);
+
+    const misspelt = shown.replace('shipping.city', 'shipping.citty');
+    await type(misspelt);
+    expect(getIndexes()).toEqual([one, { ...two, comments: 'new' }, three]);
+    expect(getState().jsonPreview.schemaEdits['orders']).toMatchObject({
+      text: misspelt,
+      messages: [
+        {
+          context: expect.stringContaining('shipping.citty'),
+          place: { line: shown.split('\n').findIndex((line) => line.includes('shipping.city')) + 1 },
+        },
+      ],
+    });
+  },
+);
+
+test.each(['json', 'yaml'] as const)(
+  'a text in %s that is mended keeps what was done elsewhere meanwhile',
+  async (mode) => {
+    const { shown, type, dispatch, getState, getFields, getFaults } = await open({ schemaType: 'full', mode });
+    const rename = (path: IdPath, value: string) => dispatch(changeFieldBusinessName({ path, value }));
+    const edited = shown.replace(/street("?:)/, 'road$1');
+
+    await type(`${edited}\n  , [`);
+    rename(['customers', 'address', 'city'], 'town');
+    dispatch(
+      changeItemProperty({
+        selected: { category: 'collection', path: ['customers'] },
+        fieldKeyword: 'description',
+        value: 'All',
+      }),
+    );
+    dispatch(removeFields({ paths: [['orders', 'buyer']] }));
+    const { mainModel } = getState();
+    const stay = {};
+    await type(edited, stay);
+    const [, address] = getFields();
+    expect(address?.properties).toMatchObject([
+      { id: 'street', name: 'road' },
+      { id: 'city', name: 'town' },
+    ]);
+    expect(getState().mainModel.collections).toMatchObject([
+      { description: 'All' },
+      { properties: [{ id: 'orderId' }] },
+    ]);
+    expect(getState().mainModel.relationships).toEqual([]);
+
+    await type(shown, stay);
+    expect([getState().mainModel, getFaults()]).toEqual([mainModel, []]);
+  },
+);
+
+describe.each([
+  ['full', 'json'],
+  ['full', 'yaml'],
+  ['extended', 'json'],
+] as const)('in the %s schema in %s', (schemaType, mode) => {
+  const model = modelOf([byCities, entity('cities', [field('name', 'string', { primaryKey: true })])], {
+    relationships: [
+      {
+        id: 'known',
+        name: 'known',
+        relationshipType: 'Foreign Key',
+        parentCollection: 'cities',
+        parentField: [['cities', 'name']],
+        childCollection: 'orders',
+        childField: [['orders', 'to be', 'to']],
+      },
+    ],
+  });
+  const start = async () => {
+    const opened = await open({ schemaType, mode }, 'orders', model);
+    const { value } = (await parseText(opened.shown, mode)) as { readonly value: JsonSchema };
+    const { id, city: own, shipping } = value['properties'] as Readonly<Record<string, JsonSchema>>;
+    const stay = {};
+    const write = (properties: object) => opened.type(JSON.stringify({ ...value, properties }), stay);
+    return { ...opened, stay, write, id, own, shipping, pasted: (shipping!['properties'] as JsonSchema)['city'] };
+  };
+  test('a name that is left over in a list is no wish for a field', async () => {
+    const { write, id, shipping, getState, getFields } = await start();
+    await write({ id, shipping, note: { type: 'string' } });
+    expect(getFields()).toMatchObject([{ id: 'id' }, { id: 'to be' }, { name: 'note' }]);
+    expect(getState().mainModel.collections![0]!.indexes).toMatchObject([
+      {},
+      { key: [{ name: 'city', isLost: true }, { keyId: 'id' }] },
+      {},
+    ]);
+  });
+
+  test('a field that is cut and pasted elsewhere keeps its relationship, its keys and its notes', async () => {
+    const { write, id, own, shipping, pasted, getState, getFields, shown, type, stay, dispatch } = await start();
+    const getRelationships = () => getState().mainModel.relationships;
+    const rest = { ...shipping, properties: {} };
+    await write({ id, city: own, shipping: rest });
+    expect(getRelationships()).toEqual([]);
+
+    for (const name of ['city', 'town']) {
+      await write({ id, city: own, home: { type: 'object', properties: { [name]: pasted } }, shipping: rest });
+      const home = getFields()[2];
+      expect(home?.properties).toMatchObject([{ id: 'to', name, required: true, comments: 'Ask Ann.' }]);
+      expect(getRelationships()).toMatchObject([{ id: 'known', childField: [['orders', home?.id, 'to']] }]);
+      expect(getState().mainModel.collections![0]!.indexes).toEqual(byCities.indexes);
+    }
+
+    const renamed = getState().mainModel;
+    await write({ id, city: own, shipping: rest });
+    await type(shown, stay);
+    expect([getState().mainModel, getState().history.undoable]).toEqual([model, []]);
+    dispatch(redo);
+    expect(getState().mainModel).toEqual(renamed);
+  });
+});
 
 test('a pasted schema without a name leaves the name of the entity', async () => {
   const { type, getState } = await open({ schemaType: 'full' });

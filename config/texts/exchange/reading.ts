@@ -25,6 +25,7 @@ export const readingTexts = {
   READING___NULL_AS_OPTIONAL: 'Fields that must be there, but may be null, became optional: the model can’t say both.',
   READING___INDEX_REDUCED: 'The wildcard index "${name}" excludes fields. A model can’t say that, so no script makes this index.',
   READING___INDEX_LEFT_OUT: 'The index "${name}" was left out: the target has no such indexes, or one of its fields is not in the entity, or is in a definition that it uses twice.',
+  READING___KEY_FIELD_UNKNOWN: 'A key or index of "${name}" names the field "${field}", which isn’t there.',
   READING___KEY_LEFT_OUT: 'The unique key "${name}" was left out: the target has no such key, or its fields are on different levels.',
   READING___PART_LEFT_OUT: '“${place}” was left out: it should be ${shape}, and is not.',
   READING___PART_TOO_DEEP: '“${place}” is nested hundreds of levels deep. What is below was left out.',
