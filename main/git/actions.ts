@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
 import { gitActions, type GitStep } from '../../common/git/actions.ts';
 import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/channels.ts';
 import { createGitError, refuse } from '../../common/git/errorCodes.ts';
@@ -14,7 +17,7 @@ import {
   checkNoCommitIsLost,
   checkNoOperationHasStopped,
   checkNoOtherFileIsLost,
-  checkStashedFilesAreNew,
+  checkStashIsApplicable,
 } from './preventLoss.ts';
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
@@ -220,16 +223,30 @@ export const applyStash = async (
   const ref = await findStashReference(repository, stash);
   const apply = async (step: GitStep) => {
     await checkNoConflictsExist(repository);
-    const paths = await checkStashedFilesAreNew(repository, ref);
+    const { untracked, same } = await checkStashIsApplicable(repository, ref);
+    const restore = async (source: string, paths: readonly string[]): Promise<void> => {
+      if (paths.length > 0)
+        await runCommand(repository, { args: ['restore', `--source=${source}`, '--worktree'], paths });
+    };
     const models = await stopAtModels(repository, 'Stashed changes');
+    // Git refuses to restore what is there already, even if nothing would change.
+    await Promise.all(same.map((path) => rm(join(repository.folder, path))));
     try {
       return await runStep(repository, step, models.options);
     } catch (error) {
       const data = await getConflictData(repository, models);
+      const lost = same.filter((path) => !existsSync(join(repository.folder, path)));
+      await restore(
+        `${ref}^3`,
+        lost.filter((path) => untracked.includes(path)),
+      );
+      await restore(
+        ref,
+        lost.filter((path) => !untracked.includes(path)),
+      );
       if (!data) throw error;
       // Git 2.32 and 2.33 don't restore new files when others are in conflict.
-      const args = ['restore', `--source=${ref}^3`, '--worktree'];
-      if (paths.length > 0) await runCommand(repository, { args, paths });
+      await restore(`${ref}^3`, untracked);
       throw createGitError('applyStashConflicts', (error as Error).message, { data });
     } finally {
       models.remove();

@@ -50,6 +50,12 @@ test('a stash is applied whole or not at all', async () => {
   expect((await apply()).error?.message).toContain('"new.json" is new in the stash');
   expect([shop.read('shop.json'), shop.read('new.json')]).toEqual(['1', 'mine']);
   rmSync(join(shop.folder, 'new.json'));
+  shop.write({ 'shop.json': 'mine' });
+  expect((await apply()).error?.message).toContain('would be overwritten by merge:\n\tshop.json');
+  expect(shop.git('status', '--porcelain')).toBe(' M shop.json');
+
+  // An identical file isn't in the way.
+  shop.write({ 'shop.json': '1', 'new.json': 'stashed' });
   expect((await apply()).error).toBeUndefined();
   expect([shop.read('shop.json'), shop.read('new.json')]).toEqual(['stashed', 'stashed']);
 });

@@ -72,19 +72,46 @@ export const checkNoIgnoredFileIsLost = async (
   throw refuse(`"${ignored}" is ignored here, and would be overwritten. Please move or rename it first.`);
 };
 
+interface NewInStash {
+  /** The new files of the stash that git has never known, which it keeps apart. */
+  readonly untracked: readonly string[];
+  /** New files that are here already, exactly as in the stash. */
+  readonly same: readonly string[];
+}
+
 /**
- * Checks that no new file of a stash exists already, and returns the new ones. Git would restore all other files before
- * it fails, and couldn't apply the stash again.
+ * Checks that a stash can be applied, and returns its new files. Git would restore these before it refuses the others,
+ * and then they would be in the way of the next try.
  */
-export const checkStashedFilesAreNew = async (
-  { folder, git }: Repository,
-  stash: string,
-): Promise<readonly string[]> => {
-  const added = splitAtNul(await git(['ls-tree', '-r', '--name-only', '-z', `${stash}^3`]).catch(() => ''));
+export const checkStashIsApplicable = async (repository: Repository, stash: string): Promise<NewInStash> => {
+  const { folder, git } = repository;
+  const list = async (...args: readonly string[]) => splitAtNul(await git([...args, '-z']));
+  const [untracked, changed, created, unstaged, different] = await Promise.all([
+    list('ls-tree', '-r', '--name-only', `${stash}^3`).catch((): readonly string[] => []),
+    list('diff', '--name-only', '--no-renames', `${stash}^1`, stash),
+    list('diff', '--name-only', '--no-renames', '--diff-filter=A', `${stash}^1`, stash),
+    list('diff', '--name-only', '--no-renames'),
+    list('diff', '--name-only', '--no-renames', '--cached', stash),
+  ]);
+  const tracked = new Set(created.length > 0 ? await list('ls-files') : []);
+  const added = [...untracked, ...created.filter((path) => !tracked.has(path))];
   const kinds = await Promise.all(added.map((path) => findKind(join(folder, path))));
-  const taken = added.find((_, index) => kinds[index]);
-  if (taken === undefined) return added;
-  throw refuse(`"${taken}" is new in the stash, and there is one here already. Please move or rename it first.`);
+  const present = added.filter((_, index) => kinds[index]);
+  const isSame = async (path: string): Promise<boolean> => {
+    const source = untracked.includes(path) ? `${stash}^3` : stash;
+    const hashes = [git(['rev-parse', `${source}:${path}`]), git(['hash-object', '--', path])].map(orUndefined);
+    const [stored, own] = await Promise.all(hashes);
+    return own !== undefined && own === stored;
+  };
+  for (const path of present) {
+    if (await isSame(path)) continue;
+    throw refuse(`"${path}" is new in the stash, and there is one here already. Please move or rename it first.`);
+  }
+  const inTheWay = changed.filter((path) => unstaged.includes(path) && different.includes(path));
+  if (inTheWay.length === 0) return { untracked, same: present };
+  // In git's own words, which the window explains.
+  const files = inTheWay.map((path) => `\t${path}`).join('\n');
+  throw new Error(`Your local changes to the following files would be overwritten by merge:\n${files}`);
 };
 
 interface Discarding {

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { createGitError } from '../../common/git/errorCodes.ts';
+import { createGitError, refuse } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer, GitStepLabel } from '../../common/git/records.ts';
 import { toBranchReference, toRemoteReference } from '../../common/git/references.ts';
 import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
@@ -9,7 +9,7 @@ import { performActionChain, type ChainStep } from './actionChain.ts';
 import { runMerge } from './actions.ts';
 import { getDiffCommitCount } from './commits.ts';
 import { fetchRemotes, getRemotes } from './remotes.ts';
-import { openRepository, orUndefined, type Repository } from './repository.ts';
+import { findObject, openRepository, orUndefined, type Repository } from './repository.ts';
 import { getConflicts } from './status.ts';
 
 interface Branches {
@@ -23,6 +23,8 @@ export interface PendingUpdate extends Branches {
   readonly repository: Repository;
   readonly worktreeFolder: string;
   readonly temporaryBranch: string;
+  /** The last commit of the source branch when the update began. */
+  readonly sourceCommit: string;
 }
 
 const label = (name: string): GitStepLabel => `GIT_CONTEXT_ACTIONS_COMMANDS_${name}`;
@@ -44,18 +46,27 @@ export const updateSourceBranch = async (
   repository: Repository,
   branches: Branches,
 ): Promise<{ readonly answer: ChainAnswer; readonly update?: PendingUpdate }> => {
+  let sourceCommit = '';
   const stamp = new Date().toISOString().replaceAll(/\D/g, '').slice(0, 14);
-  const update: PendingUpdate = {
+  const place = {
     ...branches,
     repository,
     worktreeFolder: await mkdtemp(join(tmpdir(), `${basename(repository.folder)}-`)),
     temporaryBranch: `tmp-${stamp}`,
   };
+  const getUpdate = (): PendingUpdate => ({ ...place, sourceCommit });
   const answer = await performActionChain(repository.folder, [
     { label: label('FETCH'), run: () => fetchRemotes(repository) },
-    { label: label('CHECKOUT_SOURCE_BRANCH'), run: () => addWorktree(update) },
-    { label: label('MERGE_CHANGES'), run: () => mergeTarget(update) },
+    {
+      label: label('CHECKOUT_SOURCE_BRANCH'),
+      run: async () => {
+        await addWorktree(getUpdate());
+        sourceCommit = (await findObject(repository, toBranchReference(place.temporaryBranch))) ?? '';
+      },
+    },
+    { label: label('MERGE_CHANGES'), run: () => mergeIntoUpdate(getUpdate(), branches.targetBranch) },
   ]);
+  const update = getUpdate();
   if (!answer.error || answer.mergeConflicts || answer.refusedMessage !== undefined) return { answer, update };
   await removeUpdate(update);
   return { answer };
@@ -67,9 +78,9 @@ const addWorktree = async (update: PendingUpdate): Promise<void> => {
   await repository.git(['worktree', 'add', '--no-track', '-b', temporaryBranch, worktreeFolder, source]);
 };
 
-const mergeTarget = (update: PendingUpdate): ReturnType<ChainStep['run']> => {
-  const message = `Merge remote-tracking branch '${update.targetBranch}' into ${update.sourceBranch}`;
-  const command = { args: ['merge', '--commit', `--message=${message}`, toRemoteReference(update.targetBranch)] };
+const mergeIntoUpdate = (update: PendingUpdate, branch: string): ReturnType<ChainStep['run']> => {
+  const message = `Merge remote-tracking branch '${branch}' into ${update.sourceBranch}`;
+  const command = { args: ['merge', '--commit', `--message=${message}`, toRemoteReference(branch)] };
   return runMerge(inWorktree(update), { label: label('MERGE_CHANGES'), commands: [command] });
 };
 
@@ -84,7 +95,7 @@ export const pushTemporaryBranch = async (
   const answer = await performActionChain(update.repository.folder, [
     { label: label('FETCH'), run: done },
     { label: label('CHECKOUT_SOURCE_BRANCH'), run: done },
-    { label: label('MERGE_CHANGES'), run: () => checkIsMerged(update) },
+    { label: label('MERGE_CHANGES'), run: () => commitDecisions(update) },
     { label: label('PUSH'), run: () => pushToSource(update) },
     { label: label('DELETE_TEMPORARY_WORKTREE'), run: () => removeWorktree(update) },
     { label: label('DELETE_TEMPORARY_BRANCH'), run: () => removeBranch(update) },
@@ -95,9 +106,14 @@ export const pushTemporaryBranch = async (
   };
 };
 
-const checkIsMerged = async (update: PendingUpdate): Promise<void> => {
+const commitDecisions = async (update: PendingUpdate): Promise<void> => {
+  const { git } = inWorktree(update);
   const { mergeConflicts, isMergeInProgress } = await getConflicts(inWorktree(update));
-  if (!isMergeInProgress) return;
+  if (!isMergeInProgress) {
+    // After a push that has failed, the person may have decided otherwise.
+    if ((await git(['diff', '--cached', '--name-only'])) !== '') await git(['commit', '--amend', '--no-edit']);
+    return;
+  }
   const data = { mergeConflicts, isMergeInProgress };
   throw createGitError('mergeConflictsPresent', `${mergeConflicts.length} file(s) still have conflicts.`, { data });
 };
@@ -108,7 +124,35 @@ const pushToSource = async (update: PendingUpdate): Promise<void> => {
     remoteName: 'origin',
     name: update.sourceBranch,
   };
-  await inWorktree(update).git(['push', '--progress', remoteName, `HEAD:${toBranchReference(name)}`]);
+  const push = () => inWorktree(update).git(['push', '--progress', remoteName, `HEAD:${toBranchReference(name)}`]);
+  try {
+    await push();
+  } catch (error) {
+    if (!/\[rejected\].*\((?:fetch first|non-fast-forward)\)/.test((error as Error).message)) throw error;
+    const { git } = inWorktree(update);
+    const decided = (await git(['rev-parse', 'HEAD'])).trim();
+    await joinNewCommits(update);
+    await push().catch(async (failure: unknown) => {
+      // The next try writes the decisions again, and must not write them over what was joined.
+      await git(['reset', '--hard', decided]);
+      throw failure;
+    });
+  }
+};
+
+/** Somebody has pushed to the source branch since the update began, and their work belongs to it, too. */
+const joinNewCommits = async (update: PendingUpdate): Promise<void> => {
+  const { repository, sourceBranch, sourceCommit } = update;
+  await fetchRemotes(repository);
+  const source = toRemoteReference(sourceBranch);
+  // A merge would bring back what they have taken out of the branch.
+  if ((await orUndefined(repository.git(['merge-base', '--is-ancestor', sourceCommit, source]))) === undefined) {
+    throw refuse(`Somebody has rewritten ${sourceBranch} since this update began. Please close it, and begin again.`);
+  }
+  const result = await mergeIntoUpdate(update, sourceBranch);
+  if (typeof result !== 'object' || !result.conflicts) return;
+  const message = `${sourceBranch} has new commits, and some of their changes meet yours.`;
+  throw createGitError('mergeConflictsOnPull', message, { data: result.conflicts });
 };
 
 /** Removes the temporary folder and branch. This also happens when the window or the repository is closed. */

@@ -12,6 +12,8 @@ export interface GitContextState extends LocalRepository {
   readonly screen: GitScreen;
   /** What the person has come to the screen for, where it isn't its first panel. */
   readonly wantedAction?: GitAction | undefined;
+  /** The person wants to push as soon as the merge in progress is done. */
+  readonly isPushedAfterMerge?: boolean;
   /** How many operations run. They overlap and nest, and the screens are disabled until the last one has ended. */
   readonly runningCount: number;
   readonly actions: Readonly<Partial<Record<GitAction, ActionState>>>;
@@ -157,7 +159,12 @@ const noRepository: GitContextState = {
 const noAction: ActionState = { isLoading: false, actionStatuses: [], filesToSkip: [], inputs: {} };
 
 const gitContext = createSlice('gitContext', noRepository, {
-  gitContextChanged: (state, changes: Partial<GitContextState>): GitContextState => ({ ...state, ...changes }),
+  gitContextChanged: (state, changes: Partial<GitContextState>): GitContextState => ({
+    ...state,
+    // A merge that has ended, here or elsewhere, has nothing to do with the next one.
+    ...(changes.isMergeInProgress === false && { isPushedAfterMerge: false }),
+    ...changes,
+  }),
   gitActionChanged: (
     state,
     { action, ...changes }: Partial<ActionState> & { readonly action: GitAction },

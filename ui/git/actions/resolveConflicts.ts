@@ -6,6 +6,7 @@ import { decisionsWritten } from '../../comparing/comparing.ts';
 import { goToFile } from '../../comparing/runComparison.ts';
 import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
+import { pushAfter } from './localChanges.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
 import { runMerging } from './merging.ts';
 import type { GitAction } from '../gitContext.ts';
@@ -17,7 +18,13 @@ import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
  * pull, a merge. Tells whether nothing of it is left.
  */
 export const resolveConflicts = (mergeType: MergeType, action: GitAction = 'solveConflicts'): Thunk<Promise<boolean>> =>
-  mergeType === 'solveConflicts' ? solveConflicts(action) : endMerge(mergeType, action);
+  async function resolveConflictsAction(dispatch, getState) {
+    const { isPushedAfterMerge = false } = getState().gitContext;
+    const isDone = await dispatch(
+      mergeType === 'solveConflicts' ? solveConflicts(action) : endMerge(mergeType, action),
+    );
+    return isDone && isPushedAfterMerge && mergeType !== 'undoOperation' ? dispatch(pushAfter(action)) : isDone;
+  };
 
 const endMerge = (
   mergeType: Exclude<MergeType, 'solveConflicts'>,
@@ -129,5 +136,6 @@ const writeSolved = (files: readonly DecidedFile[], repositoryFolderPath?: strin
     );
     const filePaths = files.filter(({ name, merged }) => merged && !unsolved.has(name)).map(({ name }) => name);
     if (filePaths.length > 0) await main.request('git:stageSolvedFiles', { ...repository, filePaths });
-    dispatch(decisionsWritten());
+    // A temporary folder goes with the comparison, and only what was pushed from there has arrived.
+    if (repositoryFolderPath === undefined) dispatch(decisionsWritten());
   };

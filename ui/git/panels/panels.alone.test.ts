@@ -166,6 +166,35 @@ test('a merge that stops on a conflict can be undone, after a warning', async ()
   expect(look(mergePanel)[1]).toBeUndefined();
 });
 
+test('a merge that is also to be pushed is pushed once its conflicts are solved, and no other merge', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'a.txt': '1' } });
+  using repository = createTestRepository({ cloneOf: remote.folder });
+  const branchOff = (name: string, text: string) => {
+    repository.git('checkout', '--quiet', '-b', name);
+    repository.commit(name, { 'a.txt': text });
+    repository.git('checkout', '--quiet', 'main');
+    repository.commit(`beside ${name}`, { 'a.txt': `not ${text}` });
+  };
+  branchOff('feature', '2');
+  await store.dispatch(openLocalRepository(repository.folder));
+  const merge = async (branch: string, button: number, end: 'undoOperation' | 'keepIncomingChanges') => {
+    store.dispatch(changeInputs('merge', { branch }));
+    await store.dispatch(getCommitDetails(mergePanel));
+    expect(await press(mergePanel, button)).toBe(false);
+    const ended = store.dispatch(endMerge(end, 'merge'));
+    await answer('go');
+    expect(await ended).toBe(true);
+    return remote.git('log', '-1', '--format=%s', 'main');
+  };
+
+  const before = remote.git('log', '-1', '--format=%s', 'main');
+  expect(await merge('feature', 1, 'undoOperation')).toBe(before);
+  expect(await merge('feature', 0, 'keepIncomingChanges')).toBe(before);
+  branchOff('other', '4');
+  await store.dispatch(refreshLocalRepositoryStatus);
+  expect(await merge('other', 1, 'keepIncomingChanges')).toContain("Merge branch 'other'");
+});
+
 test('what was typed for a commit is there again when the person comes back to the repository', async () => {
   using shop = createTestRepository({ files: { 'a.json': '1' } });
   using other = createTestRepository({ files: { 'a.json': '1' } });

@@ -5,7 +5,7 @@ import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 import { pushAfter, pushCommits } from '../actions/localChanges.ts';
 import { mergeBranch, pullCommits } from '../actions/merging.ts';
-import { getAction, type GitContextState } from '../gitContext.ts';
+import { getAction, gitContextChanged, type GitContextState } from '../gitContext.ts';
 import { addNewRemote } from '../newRemote/addRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 import {
@@ -214,8 +214,10 @@ const findBranchObstacle = (state: WindowState, branch: string): string | undefi
 };
 
 const mergeAndPush = (branch: string): Thunk<Promise<boolean>> =>
-  async function mergeAndPushAction(dispatch) {
-    return (await dispatch(mergeBranch(branch))) && dispatch(pushAfter('merge'));
+  async function mergeAndPushAction(dispatch, getState) {
+    if (await dispatch(mergeBranch(branch))) return dispatch(pushAfter('merge'));
+    if (getState().gitContext.isMergeInProgress) dispatch(gitContextChanged({ isPushedAfterMerge: true }));
+    return false;
   };
 
 export const mergePanel: Panel = {

@@ -12,8 +12,9 @@ import type { Thunk } from '../../store/store.ts';
 import { autoSolveConflicts } from '../actions/autoSolveConflicts.ts';
 import { changeRefusedMessage } from '../actions/refusedMessage.ts';
 import { solveModels } from '../actions/resolveConflicts.ts';
-import { runGitAction } from '../actions/runGitAction.ts';
+import { runGitAction, showNextConflicts } from '../actions/runGitAction.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
+import { showGitError } from '../gitErrors.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import { decrementOpenPullRequestCounts } from './lists.ts';
@@ -126,38 +127,41 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       sourceBranch: `${remote}/${pullRequest.sourceBranch}`,
       targetBranch: `${remote}/${pullRequest.targetBranch}`,
     });
-    const merged = begun.mergeConflicts?.length
-      ? await dispatch(autoSolveConflicts(begun, tempWorktreeFolderPath))
-      : begun;
-    const update = await dispatch(changeRefusedMessage(merged, tempWorktreeFolderPath));
-    if (update.error && !update.mergeConflicts) return update;
-
-    let answer: ChainAnswer = update;
-    const push: Thunk<Promise<boolean>> = async function pushUpdateAction() {
+    const { number } = pullRequest;
+    /** Pushes what is merged, until nothing is left of it but questions for the person. */
+    const goOn = async (merged: ChainAnswer): Promise<ChainAnswer> => {
+      const solved = merged.mergeConflicts?.length
+        ? await dispatch(autoSolveConflicts(merged, tempWorktreeFolderPath))
+        : merged;
+      const update = await dispatch(changeRefusedMessage(solved, tempWorktreeFolderPath));
+      if (update.error || update.mergeConflicts?.length) return update;
       const { isSourceBranchOutOfDate, ...end } = await main.request('git:pushTemporaryBranch', request);
-      answer = end;
-      const { number } = pullRequest;
       dispatch(reviewChanged({ number, isSourceBranchOutOfDate }));
-      if (end.error) return false;
-      // Azure DevOps only merges if the request names the newest commit.
-      await Promise.all([dispatch(readPullRequestAgain(number)), dispatch(updateReviewEvents(number))]);
-      dispatch(showToast(describeUpdated(pullRequest)));
-      return true;
+      // Somebody else has pushed to the branch meanwhile.
+      return end.mergeConflicts?.length ? goOn(end) : end;
     };
-    await dispatch(
-      update.mergeConflicts?.length
-        ? solveModels({
-            repositoryFolderPath: tempWorktreeFolderPath,
-            end: (writeSolved) => async () => {
-              if (writeSolved) await dispatch(writeSolved);
-              const repository = getRepositoryRequest(getState(), tempWorktreeFolderPath);
-              const merged = await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' });
-              answer = await dispatch(changeRefusedMessage(merged, tempWorktreeFolderPath));
-              return answer.error ? false : dispatch(push);
-            },
-          })
-        : push,
-    );
+
+    let answer = await goOn(begun);
+    for (let isFirst = true; answer.mergeConflicts?.length; isFirst = false) {
+      if (!isFirst) await dispatch(showNextConflicts(answer.mergeConflicts.length));
+      let isFailureShown = false;
+      const end = (writeSolved?: Thunk<Promise<void>>) => async () => {
+        if (writeSolved) await dispatch(writeSolved);
+        const repository = getRepositoryRequest(getState(), tempWorktreeFolderPath);
+        answer = await goOn(await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' }));
+        // The decisions stay on the screen until they have arrived.
+        isFailureShown = answer.error !== undefined && !answer.mergeConflicts?.length;
+        if (isFailureShown) await dispatch(showGitError(answer.error));
+        return !isFailureShown;
+      };
+      const isSolved = await dispatch(solveModels({ repositoryFolderPath: tempWorktreeFolderPath, end }));
+      if (isFailureShown) return undefined;
+      if (!isSolved) return answer;
+    }
+    if (answer.error) return answer;
+    // Azure DevOps only merges if the request names the newest commit.
+    await Promise.all([dispatch(readPullRequestAgain(number)), dispatch(updateReviewEvents(number))]);
+    dispatch(showToast(describeUpdated(pullRequest)));
     return answer;
   },
 );

@@ -5,7 +5,8 @@ import { people, type Person } from '../../../testing/providers/proposals.ts';
 import { answer, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
 import { takeWholeSide } from '../../comparing/decide.ts';
-import { saveDecisions } from '../../comparing/saveDecisions.ts';
+import { mayClose, saveDecisions } from '../../comparing/saveDecisions.ts';
+import type { MessageBoxRequest } from '../../frame/dialogs/messageBox.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
 import { saveConnection, tryConnection } from '../../providers/connectionsDialog.ts';
 import { watchRepository } from '../watchRepository.ts';
@@ -56,6 +57,14 @@ const listMessages = () =>
       ? event.comments.map(({ message, isDeleted }) => (isDeleted ? '-' : message)).join(' / ')
       : event.event,
   );
+
+/** Answers what is asked above the comparison, and returns its message. */
+const answerAbove = async (given?: string) => {
+  await expect.poll(() => store.getState().dialogs, { timeout: 10_000 }).toHaveLength(2);
+  const [, dialog] = store.getState().dialogs;
+  dialog!.answer(given);
+  return (dialog!.request as MessageBoxRequest).message;
+};
 
 beforeEach(() => store.dispatch(watchRepository));
 
@@ -157,6 +166,41 @@ test(
     expect(repository.git('log', '-1', '--format=%p', 'orders').split(' ')).toHaveLength(2);
     expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
     expect(clone.git('status', '--porcelain', '--branch')).toContain('[behind 2]');
+  },
+);
+
+test(
+  'decisions stay until they have arrived, also where the remote is away and a colleague pushes to the branch',
+  { timeout: 120_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    const { repository, clone } = gitlab;
+    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+    other.git('push', '--quiet');
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    const updated = store.dispatch(updateSourceBranch);
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(takeWholeSide('left'));
+
+    clone.git('remote', 'set-url', '--push', 'origin', 'http://127.0.0.1:1/shop.git');
+    const failed = store.dispatch(saveDecisions);
+    expect(await answerAbove()).toContain('connection');
+    expect(await failed).toBe(false);
+    const closing = store.dispatch(mayClose);
+    expect(await answerAbove('cancel')).toContain('decisions');
+    expect(await closing).toBe(false);
+
+    clone.git('remote', 'set-url', '--push', 'origin', gitlab.getAddress('ann'));
+    other.git('checkout', '--quiet', 'orders');
+    other.commit('Notes', { 'notes.md': 'New' });
+    other.git('push', '--quiet', 'origin', 'orders');
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    expect(await updated).toBe(true);
+    expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
+    expect(repository.git('show', 'orders:notes.md')).toBe('New');
   },
 );
 
