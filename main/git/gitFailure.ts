@@ -49,8 +49,34 @@ const withoutProgress = (said: string): string =>
 export const talksToRemote = ([command = '']: readonly string[]): boolean =>
   ['clone', 'fetch', 'push', 'ls-remote'].includes(command);
 
+/**
+ * The connection was cut off, as far as nothing else tells why: a proxy that refuses a large push ends in the same way, and
+ * so does a server whose disk is full.
+ */
+const cutOff =
+  /^(?![^]*(?:HTTP \d{3}|remote: (?:fatal|error)))[^]*(?:remote end hung up|early EOF|unexpected disconnect)/;
+
+/** What curl and ssh say of the network. A hook of the server may speak of its own. */
+const ofNetwork = new RegExp(
+  `(?<!^remote:.*)(?:${[
+    'Could not resolve (?:host|proxy)',
+    'Failed to connect to',
+    "Couldn't connect to server",
+    'Connection (?:refused|timed out|reset|was reset|closed by)',
+    'Operation (?:timed out|too slow)',
+    'Network is (?:unreachable|down)',
+    'No route to host',
+    'Broken pipe',
+    'Empty reply from server',
+    '(?:Recv|Send) failure',
+    'transfer closed with',
+  ].join('|')})`,
+  'm',
+);
+
 /** The last matching entry counts. */
 const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
+  [cutOff, 'remoteUnreachable'],
   [/Write access to repository not granted|permission.*denied/i, 'writeAccessToRepositoryNotGranted'],
   [/Repository not found/, 'repositoryNotFound'],
   [
@@ -60,10 +86,7 @@ const codesByWords: readonly (readonly [RegExp, GitErrorCode | undefined])[] = [
   [/fatal: Could not read from remote repository/, 'couldNotReadFromRemoteRepository'],
   [/does not appear to be a git repository|repository '.*' not found/, 'repositoryNotFound'],
   // Over SSH, git adds the message above to these errors.
-  [
-    /Could not resolve (host|proxy)|Failed to connect to|Connection (refused|timed out)|Network is unreachable/,
-    'remoteUnreachable',
-  ],
+  [ofNetwork, 'remoteUnreachable'],
   [/TF402455/, 'pushToProtectedBranchAzureDevOps'],
   // Missing permissions on this computer, or a changed server, aren't missing permissions at the remote.
   [/(cannot open|Unable to create) '.*': Permission denied|HOST IDENTIFICATION HAS CHANGED/, undefined],

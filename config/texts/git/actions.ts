@@ -158,6 +158,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_PUSH__TIP: 'Upload local commits to the remote Git repository.',
 
   GIT_CONTEXT_ACTIONS_DISCARD__ACTION_TITLE: 'your uncommitted changes',
+  GIT_CONTEXT_ACTIONS_DISCARD__DELETED: 'These were never committed, and are deleted for good:',
   GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_ALL_CHANGES: 'Discard all changes',
   GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_BUTTON: 'Discard',
   GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES: 'Discard changes',

@@ -1,4 +1,5 @@
 import { gitActions } from '../../../common/git/actions.ts';
+import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { saveProject } from '../../lifecycle/saving/saveModel.ts';
@@ -161,12 +162,16 @@ export const stashPanel: Panel = {
 const askAndDiscard: Thunk<Promise<boolean>> = async function askAndDiscardAction(dispatch, getState) {
   // Read before the question: what another program changes while that is open isn't discarded.
   const files = getDiscardRequest(getState());
-  const filesToDiscardNumber = files.addedFilePaths.length + files.modifedFilePaths.length;
+  const { addedFilePaths } = files;
+  const filesToDiscardNumber = addedFilePaths.length + files.modifedFilePaths.length;
+  const number = getText('GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber });
+  const deleted = getText('GIT_CONTEXT_ACTIONS_DISCARD__DELETED');
   const choice = await dispatch(
     showMessageBox({
       type: 'warning',
       title: getText('GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),
-      message: getText('GIT_CONTEXT_ACTIONS_DISCARD__FILES_NUMBER', { filesToDiscardNumber }),
+      message: addedFilePaths.length > 0 ? [number, '', deleted, ...shortenList(addedFilePaths)].join('\n') : number,
+      ...(shortenList(addedFilePaths) !== addedFilePaths && { details: addedFilePaths.join('\n') }),
       advice: getText('MODAL_WINDOW___YOUR_LOCAL_CHANGES_WILL_BE_LOST'),
       buttons: {
         discard: getText('GIT_CONTEXT_ACTIONS_DISCARD__DISCARD_CHANGES'),

@@ -46,7 +46,7 @@ test('changes are discarded only after a yes, and new files with them', async ()
   await store.dispatch(openLocalRepository(repository.folder));
 
   const kept = press(discardPanel);
-  expect(await answer('keep')).toContain('2 files to discard');
+  expect(await answer('keep')).toMatch(/2 files to discard\n\n.* deleted for good:\nsales\/new\.json$/);
   expect(await kept).toBe(false);
   expect(repository.read('a.json')).toBe('2');
 
