@@ -28,6 +28,9 @@ const isName = (keyword = ''): boolean => /name$/i.test(keyword);
 export const isNote = ({ template, markdown }: PropertyDescriptor): boolean =>
   template === 'textarea' && markdown !== false;
 
+/** Whether a query, an expression or another text that a machine reads stands there. */
+export const isCode = (property: PropertyDescriptor): boolean => property.fieldType === 'details' && !isNote(property);
+
 /** All properties of all levels, also those of lists and blocks. Diagrams and notes on them have no level. */
 export const listAllProperties = (target: TargetConfigs): readonly PropertyDescriptor[] => {
   const { structure, tabs = [] } = getFieldLevel(target);

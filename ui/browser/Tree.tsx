@@ -9,6 +9,7 @@ import { getNameChoices, renameRow } from './rowActions.ts';
 import { getRowAt } from './rows/rowList.ts';
 import { findFoldsOfSelection, getSelectedWords, isAllSelectedShown, isRowSelected } from './rowSelection.ts';
 import { getRowNote, getRowTexts } from './rows/rowTexts.ts';
+import { getMatchNote } from './find/search.ts';
 import { createSearchExpression } from './find/searchExpression.ts';
 import { useSearchAfterEdits } from './find/useSearchAfterEdits.tsx';
 import {
@@ -93,7 +94,7 @@ export const Tree = ({ label }: { readonly label: string }) => {
         row={row}
         index={index}
         name={name}
-        note={getRowNote(reader, row)}
+        note={getMatchNote(reader, row, search) || getRowNote(reader, row)}
         keys={keys}
         type={type}
         error={hasError ? getTargetText(wording, 'TOOLTIPS___ITEM_HAS_ERROR') : ''}

@@ -15,12 +15,13 @@ import { collapseAll, collapseTree, expandAll, expandTree, keepOpen, toggleNode 
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
 import { findNext, showMatch } from './find/findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
+import { getMatchNote } from './find/search.ts';
 import { getKeyMove } from './keyboard.ts';
-import { rowsDragged, searchChanged } from './navigationPane.ts';
+import { findRequested, rowsDragged, searchChanged } from './navigationPane.ts';
 import { renameRow, selectRow } from './rowActions.ts';
 import { getRowAt, listRows } from './rows/rowList.ts';
 import { findSelectedRow } from './rowSelection.ts';
-import { getAllRows, getCurrentMatch, getShownRows } from './shownRows.ts';
+import { getAllRows, getCurrentMatch, getFindings, getRowReader, getShownRows } from './shownRows.ts';
 
 const placePath = ['shop', 'definitions', 'oldPlace'];
 
@@ -320,6 +321,30 @@ test('goes from match to match, and replaces one or all of them', () => {
     '$&s',
     'open$&s',
   ]);
+});
+
+test('queries are replaced only where a person says so, and each match tells which text has it', () => {
+  const views = shopModel.views?.map((view) => ({
+    ...view,
+    pipeline: '[{ $match: { a: "region" } }]',
+    comments: 'of a region',
+  }));
+  const { dispatch, getState } = createWindow({ ...shopModel, views });
+  const read = () => {
+    const { search } = getState().navigationPane;
+    const notes = getFindings(getState())?.exactMatchedItems.map((row) =>
+      getMatchNote(getRowReader(getState()), row, search),
+    );
+    return [...(notes ?? []), getState().mainModel.views?.[0]?.comments];
+  };
+  dispatch(searchChanged({ text: 'region', category: 'properties' }));
+  expect(read()).toEqual(['Pipeline, Comments', 'of a region']);
+  dispatch(findRequested('replace'));
+  expect(read()).toEqual(['Comments', 'of a region']);
+  dispatch(multipleReplaceItemValues('zone'));
+  expect(read()).toEqual(['of a zone']);
+  dispatch(searchChanged({ hasCode: true }));
+  expect(read()).toEqual(['Pipeline', 'of a zone']);
 });
 
 test('replaces in properties and leaves names alone', () => {

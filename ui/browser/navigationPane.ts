@@ -54,6 +54,12 @@ declare module '../store/state.ts' {
   }
 }
 
+/** Whoever replaces words means those for people, until they say otherwise. */
+const inMode = (state: NavigationPaneState, findMode: FindMode): NavigationPaneState =>
+  findMode === state.findMode
+    ? state
+    : { ...state, findMode, search: { ...state.search, hasCode: findMode !== 'replace' } };
+
 /** How the object browser shows the model. Nothing of it is in the model. */
 const navigationPane = createSlice('navigationPane', initial, {
   collapsedRowsChanged: (state, keys: readonly string[]): NavigationPaneState => ({
@@ -72,10 +78,9 @@ const navigationPane = createSlice('navigationPane', initial, {
   /** What was found isn't in the state: it follows from the model. So this also makes the window look again. */
   searchFinished: (state, currentMatch: number): NavigationPaneState => ({ ...state, currentMatch }),
   matchShown: (state, currentMatch: number): NavigationPaneState => ({ ...state, currentMatch }),
-  findModeChanged: (state, findMode: FindMode): NavigationPaneState => ({ ...state, findMode }),
+  findModeChanged: (state, findMode: FindMode): NavigationPaneState => inMode(state, findMode),
   findRequested: (state, findMode: FindMode): NavigationPaneState => ({
-    ...state,
-    findMode,
+    ...inMode(state, findMode),
     findRequests: state.findRequests + 1,
   }),
   replacementUsed: (state, text: string): NavigationPaneState => ({

@@ -18,6 +18,7 @@ export const objectBrowserTexts = {
   OBJECT___BROWSER_TAB_REPLACE: 'Replace',
   OBJECT___BROWSER_UNCATEGORIZED_ITEMS: 'Uncategorized',
 
+  FIND_AND_REPLACE___ALSO_CODE: 'Also queries and expressions',
   FIND_AND_REPLACE___BY_REGEXP_TOOLTIP: 'Search by RegExp',
   FIND_AND_REPLACE___CASE_SENSITIVE_TOOLTIP: 'Case sensitive',
   FIND_AND_REPLACE___CLEAR_SEARCH: 'Clear search',

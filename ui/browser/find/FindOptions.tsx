@@ -41,7 +41,7 @@ const getOptions = (state: WindowState): readonly (readonly Option[])[] => {
     isTicked: Object.entries(change).every(([key, value]) => search[key as keyof Search] === value),
     run: (dispatch) => dispatch(searchFor(change)),
   });
-  const toggle = (text: TextKey, key: 'isCaseSensitive' | 'isCompleteWord' | 'isRegExp'): Option => ({
+  const toggle = (text: TextKey, key: 'isCaseSensitive' | 'isCompleteWord' | 'isRegExp' | 'hasCode'): Option => ({
     text,
     isTicked: search[key],
     run: (dispatch) => dispatch(searchFor({ [key]: !search[key] })),
@@ -57,6 +57,9 @@ const getOptions = (state: WindowState): readonly (readonly Option[])[] => {
       choose('FIND_AND_REPLACE___OPTION_ALL', { category: 'all' }),
       choose('FIND_AND_REPLACE___DATA_TYPES_SEARCH_CATEGORY', { category: 'dataTypes' }),
       choose('FIND_AND_REPLACE___PROPERTIES_SEARCH_CATEGORY', { category: 'properties' }),
+      ...(findMode === 'replace' && search.category === 'properties'
+        ? [toggle('FIND_AND_REPLACE___ALSO_CODE', 'hasCode')]
+        : []),
     ],
     [
       choose('FIND_AND_REPLACE___OPTION_ANYWHERE', { position: 'anywhere' }),

@@ -48,7 +48,7 @@ const findProperties = (state: WindowState, row: TreeRow): readonly PropertyDesc
   const { search } = state.navigationPane;
   const expression = createSearchExpression(search);
   return expression && search.category === 'properties'
-    ? findMatchedProperties({ target: getTarget(state) }, row, expression)
+    ? findMatchedProperties({ target: getTarget(state) }, row, expression, search)
     : [];
 };
 

@@ -1,4 +1,5 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
+import { isCode } from '../../../config/levels/textProperties.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
@@ -13,6 +14,8 @@ type SearchCategory = 'all' | 'dataTypes' | 'properties';
 export interface Search extends SearchOptions {
   /** What is searched: the names of all objects, the types of fields, or what properties say. */
   readonly category: SearchCategory;
+  /** Whether the properties are also those with queries and expressions. While something is replaced, a person says so. */
+  readonly hasCode: boolean;
 }
 
 export const noSearch: Search = {
@@ -22,6 +25,7 @@ export const noSearch: Search = {
   isRegExp: false,
   position: 'anywhere',
   category: 'all',
+  hasCode: true,
 };
 
 export interface Findings {
@@ -37,11 +41,12 @@ export const searchData = (list: RowList, reader: RowReader, search: Search): Fi
 /** The same in slices, between which the window can react. Searched again, the same rows give their matches at once. */
 export function* searchInSlices(list: RowList, reader: RowReader, search: Search): Sliced<Findings | undefined> {
   const { text, category, isCaseSensitive, isCompleteWord, isRegExp, position } = search;
+  const hasCode = category === 'properties' && search.hasCode;
   if (text.trim() === '') return undefined;
 
   const { target, displayName, enableAbbreviationMode } = reader;
   const reading = [target, displayName, enableAbbreviationMode];
-  const known = getKnown(...reading, text, category, isCaseSensitive, isCompleteWord, isRegExp, position);
+  const known = getKnown(...reading, text, category, hasCode, isCaseSensitive, isCompleteWord, isRegExp, position);
   const found = yield* filterInSlices(list, { ...createFilter(reader, search), known });
 
   return { rows: createRowList([toPiece(found.rows)]), exactMatchedItems: found.matches };
@@ -54,7 +59,7 @@ export const createFilter = (reader: RowReader, search: Search): Filter => {
     if (!expression || !row.selection) return false;
     return search.category === 'all'
       ? matches(expression, getRowName(reader, row))
-      : findMatchedProperties(reader, row, expression).length > 0;
+      : findMatchedProperties(reader, row, expression, search).length > 0;
   };
   const isOfType = (row: TreeRow): boolean =>
     expression !== undefined && row.selection !== undefined && matches(expression, getRowType(reader, row));
@@ -65,10 +70,12 @@ export const createFilter = (reader: RowReader, search: Search): Filter => {
 /** The findings in each piece, reused as long as the search is the same. */
 const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filter['known']> => new WeakMap());
 
+/** The properties of a row that have what is looked for. */
 export const findMatchedProperties = (
   { target }: Pick<RowReader, 'target'>,
   { item, selection }: Parameters<RowTest>[0],
   expression: RegExp,
+  { hasCode }: Pick<Search, 'hasCode'> = noSearch,
 ): readonly PropertyDescriptor[] => {
   if (!selection) return [];
 
@@ -78,9 +85,19 @@ export const findMatchedProperties = (
   return Object.entries(item).flatMap(([keyword, value]) => {
     const descriptor = descriptors.get(keyword);
     const isText = typeof value === 'string' || typeof value === 'number';
-    return descriptor && isText && matches(expression, String(value)) ? [descriptor] : [];
+    const isSearched = descriptor && isText && (hasCode || !isCode(descriptor));
+    return isSearched && matches(expression, String(value)) ? [descriptor] : [];
   });
 };
+
+/** The names of these properties: a row doesn't show their texts. */
+export const getMatchNote = (reader: RowReader, row: TreeRow, search: Search): string => {
+  const expression = search.category === 'properties' && getExpression(search);
+  const found = expression ? findMatchedProperties(reader, row, expression, search) : [];
+  return found.map(({ fieldName }) => fieldName).join(', ');
+};
+
+const getExpression = memoize(createSearchExpression);
 
 /** The properties that hold what a person wrote. Others hold ids, or a choice that only the pane puts into words. */
 const getTextProperties = memoize(
