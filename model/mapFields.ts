@@ -12,14 +12,21 @@ export const mapFields = (model: Model, change: ChangeInParent): Model =>
 
 /** Changes every item of a model that has fields. */
 export const mapTrees = (model: Model, mapBelow: <Item extends TreeItem>(item: Item) => Item): Model => {
-  const { collections, views, graphConnections, definitions, externalDefinitions, vodaravoDefinitions } = model;
-  return withChanges(model, {
-    ...(collections && { collections: mapList(collections, mapBelow) }),
-    ...(views && { views: mapList(views, mapBelow) }),
-    ...(graphConnections && { graphConnections: mapList(graphConnections, mapBelow) }),
+  const { definitions, externalDefinitions, vodaravoDefinitions } = model;
+  return withChanges(mapListedTrees(model, mapBelow), {
     ...(definitions && { definitions: mapBelow(definitions) }),
     ...(externalDefinitions && { externalDefinitions: mapBelow(externalDefinitions) }),
     ...(vodaravoDefinitions && { vodaravoDefinitions: mapBelow(vodaravoDefinitions) }),
+  });
+};
+
+/** Changes entities, views and the edges of graphs, but no definitions. */
+export const mapListedTrees = (model: Model, change: <Item extends TreeItem>(item: Item) => Item): Model => {
+  const { collections, views, graphConnections } = model;
+  return withChanges(model, {
+    ...(collections && { collections: mapList(collections, change) }),
+    ...(views && { views: mapList(views, change) }),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, change) }),
   });
 };
 

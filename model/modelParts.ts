@@ -35,3 +35,7 @@ export const listEntitiesAndViews = ({
 
 /** The lists whose items have fields. */
 export const treeLists = ['collections', 'views', 'graphConnections'] as const;
+
+/** Whatever has fields, beside definitions: entities, views, and the edges of graphs. */
+export const listTrees = (model: Pick<Model, (typeof treeLists)[number]>): readonly TreeItem[] =>
+  treeLists.flatMap((name): readonly TreeItem[] => model[name] ?? []);

@@ -12,8 +12,13 @@ import type { ScriptSubject } from '../formats/scripts/writeScript.ts';
 import { readDdl } from '../formats/sql/readDdl.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
+import { getMark } from '../modelling/checks/itemErrors.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
-import { createNetwork, networkTarget as target } from './graphPlugin.ts';
+import { changeFieldBusinessName } from '../ui/editing/fields/fieldNames.ts';
+import { reverseRelationship } from '../ui/editing/graphs/edges.ts';
+import { setParentEntityOfRelationship } from '../ui/editing/relationships/ends.ts';
+import { renameRelationship } from '../ui/editing/relationships/names.ts';
+import { createGraphStore, createNetwork, networkTarget as target } from './graphPlugin.ts';
 import { mergeFile } from './mergeFile.ts';
 import { deriveOrUpdate } from './polyglotShop.ts';
 import { readText } from './readText.ts';
@@ -177,4 +182,45 @@ test('an update script tells what has become of the fields of an edge, as it doe
       role: { properties: { since: { type: 'text' } } },
     },
   });
+});
+
+test('texts and references in the fields of an edge follow what they name', () => {
+  const place = { id: 'place', name: 'place', type: 'text' };
+  const definitions = { id: 'definitions', type: 'definitions' as const, properties: [place] };
+  const refIdPath = ['network', 'definitions', 'place'];
+  const properties = [
+    { id: 'year', name: 'year', type: 'text' },
+    { id: 'old', name: 'old', type: 'text', expression: 'year < 2000' },
+    {
+      id: 'at',
+      name: 'at',
+      type: 'reference',
+      refType: 'model' as const,
+      ref: 'place',
+      refIdPath,
+      $ref: '#model/definitions/place',
+    },
+  ];
+  const model: Model = { ...awards, definitions, graphConnections: [{ id: 'WON', name: 'WON', properties }] };
+  const { dispatch, getState } = createGraphStore({ model, layout: emptyLayout });
+  dispatch(changeFieldBusinessName({ path: ['WON', 'year'], value: 'season' }));
+  dispatch(changeFieldBusinessName({ path: refIdPath, value: 'stage' }));
+
+  expect(getState().mainModel.graphConnections![0]!.properties).toMatchObject([
+    { name: 'season' },
+    { expression: 'season < 2000' },
+    { $ref: '#model/definitions/stage' },
+  ]);
+});
+
+test('edges that join other nodes may have one name; those between the same ones are marked', () => {
+  const { dispatch, getState } = createGraphStore({ model: awards, layout: emptyLayout });
+  const listMarks = () => getState().mainModel.relationships!.map((each) => getMark(each, 'relationship', 'name'));
+  dispatch(renameRelationship({ relationshipId: 'GOT', value: 'WON' }));
+  expect(listMarks()).toEqual([false, false]);
+
+  dispatch(setParentEntityOfRelationship({ relationshipId: 'GOT', value: 'Person' }));
+  expect(listMarks()).toEqual(['duplicate', 'duplicate']);
+  dispatch(reverseRelationship('GOT'));
+  expect(listMarks()).toEqual([false, false]);
 });

@@ -1,7 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
@@ -93,12 +93,13 @@ const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Mode
   const ids = new Set(versions.flatMap((before) => [...findOwnersOfTexts({ target, model, before })]));
   if (ids.size === 0) return model;
 
-  const { collections } = model;
-  const named = collections
-    ? withChanges(model, {
-        collections: changeByIds(collections, ids, (entity) => followInEntity(entity, model, versions)),
-      })
-    : model;
+  const { collections, graphConnections } = model;
+  const follow = <Owner extends TreeItem>(owner: Owner): Owner =>
+    followInEntity(owner as unknown as Entity, model, versions) as unknown as Owner;
+  const named = withChanges(model, {
+    ...(collections && { collections: changeByIds(collections, ids, follow) }),
+    ...(graphConnections && { graphConnections: changeByIds(graphConnections, ids, follow) }),
+  });
   return versions.reduce((followed, before) => renameInBuckets(followed, before, ids), named);
 };
 
@@ -120,10 +121,10 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
   const { referenceDiff } = entity;
   if (![entity, referenceDiff].some(hasTexts)) return entity;
 
-  const present = indexById(model.collections).get(entity.id) ?? entity;
+  const present = findOwner(model, entity.id) ?? entity;
   const now = asOwnItem(model, present);
   const origins = versions.flatMap((before): readonly Origin[] => {
-    const old = indexById(before.collections).get(entity.id);
+    const old = findOwner(before, entity.id);
     const isSame = old === present && before.definitions === model.definitions;
     return old && !isSame ? [{ before, model, old: asOwnItem(before, old), now }] : [];
   });
@@ -139,6 +140,10 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
     ...(referenceDiff && { referenceDiff: follow(referenceDiff as TreeItem) }),
   });
 };
+
+/** The fields of an edge may have texts as those of an entity. */
+const findOwner = ({ collections, graphConnections }: Model, id: Id): Entity | undefined =>
+  findInLists<TreeItem>([collections, graphConnections], id) as Entity | undefined;
 
 /** Nothing where the row goes with a field. */
 const followInRow = (row: Row, kind: TextKind, origins: readonly Origin[]): Row | undefined => {

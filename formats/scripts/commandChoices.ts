@@ -1,7 +1,7 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getKind, listKinds, listTargetKinds, type KindChoice } from './kinds.ts';
 import { scriptKinds, type OutputType } from './kindTable.ts';
@@ -90,7 +90,7 @@ export const selectByNames = (
   selectedObjects: Readonly<Record<string, readonly string[]>>,
   { includeChildren = false } = {},
 ): NamedSelection => {
-  const items = listEntitiesAndViews(model);
+  const items = listTrees(model);
   const byContainer = Map.groupBy(items, ({ bucketId }) => bucketId);
   const containers = Map.groupBy(model.buckets ?? [], ({ name }) => name);
   const byName = Map.groupBy([...items, ...(model.relationships ?? [])], (item) => getName(item).toLowerCase());

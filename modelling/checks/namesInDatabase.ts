@@ -51,13 +51,13 @@ export interface NameFaults {
 /**
  * Finds items whose names can't stand side by side in the database. Deactivated items are left out, since no script has
  * them.
- * @param ids the entities and views to check; all when left out
+ * @param ids the entities, views and edges to check; all when left out
  */
 export const findNameFaults = (
   { target, model }: { readonly target: TargetConfigs; readonly model: Model },
   ids?: ReadonlySet<Id>,
 ): NameFaults => {
-  const { buckets = [], collections = [], views = [], definitions } = model;
+  const { buckets = [], collections = [], views = [], graphConnections = [], definitions } = model;
   const choose = <Item extends TreeItem>(items: readonly Item[]) => items.filter(({ id }) => ids?.has(id) ?? true);
   const entities = choose(collections);
   const chosenViews = choose(views);
@@ -73,6 +73,8 @@ export const findNameFaults = (
       faults.push(findAmong(items, path), ...items.filter(isActive).map((item) => judgeFields(item, target, path)));
     }
   }
+  // Edges may share their names, but not those of their fields.
+  faults.push(...choose(graphConnections).map((edge) => judgeFields(edge, target, '')));
   if (definitions) faults.push(judgeFields(definitions, target, ''));
   return joinFaults(faults);
 };

@@ -4,6 +4,7 @@ import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { textOf } from '../../model/objects.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { escapeUrlSlashes, findItemByNames, isMeant } from '../names/namePaths.ts';
@@ -49,12 +50,12 @@ export const getOriginMark = (
 };
 
 const indexPaths = memoize((model: Model): ReadonlyMap<Id, IdPath> => {
-  const { collections = [], views = [], graphConnections = [], definitions } = model;
+  const { definitions } = model;
   const paths = new Map<Id, IdPath>();
   const addFields = (item: TreeItem | undefined, above: IdPath): void => {
     if (item) for (const [id, { path }] of indexFields(item)) paths.set(id, [...above, ...path.slice(1)]);
   };
-  for (const owner of [...collections, ...views, ...graphConnections]) {
+  for (const owner of listTrees(model)) {
     paths.set(owner.id, [owner.id]);
     addFields(showIn(model)(owner), isReference(owner) ? [owner.id, textOf(owner.ref) ?? ''] : [owner.id]);
   }

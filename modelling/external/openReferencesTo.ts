@@ -35,9 +35,10 @@ export const openReferencesTo = (target: TargetConfigs, model: Model, ids: Reado
     return withOwnIds(convertReferenceToAttribute(target, field, model), field);
   };
   const openBelow = <Item extends TreeItem>(item: Item): Item => mapFieldsBelow(item, open);
-  const { collections, definitions } = model;
+  const { collections, graphConnections, definitions } = model;
   const opened = withChanges(model, {
     ...(collections && { collections: mapList(collections, openBelow) }),
+    ...(graphConnections && { graphConnections: mapList(graphConnections, openBelow) }),
     ...(definitions && {
       definitions: withChanges(definitions, {
         properties: mapList<Definition>(definitions.properties ?? [], (each) => openBelow(open(each))),

@@ -2,6 +2,7 @@ import { memoize } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { updateReferenceNames } from '../references/referenceNames.ts';
 
@@ -15,8 +16,8 @@ export const renameInReferences = (model: Model, renamedIds: ReadonlySet<Id>): M
  * Whether any of the items is referred to. Most aren't, and the search of the whole model is only needed for those that
  * are.
  */
-const areReferredTo = ({ collections = [], views = [], definitions }: Model, ids: ReadonlySet<Id>): boolean =>
-  [...collections, ...views, ...(definitions?.properties ?? [])].some((item) =>
+const areReferredTo = (model: Model, ids: ReadonlySet<Id>): boolean =>
+  [...listTrees(model), ...(model.definitions?.properties ?? [])].some((item) =>
     getReferredIds(item).some((id) => ids.has(id)),
   );
 

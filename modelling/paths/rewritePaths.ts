@@ -5,6 +5,7 @@ import type { Container } from '../../model/container.ts';
 import type { Definitions } from '../../model/field.ts';
 import type { IdMap, IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
+import { mapListedTrees } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, ownValue, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -45,11 +46,9 @@ export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: 
       bucket,
     );
 
-  const { collections, views, relationships, buckets, definitions, externalDefinitions, vodaravoDefinitions } = model;
-  return withChanges(model, {
-    collections: collections && mapPropertiesWithDefinitions(collections, rewriteItem),
-    views: views && mapPropertiesWithDefinitions(views, rewriteItem),
-    graphConnections: model.graphConnections && mapPropertiesWithDefinitions(model.graphConnections, rewriteItem),
+  const { relationships, buckets, definitions, externalDefinitions, vodaravoDefinitions } = model;
+  const rewritten = mapListedTrees(model, (item) => mapPropertiesWithDefinitions(item, rewriteItem));
+  return withChanges(rewritten, {
     relationships:
       relationships && mapList(relationships, (relationship) => rewriteKeys(relationship, endKeys, rewrite)),
     buckets: buckets && mapList(buckets, rewriteBucket),

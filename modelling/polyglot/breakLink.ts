@@ -5,6 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import { withDifferences } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { isBlank, omit, withChanges } from '../../model/objects.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { listAdded, resolveDiffOfTree } from '../../model/referenceDiff.ts';
@@ -220,9 +221,9 @@ const updateReferencesToPaths = (model: Model): Model => {
  * end.
  */
 const replaceDiffering = ({ target, model }: ModelOfTarget): Model => {
-  const { collections = [], views = [], definitions } = model;
+  const { definitions } = model;
   const differing = [
-    ...[...collections, ...views].flatMap((object) => findAllReferences(object)),
+    ...listTrees(model).flatMap((object) => findAllReferences(object)),
     ...(definitions ? findAllReferences(definitions, [model.id]) : []),
   ].filter(({ reference }) => hasLostDifferences(reference));
   if (differing.length === 0) return model;

@@ -2,10 +2,9 @@ import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapListedTrees } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { withChanges } from '../../model/objects.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { mapIdPaths } from './mapIdPaths.ts';
 
@@ -25,7 +24,7 @@ export function* separateObjects(
   const inDefinitions = collectItemIds(model.definitions, new Set());
   const owners = new Map([...inDefinitions].map((id) => [id, model.id]));
   let hasRepeated = false;
-  for (const item of listEntitiesAndViews(model)) {
+  for (const item of listTrees(model)) {
     if (isUnchanged(item)) continue;
     const ids = collectItemIds(item, new Set());
     idsOf.set(item.id, ids);
@@ -50,11 +49,7 @@ export function* separateObjects(
     idMaps.set(item.id, idMap);
     return renewIds(item, { id: item.id, createId: (id) => idMap[id] ?? id }).item;
   };
-  const { collections, views } = model;
-  const separated = withChanges(model, {
-    ...(collections && { collections: mapList(collections, separate) }),
-    ...(views && { views: mapList(views, separate) }),
-  });
+  const separated = mapListedTrees(model, separate);
   if (idMaps.size === 0) return model;
 
   const updated = mapIdPaths(separated, ([first = '', ...below]) => {

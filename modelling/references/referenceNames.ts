@@ -1,5 +1,6 @@
 import type { ReferenceType, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { mapListedTrees } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
 import { type ChangeItem, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
@@ -40,12 +41,10 @@ export const updateReferenceNames = (model: Model, renamedIds?: ReadonlySet<Id>)
     const $ref = createRefText(refType, getReferenceNames(model, refIdPath));
     return $ref === item.$ref ? item : { ...item, $ref };
   };
-  const { collections, views, definitions } = model;
+  const { definitions } = model;
 
   return {
-    ...model,
-    ...(collections && { collections: mapPropertiesWithDefinitions(collections, update) }),
-    ...(views && { views: mapPropertiesWithDefinitions(views, update) }),
+    ...mapListedTrees(model, (item) => mapPropertiesWithDefinitions(item, update)),
     ...(definitions?.properties && {
       definitions: { ...definitions, properties: mapPropertiesWithDefinitions(definitions.properties, update) },
     }),

@@ -5,6 +5,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { getProperty, isRecord, textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getKeyLinksOf } from '../keys/keyLinks.ts';
@@ -98,11 +99,11 @@ interface End {
 
 /** References by the ids that they lead to, and the ends of relationships by the ids of their fields. */
 const indexUsers = memoize((model: Model) => {
-  const { collections = [], views = [], graphConnections = [], relationships = [], definitions } = model;
+  const { collections = [], relationships = [], definitions } = model;
   const blocks = [definitions, model.externalDefinitions].filter((block) => block !== undefined);
   const found: readonly FoundReference[] = [
     ...collections.flatMap((entity) => (isReference(entity) ? { reference: entity, path: [entity.id] } : [])),
-    ...[collections, views, graphConnections].flat().flatMap((owner) => findAllReferences(owner)),
+    ...listTrees(model).flatMap((owner) => findAllReferences(owner)),
     ...collections.flatMap((entity) => findShownReferences(model, entity)),
     ...(definitions?.properties?.flatMap((each) => findShownReferences(model, each, [model.id, definitions.id])) ?? []),
     ...blocks.flatMap((block) => findAllReferences(block, [model.id])),

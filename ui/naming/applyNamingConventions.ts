@@ -1,3 +1,4 @@
+import { listTrees } from '../../model/modelParts.ts';
 import { createBreather } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
@@ -22,9 +23,7 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
         const convention = await dispatch(getWholeConvention);
         const breathe = createBreather(signal);
         const model = await applyConventionToModel({ target, model: before, convention, breathe, ...scope });
-        const ids = [model.collections, model.views, model.graphConnections].flatMap(
-          (list) => list?.map(({ id }) => id) ?? [],
-        );
+        const ids = listTrees(model).map(({ id }) => id);
         return { model, fitBoxes: await dispatch(measureAhead(model, ids, signal)) };
       }),
     );

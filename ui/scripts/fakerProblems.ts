@@ -1,6 +1,7 @@
 import type { FakeRequest } from '../../common/channels/samples.ts';
 import { hasSamples } from '../../formats/scripts/kinds.ts';
 import { getEntityForForwardEngineering } from '../../model/forwardEngineering.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import type { Thunk } from '../store/store.ts';
 import { getScriptRequest, type ScriptChoice } from './scriptRun.ts';
@@ -16,9 +17,7 @@ export const findFakerProblems = (choice: ScriptChoice): Thunk<Promise<readonly 
     const evaluateFakes = (fakes: FakeRequest) => host.main.request('samples:evaluateFakes', fakes);
     const sampling = { target, model, evaluateFakes, fakerLocalization: options.fakerLocalization };
     const lines = [];
-    for (const { id } of [model.collections, model.views, model.graphConnections].flatMap<{ readonly id: string }>(
-      (items) => items ?? [],
-    )) {
+    for (const { id } of listTrees(model)) {
       // Nobody waits for this, and the functions of a closed model must not run beside those of the next.
       if (getState().mainModel.id !== model.id) return [];
       const collection = getEntityForForwardEngineering({ id, model }).entity;

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { listTrees } from '../../model/modelParts.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createCheckTree, getChosenEntities } from '../frame/checkTree/checkTree.ts';
@@ -27,7 +27,7 @@ export const WorkbookDialog = ({ request, onAnswer }: DialogProps<WorkbookForm, 
     const { chosen } = request;
     return chosen ? { ...state, checked: new Set([...state.checked].filter((id) => chosen.has(id))) } : state;
   });
-  const hasReferences = listEntitiesAndViews(model).some((item) => findAllReferences(item).length > 0);
+  const hasReferences = listTrees(model).some((item) => findAllReferences(item).length > 0);
   const chooseColumns = async () => {
     const excelOptions = await dispatch(askForColumns(target, options));
     if (excelOptions) await dispatch(saveTargetOptionsOrReport(target.target.link, { excelOptions }));
