@@ -13,7 +13,9 @@ import {
   polyglotTarget,
 } from '../builtInTargets.ts';
 import { defaultFeatures } from '../features/defaultFeatures.ts';
+import { checkFeature, checkStrictlyFeatureByPath } from '../features/features.ts';
 import { sharedField } from '../levels/fields/sharedField.ts';
+import type { FeaturesConfig } from '../target.ts';
 import { sharedTexts } from '../texts/shared.ts';
 import { listTypes } from './fieldLevel.ts';
 import { type Fault, findMistyped, findUnknown, tell } from './findFaults.ts';
@@ -76,7 +78,25 @@ const checkPackageWords = ({ package: file }: Partial<PluginConfigTree>): readon
   return inFile('package', [
     ...(hasNoTitle ? [tell('"contributes": "target" has no "title".', ['contributes', 'target'])] : []),
     ...unknown,
+    ...checkGraph(features).map(({ name, message }) => tell(message, [...at, name])),
   ]);
+};
+
+/** A graph takes three features. With only some of them, its lines join nothing, or nobody can add fields to them. */
+const checkGraph = (features: FeaturesConfig): readonly { readonly name: string; readonly message: string }[] => {
+  const target = { featuresConfigJSON: features };
+  const joinsNodes = checkFeature(target, 'relationships.connectOnEntityLevel');
+  const isGraph = checkFeature(target, 'graphDB');
+  if (!joinsNodes && checkFeature(target, 'relationships.hasData')) {
+    const message = 'Only lines between entities have data: "hasData" needs "relationships.connectOnEntityLevel".';
+    return [{ name: 'relationships', message }];
+  }
+  if (!joinsNodes && isGraph)
+    return [{ name: 'graphDB', message: 'The lines of a graph need "relationships.connectOnEntityLevel".' }];
+  // A graph may have edges without fields.
+  const isSaid = checkStrictlyFeatureByPath(target, 'relationships.hasData') !== undefined;
+  const message = 'Edges have no fields without "relationships.hasData". If yours have none, set it to false.';
+  return isGraph && !isSaid ? [{ name: 'graphDB', message }] : [];
 };
 
 /** Features without a default. `FeaturePath` has them, too. */

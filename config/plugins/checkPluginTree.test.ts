@@ -94,6 +94,21 @@ test.each([
     { contributes: { features: { relationships: { hasDate: true } } } },
     'The feature "relationships.hasDate" is unknown.',
   ],
+  [
+    'package.json',
+    { contributes: { features: { graphDB: true } } },
+    'The lines of a graph need "relationships.connectOnEntityLevel".',
+  ],
+  [
+    'package.json',
+    { contributes: { features: { relationships: { hasData: true } } } },
+    'Only lines between entities have data: "hasData" needs "relationships.connectOnEntityLevel".',
+  ],
+  [
+    'package.json',
+    { contributes: { features: { graphDB: true, relationships: { connectOnEntityLevel: true } } } },
+    'Edges have no fields without "relationships.hasData". If yours have none, set it to false.',
+  ],
   ['package.json', { contributes: { target: { titel: 'Tallybase' } } }, '"contributes": "target" has no "title".'],
   [
     'reverse_engineering/connectionConfig.json',
@@ -166,6 +181,14 @@ test.each([
 ])('an adapter for 1.3.0 in a plugin of version %s: %s', (version, sentence) => {
   const tree = { package: { name: 'tally', version }, adapters: { '1.3.0': {} } };
   expect(checkPluginTree(tree)).toEqual(sentence ? [expect.stringContaining(sentence)] : []);
+});
+
+test.each([
+  { connectOnEntityLevel: true, hasData: false },
+  { connectOnEntityLevel: true, hasData: true },
+])('a graph is whole with %j', (relationships) => {
+  const contributes = { features: { graphDB: true, relationships } };
+  expect(checkPluginTree({ package: { name: 'films', version: '1.0.0', contributes } })).toEqual([]);
 });
 
 test('a type may be a kind of one that the target has', () => {
