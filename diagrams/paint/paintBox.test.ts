@@ -29,3 +29,23 @@ test('a box that is too low says how many rows it hides, but its name goes first
   expect(getHeader(160, 'customers')).toBe('customers,customerId');
   expect(getHeader(300, 'customers')).toBe('3 hidden,customers');
 });
+
+test.each([
+  [1, 13],
+  [0.69, 9],
+  [0.42, 9],
+  [0.39, 9],
+])('at a zoom of %d, the name of a box is %d pixels high', (zoom, size) => {
+  const scene = createScene(getDiagramContent(createShopSource(), undefined));
+  const look = { highlights: getHighlights(scene, noSelection), lineNames: undefined };
+  const svg = writeSvg(
+    {
+      area: { x: 0, y: 0, width: 800, height: 800 },
+      paint: (sheet) => paintItems({ ...sheet, ...look, view: { x: 0, y: 0, zoom } }, scene.boxes),
+    },
+    { theme: themes.light },
+  );
+  const [, text = ''] = /(<text [^>]*)>customers</.exec(svg) ?? [];
+  const scale = Number(/matrix\(([\d.]+)/.exec(text)?.[1] ?? 1);
+  expect(Math.round(scale * Number(/font-size="(\d+)"/.exec(text)?.[1] ?? 0))).toBe(size);
+});

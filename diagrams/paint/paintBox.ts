@@ -21,7 +21,7 @@ import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { paintIcon } from './icons.ts';
-import { paintStyled, paintText } from './paintText.ts';
+import { getReadableScale, paintStyled, paintText } from './paintText.ts';
 import type { Pen, Picture } from './pen.ts';
 import type { Shades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
@@ -37,6 +37,7 @@ interface BoxLook {
 }
 
 const radius = 5;
+const titleSize = 13;
 
 export const paintBox = (picture: Picture, box: SceneBox, look: BoxLook): void => {
   paintFrame(picture, box, look);
@@ -87,20 +88,31 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
   const middle = y + boxBorder + headerHeight / 2 + 1;
   const buttons = isActive ? getShownButtons(box, view.zoom) : [];
   const buttonsStart = x + width - 4 - buttons.length * buttonSize;
-  const hasImage = box.icon && pen.drawImageAt(box.icon.icon, { x: x + 9, y: middle - 7, width: 14, height: 14 });
-  if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
-  const roomForName = buttonsStart - x - 29 - 4;
+  const share = getReadableScale(titleSize, view.zoom);
+  const nameWidth = share * ruler.measure(title, 'title');
+  // An enlarged name takes the place of the icon if it needs it, whether there are buttons or not: it doesn't move.
+  const hasIcon = share === 1 || nameWidth <= width - 37;
+  const nameStart = hasIcon ? 29 : 8;
+  if (hasIcon) {
+    const hasImage = box.icon && pen.drawImageAt(box.icon.icon, { x: x + 9, y: middle - 7, width: 14, height: 14 });
+    if (!hasImage) paintIcon(pen, category, { x: x + 9, y: middle - 7, size: 14, color: theme.text });
+  }
+  const roomForName = buttonsStart - x - nameStart - 4;
   const noteWidth = ruler.measure(note, 'type') + rowPadding;
   // A narrow box has no room for both the note and the buttons.
-  const isNoted = note !== '' && (buttons.length === 0 || ruler.measure(title, 'title') + noteWidth <= roomForName);
+  const isNoted = note !== '' && (buttons.length === 0 || nameWidth + noteWidth <= roomForName);
   if (isNoted) {
     pen.font = fonts.type;
     pen.fillStyle = theme.secondary;
     pen.fillText(note, buttonsStart - noteWidth, middle + 4);
   }
   pen.fillStyle = getLostNames(box.item).length > 0 ? theme.error : theme.text;
-  const text = ruler.cutInside(title, 'title', isNoted ? roomForName - noteWidth : roomForName);
-  paintStyled(picture, { text, x: x + 29, y: middle + 4.5, style: 'title', fontStyle: box.fontStyle });
+  const text = ruler.cutInside(title, 'title', (isNoted ? roomForName - noteWidth : roomForName) / share);
+  pen.save();
+  pen.translate(x + nameStart, middle + 4.5 * share);
+  pen.scale(share, share);
+  paintStyled(picture, { text, x: 0, y: 0, style: 'title', fontStyle: box.fontStyle });
+  pen.restore();
   for (const [index, button] of buttons.entries()) {
     const left = buttonsStart + index * buttonSize;
     paintIcon(pen, button, { x: left + 6, y: middle - 8, size: 16, color: theme.icon });

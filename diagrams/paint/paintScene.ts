@@ -9,7 +9,7 @@ import { paintIcon } from './icons.ts';
 import { paintBox } from './paintBox.ts';
 import { paintFarBoxes } from './paintFar.ts';
 import { paintLines, paintSelectedNames } from './paintLines.ts';
-import { paintStyled, paintText } from './paintText.ts';
+import { getReadableScale, paintStyled, paintText, smallestText } from './paintText.ts';
 import { switchToCanvasUnits, switchToScreenPixels, type Picture, type Sheet } from './pen.ts';
 import { getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
@@ -110,7 +110,6 @@ export const paintGround = (picture: Sheet): void => {
 };
 
 const containerRadius = 9;
-const smallestText = 9;
 
 const paintContainer = ({ pen, theme, view, highlights }: Picture, container: SceneContainer): void => {
   const { id, x, y, width, height, color } = container;
@@ -125,8 +124,8 @@ const paintContainer = ({ pen, theme, view, highlights }: Picture, container: Sc
   pen.stroke();
 };
 
-/** Returns the scale of a container's name, which stays readable at small zooms. */
-const getNameScale = (zoom: number): number => Math.max(1, smallestText / 12 / zoom);
+/** Returns the scale of a container's name. */
+const getNameScale = (zoom: number): number => getReadableScale(12, zoom);
 
 /**
  * Whether an enlarged name is above the container, where it doesn't cover boxes, and in front of the container above.

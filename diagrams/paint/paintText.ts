@@ -5,6 +5,12 @@ import type { TextLine } from '../scene/wrapText.ts';
 import type { Sheet } from './pen.ts';
 import { fonts } from '../scene/fonts.ts';
 
+/** In pixels of the window. */
+export const smallestText = 9;
+
+/** Returns by how much a text of this size must be enlarged to be readable at a small zoom. */
+export const getReadableScale = (size: number, zoom: number): number => Math.max(1, smallestText / size / zoom);
+
 /** The chosen styles for an object's name: bold, italic, underlined. */
 type FontStyle = readonly string[] | undefined;
 
