@@ -1,6 +1,8 @@
+import { isInside } from '../../../diagrams/geometry/rectangles.ts';
 import { fitContainerBoxes, getContainerBoxes } from '../../../diagrams/layout/containers.ts';
 import { makeRoom } from '../../../diagrams/layout/makeRoom.ts';
 import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { ContainerBox, ErdLayout } from '../../../model/layout.ts';
 import { findDiagramView } from '../../../model/layoutLists.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -28,6 +30,8 @@ export const keepApart = (before: ErdLayout, newIds?: readonly Id[]): Thunk =>
     }
   };
 
+const noSize = { width: 0, height: 0 };
+
 /** The frames of a diagram as they are around their members. */
 export const getFrames = ({ mainModel, layout, options }: WindowState, diagramId?: Id): readonly ContainerBox[] => {
   const { hideModelViews } = options.general;
@@ -43,6 +47,11 @@ export const keepFramesApart = (formerFrames: readonly ContainerBox[], diagramId
   function keepFramesApartAction(dispatch, getState) {
     dispatch(fitContainers(diagramId));
     const { mainModel: model, layout: before } = getState();
+    const isKept = (frame: ContainerBox): boolean => {
+      const was = indexById(formerFrames).get(frame.id);
+      return was !== undefined && isInside({ ...noSize, ...frame }, { ...noSize, ...was });
+    };
+    if (getContainerBoxes(before, diagramId).every(isKept)) return;
     dispatch(changeLayout((layout) => makeRoom({ model, layout, before, formerFrames, diagramId })));
     dispatch(moveShapedLines(before, diagramId));
     dispatch(fitContainers(diagramId));
