@@ -1232,10 +1232,10 @@ test('Redshift makes a text longer where its key is away, and gives one with a d
   ]);
 });
 
-test('a new column finds its type also where the database has that in the default schema', async () => {
-  const script = 'CREATE TYPE dbo.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a dbo.code)';
+test('a new column finds its type also where that is made for each schema', async () => {
+  const script = 'CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)';
   const old = await modelOfDdl(script);
-  const present = await modelOfDdl(script.replace('a dbo.code', '$&, b dbo.code'));
+  const present = await modelOfDdl(script.replace('a s.code', '$&, b s.code'));
   expect(await writeAlter(old, present)).toContain(`
 IF TYPE_ID(N'[s].[code]') IS NULL CREATE TYPE [s].[code] FROM VARCHAR(5)
 GO

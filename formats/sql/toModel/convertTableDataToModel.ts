@@ -31,7 +31,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
 
-  const definitions = convertUserTypes(conversion);
+  const definitions = convertUserTypes(conversion, findId);
   const waitingIndexes = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
     getFullName({ schemaName, name }),
   );

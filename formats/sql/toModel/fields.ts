@@ -5,6 +5,7 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
+import { withNote } from '../../../model/systemData.ts';
 import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
@@ -26,6 +27,7 @@ import {
   losesTime,
   losesTimeZone,
 } from './columnTypes.ts';
+import type { Containers } from './containers.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 import { inWrittenDialect } from './dialectSizes.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
@@ -114,8 +116,9 @@ const isZeroDate = (target: TargetConfigs, { type, default: text }: ParsedRow): 
  * The enumerations, domains and composite types of the script, which columns refer to from now on. A model has each
  * definition once, but a database may have the same type in several schemas.
  */
-export const convertUserTypes = (conversion: Conversion): readonly Definition[] => {
+export const convertUserTypes = (conversion: Conversion, findSchemaId: Containers['findId']): readonly Definition[] => {
   const byContent = new Map<string, Definition>();
+  const schemas = new Map<Definition, Set<string>>();
   const names = new Set<string>();
   for (const type of conversion.parsed.userDefinedTypes) {
     const { schemaName, name } = nameOfType(type);
@@ -125,9 +128,14 @@ export const convertUserTypes = (conversion: Conversion): readonly Definition[] 
       byContent.get(content) ?? convertUserType(conversion, type, isTaken ? `${schemaName}_${name}` : name);
     names.add(name.toLowerCase());
     byContent.set(content, definition);
+    schemas.set(definition, (schemas.get(definition) ?? new Set()).add(schemaName ?? ''));
     conversion.types.add({ schemaName, name }, definition);
   }
-  return [...byContent.values()];
+  return [...schemas].map(([definition, [schemaName, ...others]]) =>
+    schemaName && others.length === 0 && getWrittenDialect(conversion.target)
+      ? withNote(definition, 'schemaOfType', { id: findSchemaId(schemaName), name: schemaName })
+      : definition,
+  );
 };
 
 const convertUserType = (conversion: Conversion, type: DdlProperties, name: string): Definition => {

@@ -54,12 +54,11 @@ describe('order', () => {
   test('nothing stands above what it needs', async () => {
     expect(listStatements(await writeDdl(shop))).toEqual([
       'CREATE SCHEMA crm',
-      'CREATE TYPE crm.Phone',
+      'CREATE TYPE dbo.Phone',
       'CREATE TABLE crm.people',
       'CREATE TABLE crm.orders',
       'ADD CONSTRAINT fk_boss',
       'CREATE SCHEMA sales',
-      'CREATE TYPE sales.Phone',
       'CREATE TABLE sales.orders',
       'CONSTRAINT fk_buyer',
       'CREATE TABLE sales.lines',
@@ -73,7 +72,7 @@ describe('order', () => {
   test.each([
     [
       'people',
-      ['CREATE TYPE crm.Phone', 'CREATE TABLE crm.people', 'ADD CONSTRAINT fk_boss', 'ADD CONSTRAINT fk_first'],
+      ['CREATE TYPE dbo.Phone', 'CREATE TABLE crm.people', 'ADD CONSTRAINT fk_boss', 'ADD CONSTRAINT fk_first'],
     ],
     ['best', ['CREATE VIEW crm.best']],
   ])('the script of %s alone', async (name, statements) => {
@@ -155,7 +154,7 @@ describe('read again', () => {
     expect(outlineTables(again)).toEqual(outlineTables(shop));
     expect(again.definitions?.properties?.map(({ name }) => name)).toEqual(['Phone']);
     expect(/^\t.*(?:PRIMARY|UNIQUE|CHECK|FOREIGN)/m.test(script)).toBe(choice === 'inline');
-    expect(script).toContain("[phone] [sales].[Phone] NULL DEFAULT N'none'");
+    expect(script).toContain("[phone] [dbo].[Phone] NULL DEFAULT N'none'");
   });
 
   test('a table comes behind the schema of its history, and behind that history', async () => {
@@ -449,6 +448,44 @@ test('a table is made without what calls a function that its import has left out
     '\tb VARCHAR DEFAULT public.own()',
     '\t-- CHECK (a <> next_code())',
   ]);
+});
+
+test('a type stays in the schema that its script names, under the name that this has by now', async () => {
+  const model = await modelOfDdl(`CREATE SCHEMA hr
+    GO
+    CREATE SCHEMA sales
+    GO
+    CREATE TYPE dbo.Name FROM nvarchar(50)
+    GO
+    CREATE TYPE sales.Flag FROM bit
+    GO
+    CREATE TYPE sales.Free FROM bit
+    GO
+    CREATE TABLE hr.people (name dbo.Name, isNew sales.Flag)
+    GO
+    CREATE TABLE sales.buyers (name dbo.Name)`);
+  const list = (script: string) => script.match(/^(?:CREATE|\t\[).*/gm);
+  const written = [
+    'CREATE SCHEMA [sales]',
+    'CREATE TYPE [dbo].[Name] FROM NVARCHAR(50)',
+    'CREATE TYPE [sales].[Free] FROM BIT',
+    'CREATE TABLE [sales].[buyers] (',
+    '\t[name] [dbo].[Name]',
+    'CREATE SCHEMA [hr]',
+    'CREATE TYPE [sales].[Flag] FROM BIT',
+    'CREATE TABLE [hr].[people] (',
+    '\t[name] [dbo].[Name],',
+    '\t[isNew] [sales].[Flag]',
+  ];
+  expect(list(await writeDdl(model))).toEqual(written);
+
+  const buckets = model.buckets!.map((bucket) =>
+    bucket.name === 'sales' ? { ...bucket, name: 'shop', code: 'shop' } : bucket,
+  );
+  expect(list(await writeDdl({ ...model, buckets }))).toEqual(written.map((line) => line.replace('sales', 'shop')));
+
+  const present = JSON.parse(JSON.stringify(model).replaceAll('"isNew"', '"isOld"')) as Model;
+  expect(await writeAlter(model, present)).toContain('ALTER TABLE [hr].[people] ADD [isOld] [sales].[Flag]');
 });
 
 test('a database that is updated has the functions that the import of its dump has left out', async () => {

@@ -50,7 +50,7 @@ export const ddlWriter: ScriptWriter = {
     const job = withProvider(given);
     const used = new Set(findUsedTypes(job, job.model.collections ?? []));
     const unusedTypes = (job.model.definitions?.properties ?? []).filter((type) => !used.has(type));
-    return writeContainers(job, sortContainersByRelationships(containers, job.model.relationships), unusedTypes);
+    return writeContainers(job, sortContainersByRelationships(containers, job.model), unusedTypes);
   },
 
   alter: generateAlterScript,
@@ -67,7 +67,9 @@ export const ddlWriter: ScriptWriter = {
       views.push({ name: view.name, script: writeView(job, view) });
       await job.progress(view.name);
     }
-    const { head, steps } = writeHead(job, chosen, []);
+    const schema = describeSchema(job, chosen.container?.id);
+    const types = createTypesDdl(job, findUsedTypes(job, chosen.entities), schema, { isShared: true });
+    const { head, steps } = writeHead(job, chosen, [types]);
     return { container: joinStatements([head, ...steps.map(({ statement }) => statement)]), entities, views };
   },
 };
@@ -88,18 +90,15 @@ const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly
   return types.filter(({ id }) => used.has(id));
 };
 
+const getSchemaId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.schemaOfType?.id;
+
 /** Writes what comes before a container's tables, and returns the routines that must wait for some of them. */
-const writeHead = (job: DdlJob, { container, entities }: ChosenContainer, freeTypes: readonly Field[]) => {
+const writeHead = (job: DdlJob, { container }: ChosenContainer, types: readonly string[]) => {
   const schema = describeSchema(job, container?.id);
   const { first = [], waiting = [] } = Object.groupBy(createSchemaObjectsDdl(job, schema), ({ needs }) =>
     needs.length > 0 ? 'waiting' : 'first',
   );
-  const head = joinStatements([
-    createSchemaDdl(job, schema),
-    createTypesDdl(job, findUsedTypes(job, entities), schema),
-    createFreeTypesDdl(job, freeTypes, schema),
-    ...first.map(({ statement }) => statement),
-  ]);
+  const head = joinStatements([createSchemaDdl(job, schema), ...types, ...first.map(({ statement }) => statement)]);
   return { head, steps: waiting.map((routine): Step => ({ ...routine, id: '', schema })) };
 };
 
@@ -125,13 +124,23 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
   const progress: Progress = { pending: new Set(ids), written: new Set(), late: [] };
   const parts: string[] = [];
   const containerOfTypes = containers.find(({ container }) => container?.isActivated !== false) ?? containers[0];
+  const freeTypes = Map.groupBy(
+    unusedTypes,
+    (type) => containers.find(({ container }) => container && container.id === getSchemaId(type)) ?? containerOfTypes,
+  );
+  const created = new Set<Field>();
   let databaseName = '';
   for (const chosen of containers) {
-    const { head, steps } = writeHead(job, chosen, chosen === containerOfTypes ? unusedTypes : []);
+    const schema = describeSchema(job, chosen.container?.id);
+    const types = findUsedTypes(job, chosen.entities).filter((type) => !created.has(type));
+    for (const type of types) if (type.quorvelanMeta?.schemaOfType) created.add(type);
+    const { head, steps } = writeHead(job, chosen, [
+      createTypesDdl(job, types, schema),
+      createFreeTypesDdl(job, freeTypes.get(chosen) ?? [], schema),
+    ]);
     const tables = await writeTables(job, chosen, progress);
     const rest = placeSteps([...tables.steps, ...steps, ...(await writeViews(job, chosen))], progress);
     parts.push(joinStatements([head, ...tables.statements, ...rest]));
-    const schema = describeSchema(job, chosen.container?.id);
     if (schema.isActivated) databaseName = schema.databaseName || databaseName;
   }
 

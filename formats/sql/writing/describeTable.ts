@@ -20,7 +20,18 @@ import { isItemActivated } from '../../writing/deactivated.ts';
 import { findNames, withoutEnclosingBrackets } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob } from './provider.ts';
-import type { Column, ForeignKey, Index, Key, KeyPart, Properties, Schema, SchemaObject, Table } from './sqlObjects.ts';
+import type {
+  Column,
+  ForeignKey,
+  Index,
+  Key,
+  KeyPart,
+  Properties,
+  Schema,
+  SchemaObject,
+  Table,
+  UserType,
+} from './sqlObjects.ts';
 import { refuseDefault, refuseExpression } from './providers/common.ts';
 import { findForeignIn, translateForModel } from './translateForModel.ts';
 import { saysAnything, trimmedText } from './values.ts';
@@ -117,8 +128,26 @@ export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Co
     isRequired: properties.required === true,
     isPrimaryKey: false,
     isUnique: false,
-    userType: definition && isItemActivated(definition) ? describeColumn(job, definition) : undefined,
+    userType: definition && isItemActivated(definition) ? describeType(job, definition) : undefined,
   });
+};
+
+export const describeType = (job: DdlJob, definition: Field): UserType => ({
+  ...describeColumn(job, definition),
+  schema: findSchemaOfType(job, definition),
+});
+
+/** Nothing if the schema is gone. A delta only has the schemas that have changed or that its objects are in. */
+const findSchemaOfType = (job: DdlJob, { quorvelanMeta }: Field): Schema | undefined => {
+  const { id = '', name = '' } = quorvelanMeta?.schemaOfType ?? {};
+  if (!name) return undefined;
+  const { buckets = [] } = job.model;
+  const container =
+    indexById(buckets).get(id) ?? buckets.find((bucket) => nameInSmallLetters(bucket) === name.toLowerCase());
+  const schema = describeSchema(job, container?.id);
+  const named = container ? schema : { ...schema, name };
+  const isInEveryDatabase = job.provider.hydrateDropDatabase(named) === undefined;
+  return container || job.isUpdate || isInEveryDatabase ? named : undefined;
 };
 
 const withoutForeignDefault = (job: DdlJob, given: Column): Column => {

@@ -1,7 +1,8 @@
 import type { Versions } from '../../delta/delta.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
-import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import { nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import type { ChosenContainer } from '../../writing/writer.ts';
 import { splitPath } from './expressions.ts';
@@ -9,24 +10,29 @@ import type { SchemaObject } from './sqlObjects.ts';
 import { trimmedText } from './values.ts';
 
 /**
- * Sorts containers so that each comes after those with the parents, the histories and the sequences of its tables.
- * Objects without a container come first.
+ * Sorts containers so that each comes after those with the parents, the histories, the sequences and the types of its
+ * tables. Objects without a container come first.
  */
 export const sortContainersByRelationships = (
   containers: readonly ChosenContainer[],
-  relationships: readonly RelationshipRecord[] = [],
+  { relationships = [], definitions }: Model,
 ): readonly ChosenContainer[] => {
+  const types = indexById(definitions?.properties);
   const containersByEntity = new Map<Id, ChosenContainer>();
   for (const chosen of containers) for (const { id } of chosen.entities) containersByEntity.set(id, chosen);
   const byChild = Map.groupBy(relationships, ({ childCollection = '' }) => containersByEntity.get(childCollection));
   const byName = new Map(
     containers.flatMap((chosen) => (chosen.container ? [[nameInSmallLetters(chosen.container), chosen] as const] : [])),
   );
+  const byId = new Map(containers.map((chosen) => [chosen.container?.id, chosen]));
   const sorted = sortByDependencies(containers, (chosen) => [
     ...chosen.entities
       .flatMap((entity) => [getHistoryPath(entity), ...getSequencePaths(entity)])
       .map((path) => byName.get(path.at(-2) ?? '')),
     ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => containersByEntity.get(parentCollection)),
+    ...chosen.entities.flatMap(({ properties = [] }) =>
+      properties.map(({ ref = '' }) => byId.get(types.get(ref)?.quorvelanMeta?.schemaOfType?.id ?? '')),
+    ),
   ]);
 
   return [...sorted.filter(({ container }) => !container), ...sorted.filter(({ container }) => container)];

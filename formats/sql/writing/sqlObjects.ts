@@ -85,7 +85,13 @@ export interface Column extends Named {
   readonly isUnique: boolean;
   /** Whether the database itself gives rows their values. */
   readonly isFilled?: boolean;
-  readonly userType?: Column | undefined;
+  readonly userType?: UserType | undefined;
+}
+
+/** A type with a name of its own. */
+export interface UserType extends Column {
+  /** The schema that a script has named for it. Nothing if each schema has the types that its tables use. */
+  readonly schema: Schema | undefined;
 }
 
 export interface KeyPart extends Switched {

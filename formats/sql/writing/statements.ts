@@ -2,7 +2,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { commentLines } from '../../writing/comments.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
-import { describeColumn, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
+import { describeColumn, describeType, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../../../modelling/fieldTypes/jsonTypes.ts';
@@ -36,12 +36,26 @@ export const createSchemaObjectsDdl = (job: DdlJob, schema: Schema) =>
     needs: findSourcesOfQuery(job, query, schema).map(({ id }) => id),
   }));
 
-export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
+/**
+ * @param schema the one that uses the types, and that has those for which no script has named another
+ * @param isShared whether the script of another schema may have created the others
+ */
+export const createTypesDdl = (
+  job: DdlJob,
+  definitions: readonly Field[],
+  schema: Schema,
+  { isShared = false } = {},
+): string =>
   joinStatements(
     definitions.map((definition) => {
-      const type = describeColumn(job, definition);
+      const type = describeType(job, definition);
       return job.provider.commentIfDeactivated(
-        job.provider.createUdt(type, schema),
+        job.provider.createUdt(
+          type,
+          type.schema && isShared
+            ? { ...type.schema, properties: { ...type.schema.properties, ifNotExist: true } }
+            : (type.schema ?? schema),
+        ),
         schema.isActivated ? type : schema,
       );
     }),
@@ -51,11 +65,11 @@ export const createTypesDdl = (job: DdlJob, definitions: readonly Field[], schem
 export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
   joinStatements(
     definitions.map((definition) => {
-      const type = describeColumn(job, definition);
+      const type = describeType(job, definition);
       const { properties = [] } = getShownDefinition(job.model, definition);
       const isText = properties.some((field) => isJsonType(job.target, typeOf(field)));
       const columns = isText ? [] : properties.map((field) => describeColumn(job, field)).filter(isActive);
-      const tableType = columns.length > 0 ? job.provider.createTableType(type, columns, schema) : '';
+      const tableType = columns.length > 0 ? job.provider.createTableType(type, columns, type.schema ?? schema) : '';
       return tableType
         ? job.provider.commentIfDeactivated(tableType, schema.isActivated ? type : schema)
         : createTypesDdl(job, [definition], schema);

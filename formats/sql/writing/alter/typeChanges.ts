@@ -1,9 +1,10 @@
 import type { Definition } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { textOf } from '../../../../model/objects.ts';
 import { indexUsers } from '../../../delta/definitionUse.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
-import { describeColumn, describeSchema } from '../describeTable.ts';
+import { describeSchema, describeType } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import type { Schema, Statement } from '../sqlObjects.ts';
@@ -87,10 +88,12 @@ const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap
     // Types of other files are written as plain ones.
     if (!types.has(definition.id)) return [];
     const users = indexUsers(job.model).get(definition.id) ?? new Map<Id, ReadonlySet<Id>>();
-    const bucketIds = new Set([...users.keys()].map((id) => entities.get(id)?.bucketId));
-    return [...bucketIds].flatMap((bucketId) => {
-      const described = describeSchema(job, bucketId);
-      const type = describeColumn(job, definition);
+    const type = describeType(job, definition);
+    const schemaIds = type.schema
+      ? [textOf(type.schema.properties['id'])]
+      : [...users.keys()].map((id) => entities.get(id)?.bucketId);
+    return [...new Set(schemaIds)].flatMap((bucketId) => {
+      const described = type.schema ?? describeSchema(job, bucketId);
       // The type may be in the schema already: a script of the whole model also creates types that no table uses.
       const schema = { ...described, properties: { ...described.properties, ifNotExist: true } };
       const statement = job.provider.createUdt(type, schema);

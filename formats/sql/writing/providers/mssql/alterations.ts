@@ -113,7 +113,8 @@ const addMissingColumn = (column: Column, table: Table): readonly Change[] => {
  * Creates the type if the table's schema lacks it. Most databases have all types in the default schema, and the model
  * has them in that of each table.
  */
-const ensureType = ({ userType }: Column, { schema }: Table): string => {
+const ensureType = ({ userType }: Column, table: Table): string => {
+  const schema = userType?.schema ?? table.schema;
   if (!userType || isDefaultSchema(schema)) return '';
   const name = standard.getFullName({ name: userType.name, schema });
   return `IF TYPE_ID(${quoteText(name)}) IS NULL ${createType(userType, schema)}`;

@@ -115,7 +115,7 @@ export const isConstant = (value: string): boolean => /^(?:N?'(?:[^']|'')*'|-?[\
 
 /** Types that the database doesn't know are a user's own. */
 export const getType = ({ userType, properties: field }: Column, schema: Schema): string => {
-  if (userType) return standard.getFullName({ name: userType.name, schema });
+  if (userType) return standard.getFullName({ name: userType.name, schema: userType.schema ?? schema });
 
   const names = getTypeNames(field);
   const type = decorateType(names, field, mssqlTypes);
