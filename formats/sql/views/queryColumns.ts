@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { splitIntoTokens, toName, unquote } from '../writing/expressions.ts';
 import { findSources, type QuerySource, readClauses } from '../writing/queries.ts';
-import { readSelectList, type SelectItem, type SelectList } from './selectList.ts';
+import { getValue, readSelectList, type SelectItem, type SelectList } from './selectList.ts';
 
 /** A column that a query shows. */
 export interface QueryColumn {
@@ -15,6 +15,8 @@ export interface QueryColumn {
   /** Undefined for an expression, and for a column of an inner query or an unknown table. */
   readonly source?: ColumnSource | undefined;
   readonly isComputed: boolean;
+  /** The columns of tables in its expression, such as the document in `data:amount::NUMBER`. */
+  readonly parts?: readonly ColumnSource[];
   /** For a column of a star, how the query calls its table. */
   readonly table?: string;
 }
@@ -50,7 +52,7 @@ export const readColumns = (query: string, findOwners: FindOwners): ReadColumns 
   const list = readSelectList(query);
   if (!list) return undefined;
   const { tables, isWhole } = readTables(query, list, findOwners);
-  const columns = list.items.map((item, place) => readItem(item, { place, tables, isWhole }));
+  const columns = list.items.map((item, place) => readItem(item, { query, place, tables, isWhole }));
   return {
     list,
     tables,
@@ -88,17 +90,20 @@ const wordsBehindTable =
   /^(?:on|using|join|inner|left|right|full|cross|natural|outer|where|group|having|order|limit|fetch|offset|window|qualify|union|intersect|except|minus|with|for|tablesample|apply|pivot|unpivot|lateral|straight_join|option|connect|start|sample|final|use|force|ignore|partition)$/i;
 
 interface Surroundings {
+  readonly query: string;
   readonly place: number;
   readonly tables: readonly TableOfQuery[];
   /** Whether `tables` are all that the query reads. */
   readonly isWhole: boolean;
 }
 
-const readItem = (item: SelectItem, { place, tables, isWhole }: Surroundings): readonly QueryColumn[] | undefined => {
+const readItem = (item: SelectItem, given: Surroundings): readonly QueryColumn[] | undefined => {
+  const { query, place, tables, isWhole } = given;
   const { star, column, name } = item;
   if (!star) {
     const source = column && findSource(tables, column);
-    return [{ item: place, isOfStar: false, name: name && unquote(name), source, isComputed: !column }];
+    const read = { item: place, isOfStar: false, name: name && unquote(name), source, isComputed: !column };
+    return [column ? read : { ...read, parts: findParts(tables, getValue(query, item)) }];
   }
   const meant = star.owner === undefined ? tables : tables.filter(({ alias }) => alias === star.owner);
   const isKnown = star.isWhole && meant.length > 0 && meant.every(({ owner }) => owner);
@@ -127,6 +132,15 @@ const findSource = (
   return found[0];
 };
 
+const findParts = (tables: readonly TableOfQuery[], expression: string): readonly ColumnSource[] => {
+  const names = new Set(splitIntoTokens(expression).map(toName));
+  return tables.flatMap(({ owner }) =>
+    (owner?.properties ?? []).flatMap((field) =>
+      owner && names.has(nameInSmallLetters(field)) ? { owner, field } : [],
+    ),
+  );
+};
+
 /**
  * Finds the view's field for each column of its query. Mostly they are in the same order. After edits of earlier versions
  * they may not be: then a field belongs to the column that it shows, or that has its name.
@@ -140,7 +154,7 @@ export const pairFields = (
 
   const waiting = new Set(fields);
   const pairs = new Map<QueryColumn, Field>();
-  for (const test of [isWholly, showsSource, hasName]) {
+  for (const test of [isWholly, showsSource, hasName, showsPart]) {
     for (const column of columns) {
       const field = pairs.has(column) ? undefined : [...waiting].find((each) => test(each, column));
       if (!field) continue;
@@ -151,12 +165,14 @@ export const pairFields = (
   return columns.map((column) => pairs.get(column));
 };
 
-const showsSource = ({ refIdPath }: Field, { source }: QueryColumn): boolean => {
-  if (!refIdPath || !source) return false;
-  const { owner, field } = source;
+const showsSource = (field: Field, { source }: QueryColumn): boolean => source !== undefined && shows(field, source);
+
+const showsPart = (field: Field, { parts = [] }: QueryColumn): boolean => parts.some((part) => shows(field, part));
+
+const shows = ({ refIdPath }: Field, { owner, field }: ColumnSource): boolean =>
+  refIdPath !== undefined &&
   // If the target's views can't use other views, they show the sources of these.
-  return (refIdPath[0] === owner.id && refIdPath[1] === field.id) || isEqual(refIdPath, field.refIdPath);
-};
+  ((refIdPath[0] === owner.id && refIdPath[1] === field.id) || isEqual(refIdPath, field.refIdPath));
 
 const hasName = (field: Field, { name, source }: QueryColumn): boolean =>
   (!source || !field.refIdPath) && name?.toLowerCase() === nameInSmallLetters(field);
@@ -168,6 +184,7 @@ const isWholly = (field: Field, column: QueryColumn): boolean =>
 const mayShow = (field: Field | undefined, column: QueryColumn): boolean => {
   if (!field) return false;
   const { source, isComputed } = column;
+  if (showsPart(field, column)) return true;
   if (source && field.refIdPath) return showsSource(field, column);
   return source ? hasName(field, column) || !source.field.refIdPath : !isComputed || !field.refIdPath;
 };

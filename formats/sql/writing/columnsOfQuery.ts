@@ -5,10 +5,10 @@ import { removeItems } from '../views/changeSelectList.ts';
 import { type FindOwners, pairFields, type QueryColumn, type ReadColumns, readColumns } from '../views/queryColumns.ts';
 import { readSelectList } from '../views/selectList.ts';
 import { isColumnActivated } from './describeTable.ts';
-import { quoteLike } from './expressions.ts';
+import { findNames, quoteLike } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { SqlView, ViewColumn } from './sqlObjects.ts';
-import { findAliases } from './queries.ts';
+import { findAliases, getDependentEntityNames } from './queries.ts';
 
 interface ViewWithQuery {
   readonly query: string;
@@ -33,7 +33,7 @@ export const describeColumnsOfQuery = (
   const isHidden = ({ refIdPath: [ownerId, fieldId = ''] = [] }: Field): boolean =>
     read?.tables.some(({ owner }) => owner?.id === ownerId && !indexById(owner?.properties).has(fieldId)) ?? false;
   const isWhole = pairs && !(shown.some(({ isOfStar }) => isOfStar) && fields.some(isHidden));
-  if (!read || !isWhole) return { query, columns, listsColumns: findListing(query, columns) };
+  if (!read || !isWhole) return { query, columns, listsColumns: findListing(given) };
 
   const described = shown.map((column, place) => {
     const shownAs = indexById(columns).get(pairs[place]?.id ?? '');
@@ -74,12 +74,17 @@ const findNeed = (
   return isRenamed ? 'always' : 'for notes';
 };
 
-/** The same for a query whose columns aren't known. */
-const findListing = (query: string, columns: readonly ViewColumn[]): SqlView['listsColumns'] => {
+/**
+ * The same for a query whose columns aren't known. A name that stands nowhere in it can only come from a list, or from a
+ * table that the model lacks.
+ */
+const findListing = ({ query, columns, findOwners }: ViewWithQuery): SqlView['listsColumns'] => {
   if (!query) return columns.every(isActive) ? 'for notes' : 'never';
-  const aliases = findAliases(query);
-  const isRenamed = columns.some(({ name, source }) => {
-    return source && source.name.toLowerCase() !== name.toLowerCase() && !aliases.has(name.toLowerCase());
+  const [aliases, names] = [findAliases(query), findNames(query)];
+  const isWhole = getDependentEntityNames(query).every((source) => findOwners(source).length > 0);
+  const isRenamed = columns.some(({ name: given, source }) => {
+    const name = given.toLowerCase();
+    return !aliases.has(name) && (source ? source.name.toLowerCase() !== name : isWhole && !names.has(name));
   });
   return isRenamed ? 'always' : 'never';
 };

@@ -488,6 +488,25 @@ test('a type stays in the schema that its script names, under the name that this
   expect(await writeAlter(model, present)).toContain('ALTER TABLE [hr].[people] ADD [isOld] [sales].[Flag]');
 });
 
+test.each([
+  ['(ID, AMOUNT)', 'SELECT id, p:amount::NUMBER(18,2) FROM s.t', true],
+  ['(ID, AMOUNT)', 'SELECT id, p:amount::NUMBER(18,2) AS other FROM s.t', true],
+  ['(ID, AMOUNT)', 'SELECT id, p:amount::NUMBER(18,2) AS AMOUNT FROM s.t', false],
+  ['(id, total)', 'WITH c AS (SELECT id, SUM(q) FROM s.t GROUP BY id) SELECT * FROM c', true],
+  ['(id, total)', 'WITH c AS (SELECT id, SUM(q) AS total FROM s.t GROUP BY id) SELECT * FROM c', false],
+  ['', 'SELECT * FROM other.t', false],
+])('a view %s as %s lists its names unless the query gives them: %s', async (names, query, isListed) => {
+  const write = (condition: string) =>
+    modelOfDdl(
+      `CREATE TABLE s.t (id int, p variant, q int); CREATE VIEW s.v ${names} AS ${query}${condition};`,
+      'snowflake',
+    );
+  const [old, present] = [await write(''), await write(' LIMIT 9')];
+  const list = isListed ? ` (\n\t${names.slice(1, -1).replace(', ', ',\n\t')}\n)` : '';
+  expect(await writeDdl(old, { format: 'snowflake' })).toContain(`CREATE VIEW s.v${list}\nAS ${query}`);
+  expect(await writeAlter(old, present, { format: 'snowflake' })).toContain(`CREATE VIEW s.v${list}\nAS ${query}`);
+});
+
 test('a database that is updated has the functions that the import of its dump has left out', async () => {
   const dump = `CREATE FUNCTION dbo.fnNet (@a money) RETURNS money AS BEGIN RETURN @a * 0.8 END
     GO
