@@ -76,13 +76,15 @@ const withGuesses = (
   outcomes: readonly FileOutcome[],
   opened: readonly { readonly path: string; readonly file: SourceFile }[],
 ): readonly FileOutcome[] => {
+  const read = new Set(outcomes.map(({ path }) => path));
   const guesses = new Map(
     opened.flatMap(({ path, file }) => {
       const encoding = file.getGuessedEncoding?.();
-      return encoding ? [[path, getText('READING___GUESSED_ENCODING', { name: file.name, encoding })] as const] : [];
+      // A report begins with the name of the outcome's file.
+      const name = read.has(path) ? 'The file' : file.name;
+      return encoding ? [[path, getText('READING___GUESSED_ENCODING', { name, encoding })] as const] : [];
     }),
   );
-  const read = new Set(outcomes.map(({ path }) => path));
   const others = [...guesses].filter(([path]) => !read.has(path));
   return outcomes.map((outcome, place) => {
     if (!('result' in outcome)) return outcome;
