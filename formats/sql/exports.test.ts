@@ -408,7 +408,9 @@ test.each([
     'CREATE TABLE t AS SELECT * FROM u; CREATE TABLE v AS TABLE t; CREATE VIEW w AS SELECT * FROM u;',
     ['Table "t"', 'View "w"'].map((each) => `${each} lacks the columns of "u", which the script doesn't create.`),
   ],
-  ['mssql', 'CREATE TABLE t (a int) AS NODE', []],
+  ['mssql', 'CREATE TABLE t (a int, b xml(CONTENT dbo.c)) AS NODE', ['the options XML SCHEMA COLLECTION and AS NODE']],
+  ['snowflake', 'CREATE TEMPORARY TABLE t (a timestamp_ltz)', ['the options TIMESTAMP_LTZ and TEMPORARY']],
+  ['snowflake', "CREATE DYNAMIC TABLE t (a int) TARGET_LAG='1 day' WAREHOUSE=w AS SELECT 1", ['the option DYNAMIC']],
   ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['the option MASKING POLICY']],
 ])('%s: what is told of %s', async (dialect, text, told) => {
   const { warnings } = await readText(readDdl, { text, target: exampleTarget, options: { dialect } });

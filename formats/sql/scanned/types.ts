@@ -68,6 +68,7 @@ const readDetails = (cursor: Cursor, typed: Typed): DdlProperties => {
   const family = describeSqlType(type)?.type;
   if (family === 'datetime') return readMoment(cursor, members);
   if (members.length === 0) return dialect.defaultSizes?.[type] ?? {};
+  if (type === 'xml') return { xmlSchemaCollection: members[0]?.rest() };
   if (family === 'numeric') return readSizes(members, 'precision');
   if (type === 'enum' || type === 'set') return { enum: members.map((member) => member.name()) };
   if (family === 'array' || family === 'object' || type === 'period') return readMembers(members, typed);

@@ -85,7 +85,8 @@ export const losesOwnType = (
   { target, dialect }: { readonly target: TargetConfigs; readonly dialect: { readonly key: string } },
   { type }: ParsedRow,
   { childType = '' }: FieldValues,
-): boolean => special.has(type) && getWrittenDialect(target) === dialect.key && childType !== type;
+): boolean =>
+  childType !== type && (type === 'timestamp_ltz' || (special.has(type) && getWrittenDialect(target) === dialect.key));
 
 /** Types of SQL Server that no other one replaces. */
 const special = new Set(['smalldatetime', 'smallmoney', 'sql_variant']);

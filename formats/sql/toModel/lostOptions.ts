@@ -11,7 +11,15 @@ export const countLostOptions = (conversion: Conversion, said: DdlProperties, fi
     if ('generatedDefaultValue' in fitted && words === 'IDENTITY') continue;
     countLostOption(conversion, words);
   }
+  for (const [keyword, value] of Object.entries(said)) {
+    const isNote = toldElsewhere.has(keyword) || /^(?:is|has)[A-Z]|Name$/.test(keyword);
+    const isKnown = ofOptions.has(keyword) || keyword in fitted || isNote;
+    if (!isKnown && isTelling(keyword, value)) countLostOption(conversion, spell(keyword));
+  }
 };
+
+/** "TARGET LAG" for `targetLag`. */
+const spell = (keyword: string): string => keyword.replaceAll(/(?<=[a-z])(?=[A-Z])|_/g, ' ').toUpperCase();
 
 export const countLostOption = ({ lostOptions }: Conversion, words: string): void =>
   void lostOptions.set(words, (lostOptions.get(words) ?? 0) + 1);
@@ -33,7 +41,7 @@ const isTelling = (keyword: string, value: unknown): boolean =>
   })[keyword] ??
   (value !== false && !isBlank(value));
 
-/** The options that matter for the data of a table or for where it is stored, with their words in SQL. */
+/** Options with other words in SQL than their keywords have, and those with several keywords. */
 const options: readonly (readonly [string, readonly string[]])[] = Object.entries({
   IDENTITY: ['identity', 'autoincrement'],
   DEFAULT: ['default'],
@@ -78,4 +86,30 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'MAXVALUE of a sequence': ['maxValue'],
   'CYCLE of a sequence': ['cycle'],
   'CACHE of a sequence': ['cacheValue'],
+  'STORED AS': ['storedAsTable', 'rowFormat'],
+  'SKEWED BY': ['skewedby'],
+  'CLUSTERED BY': ['numBuckets', 'sortedByKey'],
+  TAG: ['tableTags', 'viewTags', 'tags'],
+  'PARTITION OF': ['partitionOf'],
 });
+
+const ofOptions: ReadonlySet<string> = new Set(options.flatMap(([, keywords]) => keywords));
+
+/**
+ * What the reader only notes for itself, what another warning names, details of an option that is named, and what a
+ * database would do by itself or do again.
+ */
+const toldElsewhere: ReadonlySet<string> = new Set(
+  `id schemaName schema synonym quorvelanTypeData underlying underlyingType itemType dimension keyType properties
+  precision scale length lengthSemantics timezone timePrecision fractSecPrecision defaultOption
+  primaryKey uniqueKey constrExpression expression persisted format maxLength ifNotExist
+  dataFormat uppercase enum triggers checkConstraints generatedDefaultValue asSelect selectStatement withDataOption
+  partitionOfParentTableData partitionBounds
+  refreshMode targetLagAmount targetLagTimeSpan targetLagDownstream initialize warehouse
+  externalVolume catalog baseLocation serDeLibrary skewedOn skewStoredAsDir
+  fieldsTerminatedBy collectionItemsTerminatedBy mapKeysTerminatedBy linesTerminatedBy nullDefinedAs
+  numberToCache compoundSortKey AUTO_INCREMENT identityIncrement sequenceName cache ownedByNone notNullConstraintName
+  algorithm definer SQL_SECURITY locale copyGrants recursive orReplace or_replace
+  serDeProperties temporaryType textTableOptions
+  on_commit storage SET_MULTISET FALLBACK MAP`.split(/\s+/),
+);

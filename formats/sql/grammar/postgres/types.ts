@@ -18,7 +18,7 @@ import { aliases, builtInShapes, getQuorvelanTypeData, spatialTypes } from './ty
 export const readType = (node: TypenameContext): ColumnType => {
   const simple = node.simple_type_name();
   if (!simple) return { type: splitNamePath(getNodeText(node.qualified_name())).at(-1)?.toLowerCase() ?? 'string' };
-  const array = node.ARRAY() ? (readInteger(node.integer_const()) ?? []) : readArrayBounds(node);
+  const array = node.ARRAY() ? (readInteger(node.integer_const()) ?? ['[]']) : readArrayBounds(node);
   return { ...readSimpleType(simple), array_type: array };
 };
 

@@ -143,8 +143,8 @@ export const mssql: DdlDialectConfig = {
       DATA_COMPRESSION: compression,
       'CLUSTERED COLUMNSTORE INDEX': flag('isColumnstore'),
     }),
-    'AS NODE': nothing,
-    'AS EDGE': nothing,
+    'AS NODE': flag('asNode'),
+    'AS EDGE': flag('asEdge'),
     ...places,
   },
   index: {
