@@ -75,16 +75,19 @@ export const findMissing = ({ comparison, decisions, merged }: Merged): readonly
 };
 
 /**
- * What one side has written about a field that stands in another place on the other one. A decision about the place says
- * nothing about that.
+ * What one side has written about a field, whatever the other one has made of it. A decision about its place says nothing
+ * about that.
  */
-const findSilenced = ({ base, left, right }: Comparison, merged: Model): readonly string[] => {
+const findSilenced = ({ base, left, right, differences }: Comparison, merged: Model): readonly string[] => {
   if (!base) return [];
   const [before, own, other, now] = [base.model, left.model, right.model, merged].map((model) => {
-    const found = new Map<Id, { readonly place: string; readonly text: unknown }>();
+    const found = new Map<Id, { readonly place: string; readonly text: string }>();
     const visit = (item: TreeItem, above: string): void => {
       for (const field of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])]) {
-        found.set(field.id, { place: above, text: field['description'] || undefined });
+        found.set(field.id, {
+          place: above,
+          text: [field.refDescription, field.description].filter(Boolean).join('\n'),
+        });
         visit(field, `${above}/${field.id}`);
       }
     };
@@ -92,12 +95,13 @@ const findSilenced = ({ base, left, right }: Comparison, merged: Model): readonl
       visit(each, each.id);
     return found;
   });
+  const conflicts = new Set(differences.flatMap(({ isConflict, item }) => (isConflict ? item.id : [])));
   return [...now!].flatMap(([id, { text }]) => {
     const [former, ours, theirs] = [before!.get(id), own!.get(id), other!.get(id)];
-    if (!former || !ours || !theirs || ours.place === theirs.place) return [];
+    if (!former || !ours || !theirs || (ours.place === theirs.place && conflicts.has(id))) return [];
     const changed = [ours, theirs].filter((each) => each.text !== former.text);
-    return changed.length === 1 && changed[0]!.text !== text
-      ? [`description of ${id}: ${String(text)}, not ${String(changed[0]!.text)}`]
+    return changed.length === 1 && !text.includes(changed[0]!.text)
+      ? [`description of ${id}: ${text}, not ${changed[0]!.text}`]
       : [];
   });
 };

@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
+import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/comparison.ts';
@@ -85,7 +86,9 @@ function* follow({ comparison, decisions, among }: Deciding, { answered, keeper,
   const decided = new Set(answered.map(({ key }) => key));
   const changed = new Map(decisions);
   for (const row of among) {
-    if (decided.has(row.key)) continue;
+    // What is so anyway needs no decision: it would go with others that are decided later.
+    const isSo = isOnlyOn(row, keeper) && getDifferenceResolution(changed, row) === isKept;
+    if (isSo || decided.has(row.key)) continue;
     for (const lost of losses) {
       const loss = lost.get(row.elsewhere === undefined ? row.key : nameMoved(row));
       const decision = loss && decide(row, loss, { keeper, isKept });
@@ -110,7 +113,11 @@ const decide = (
   const other = otherSide[keeper];
   const side = isKept ? keeper : other;
   if (row.elsewhere !== undefined) return { resolution: isKept === (row[keeper] !== undefined) };
-  if (isOnlyOn(row, keeper)) return loss.types.includes('deleted') ? { resolution: isKept } : undefined;
+  if (isOnlyOn(row, keeper)) {
+    // What was added to a reference is its own, and stays without the definition.
+    const isLost = loss.types.includes('deleted') && !isAddedInReference(row.item);
+    return isLost ? { resolution: isKept } : undefined;
+  }
 
   const isMoved = loss.types.includes('moved') && row.types.includes('moved');
   const ends = listLostEnds(row, loss, other).map((key) => [key, side] as const);

@@ -1,3 +1,4 @@
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -6,7 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { getProperty, withChanges } from '../../model/objects.ts';
 import {
   convertReferenceToAttribute,
   convertReferenceToAttributeByDefinition,
@@ -78,8 +79,11 @@ const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
     refType === 'internal'
       ? isInternalDefinition(model, refIdPath) && homes.some((id) => id && refIdPath.includes(id))
       : refType !== 'model' || refIdPath[0] === model.id;
-  // Only what another model defines can be shown with differences.
-  const isOwnWithDifferences = field.referenceDiff !== undefined && !leadsToForeign(field, model);
+  // Only what another model defines can be shown with differences. The keys of a field are its own anyway.
+  const hasDifferences = Object.entries(field.referenceDiff ?? {}).some(
+    ([key, value]) => !isEqual(getProperty(field, key), value),
+  );
+  const isOwnWithDifferences = hasDifferences && !leadsToForeign(field, model);
   if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath))
     return inlineInDifferences(merged, field, { opened: way.opened });
 

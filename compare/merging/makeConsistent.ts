@@ -31,7 +31,7 @@ import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { keepKeysWhole } from './keepKeysWhole.ts';
-import { separateDefinitions } from './separateIds.ts';
+import { separateDefinitions, withoutRepeatedIndexes } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
@@ -76,7 +76,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: 
     owners.map(({ id }) => id),
   );
   const marked = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
-  return separateDefinitions(withoutUnusedDefinitions(marked, sides));
+  return withoutRepeatedIndexes(separateDefinitions(withoutUnusedDefinitions(marked, sides)));
 }
 
 /**

@@ -8,6 +8,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
+import { followCardinalities } from './followCardinalities.ts';
 import { keepDenormalizedMarks } from './keepDenormalizedMarks.ts';
 import { keepValidatorsOnServer } from './keepValidatorsOnServer.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
@@ -38,10 +39,8 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   // References and texts repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInReferences(marked, changed);
-  return yield* mergeLayouts(
-    comparison,
-    followMergedNames({ target, model: named, base: comparison.base?.model }, sides),
-  );
+  const followed = followMergedNames({ target, model: named, base: comparison.base?.model }, sides);
+  return yield* mergeLayouts(comparison, followCardinalities({ target, model: followed }, sides));
 }
 
 /** The objects that only one side has and the merged model doesn't take. */

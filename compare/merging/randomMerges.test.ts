@@ -424,7 +424,9 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     if (types.includes('deleted')) return isNew || (change && isModified(withoutPinnedColor(change)));
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
-    const others = properties.filter((property) => leadsElsewhere(property) && !isSeparated(property));
+    // Of what both have added under one name, one side may say nothing.
+    const isSaid = ({ oldValue }: PropertyDifference): boolean => !isNew || !isBlank(oldValue);
+    const others = properties.filter((each) => leadsElsewhere(each) && !isSeparated(each) && isSaid(each));
     const ends = category === 'relationship' ? [] : others.flatMap(listEnds);
     const changedEnds = new Set(change?.properties.flatMap(listEnds));
     return ends.some((key) => isNew || changedEnds.has(key));

@@ -1,8 +1,8 @@
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank } from '../../model/objects.ts';
+import { isBlank, listRows, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
@@ -66,4 +66,31 @@ export const separateDefinitions = (model: Model): Model => {
     return idMap ? path.map((id) => idMap[id] ?? id) : path;
   });
   return updateAllDefinitionRefs(replaced);
+};
+
+/**
+ * One side may have moved an index to another bucket with its fields, while the other has changed it in the former one.
+ * It stands where more of its key does.
+ */
+export const withoutRepeatedIndexes = (model: Model): Model => {
+  const { buckets } = model;
+  const places = Map.groupBy(
+    (buckets ?? []).flatMap((bucket) => listRows(bucket.indexes).map((row) => ({ bucket, row }))),
+    ({ row }) => row['id'],
+  );
+  const countParts = (row: Readonly<Record<string, unknown>>): number => listRows(row['indxKey']).length;
+  const repeated = [...places.values()]
+    .filter(({ length }) => length > 1)
+    .flatMap((found) => found.toSorted((one, other) => countParts(other.row) - countParts(one.row)).slice(1));
+  if (!buckets || repeated.length === 0) return model;
+
+  const rows = new Set<unknown>(repeated.map(({ row }) => row));
+  return {
+    ...model,
+    buckets: mapList(buckets, (bucket) =>
+      Array.isArray(bucket.indexes)
+        ? withChanges(bucket, { indexes: without(bucket.indexes, (row) => rows.has(row)) })
+        : bucket,
+    ),
+  };
 };

@@ -71,7 +71,7 @@ import { updateFromCopy, leaveCopy, pickOwnEntity, referToCopy, replaceEntityByD
 import { polyglotEdits } from './polyglotEdits.ts';
 import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
-import { writeText } from './textEdits.ts';
+import { describeField, replaceField, writeText } from './textEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
 import { addChildEntity } from '../../ui/editing/entities/changeNesting.ts';
 
@@ -125,11 +125,19 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     }),
   'write a pipeline': (chance) => writePipeline(chance),
   'write a text that names a field': writeText,
+  'write about a field': describeField,
+  'delete a field and add it again': replaceField,
   'add a lookup': (chance) => {
     const { id, viewOn } = pickPipelineView(chance);
     const localField = pickColumn(chance, viewOn);
     const foreignField = pickColumn(chance);
-    return addLookupToView({ viewId: id, from: foreignField[0]!, localField, foreignField, as: 'joined' });
+    return addLookupToView({
+      viewId: id,
+      from: foreignField[0]!,
+      localField,
+      foreignField,
+      as: chance.pick(['joined', 'bought']),
+    });
   },
   'join a table in a duality view':
     ({ pick, model, target }) =>

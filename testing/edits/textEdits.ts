@@ -9,9 +9,14 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
-import { changeField } from '../../modelling/edits/fieldTree.ts';
+import { changeField, getChildren } from '../../modelling/edits/fieldTree.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
+import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { changePipeline } from '../../ui/editing/entities/changeViewSource.ts';
+import { addField } from '../../ui/editing/fields/addFields.ts';
+import { changeFieldBusinessName } from '../../ui/editing/fields/fieldNames.ts';
+import { removeFields } from '../../ui/editing/fields/removeFields.ts';
+import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
 import { modelReplaced } from '../../ui/store/mainModel.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import { type Chance, NothingToPick } from './chance.ts';
@@ -24,6 +29,8 @@ export const writeText = (chance: Chance): Thunk => {
   const isSql = getWrittenDialect(target) !== undefined;
   const { path } = pick(own.filter((each) => isNamed(model, each.path) && (!isSql || each.path.length === 2)));
   const names = getDocumentPath(model, path)?.names ?? [];
+  // A filter takes it for an operator.
+  if (names.some((name) => name.startsWith('$'))) throw new NothingToPick();
   const [id = ''] = path.slice(-1);
   const text = isSql
     ? `${quoteLike('', names[0] ?? '')} <> '${id}'`
@@ -58,6 +65,31 @@ export const writeText = (chance: Chance): Thunk => {
   }
   const pipeline = `[{"$match":${text}}]`;
   return changePipeline({ selected: { category: 'view', path: [view.id] }, fieldKeyword: 'pipeline', value: pipeline });
+};
+
+/** Writes about a field where the pane does: a reference has words of its own, beside those of its definition. */
+export const describeField = ({ model, pick, fields }: Chance): Thunk => {
+  const { path } = pick(fields);
+  const item = getItemByPath(model, getReferenceRootPath(model, path));
+  return changeItemProperty({
+    selected: { category: 'field', path: getReferenceRootPath(model, path) },
+    fieldKeyword: item && isReference(item) ? 'refDescription' : 'description',
+    value: pick(['open or paid', 'as we say it']),
+  });
+};
+
+/** Deletes a field, and adds another one of its name: texts mean that one from then on. */
+export const replaceField = ({ model, pick, fields }: Chance): Thunk => {
+  const { path } = pick(fields.filter((each) => isNamed(model, each.path)));
+  const { name = '' } = getItemByPath(model, path) ?? {};
+  const holder = path.slice(0, -1);
+  return function replaceFieldAction(dispatch, getState) {
+    const known = new Set(getChildren(getState().mainModel, holder).map(({ id }) => id));
+    dispatch(removeFields({ paths: [path] }));
+    dispatch(addField({ path: holder }));
+    const added = getChildren(getState().mainModel, holder).find(({ id }) => !known.has(id));
+    if (added) dispatch(changeFieldBusinessName({ path: [...holder, added.id], value: name }));
+  };
 };
 
 const isNamed = (model: Model, path: IdPath): boolean => {
