@@ -151,7 +151,7 @@ const joinNewCommits = async (update: PendingUpdate): Promise<void> => {
   }
   const result = await mergeIntoUpdate(update, sourceBranch);
   if (typeof result !== 'object' || !result.conflicts) return;
-  const message = `${sourceBranch} has new commits, and some of their changes meet yours.`;
+  const message = `Your decisions are kept. ${sourceBranch} has new commits meanwhile, and some of their changes meet yours.`;
   throw createGitError('mergeConflictsOnPull', message, { data: result.conflicts });
 };
 

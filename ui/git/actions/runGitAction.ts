@@ -47,21 +47,18 @@ export const runGitAction = (
       dispatch(gitActionChanged({ action, isLoading: false }));
     }
     if (failure && !shownElsewhere.includes(failure.code)) await dispatch(showGitError(failure));
-    if (!failure && conflictsNumber > 0) {
-      dispatch(showGitScreen('solveConflicts'));
-      await dispatch(showNextConflicts(conflictsNumber));
-    }
+    if (!failure && conflictsNumber > 0) await dispatch(showNextConflicts(conflictsNumber));
     return !failure;
   };
 
 /** Without this message, the same file in conflict again would look as if nothing had been solved. */
-export const showNextConflicts = (conflictsNumber: number): Thunk<Promise<unknown>> =>
-  showMessageBox({
-    type: 'info',
-    title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
-    message: getText('GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber }),
-    buttons: closeButton,
-  });
+const showNextConflicts = (conflictsNumber: number): Thunk<Promise<void>> =>
+  async function showNextConflictsAction(dispatch) {
+    dispatch(showGitScreen('solveConflicts'));
+    const title = getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
+    const message = getText('GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS', { conflictsNumber });
+    await dispatch(showMessageBox({ type: 'info', title, message, buttons: closeButton }));
+  };
 
 /**
  * What a commit, a stash or a discard takes: all that has changed, but for what the person has left out. A file in

@@ -4,7 +4,7 @@ import type { ChainAnswer } from '../../../common/git/records.ts';
 import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { titleOfProvider } from '../../../config/texts/providerWording.ts';
-import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { openAddress } from '../../frame/openAddress.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import { saveSetting } from '../../store/savedSettings.ts';
@@ -12,7 +12,7 @@ import type { Thunk } from '../../store/store.ts';
 import { autoSolveConflicts } from '../actions/autoSolveConflicts.ts';
 import { changeRefusedMessage } from '../actions/refusedMessage.ts';
 import { solveModels } from '../actions/resolveConflicts.ts';
-import { runGitAction, showNextConflicts } from '../actions/runGitAction.ts';
+import { runGitAction } from '../actions/runGitAction.ts';
 import { fetchRemotes } from '../fetchRemotes.ts';
 import { showGitError } from '../gitErrors.ts';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
@@ -143,7 +143,11 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
 
     let answer = await goOn(begun);
     for (let isFirst = true; answer.mergeConflicts?.length; isFirst = false) {
-      if (!isFirst) await dispatch(showNextConflicts(answer.mergeConflicts.length));
+      if (!isFirst) {
+        const title = getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE');
+        const { message = '' } = answer.error ?? {};
+        await dispatch(showMessageBox({ type: 'info', title, message, buttons: closeButton }));
+      }
       let isFailureShown = false;
       const end = (writeSolved?: Thunk<Promise<void>>) => async () => {
         if (writeSolved) await dispatch(writeSolved);

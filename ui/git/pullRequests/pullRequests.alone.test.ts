@@ -204,6 +204,33 @@ test(
   },
 );
 
+test('a colleague’s push that meets the decisions is asked about, too', { timeout: 120_000 }, async () => {
+  await using gitlab = await openOrders();
+  const { repository } = gitlab;
+  using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+  other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+  other.git('push', '--quiet');
+  await propose();
+  await store.dispatch(openReviewScreen(1));
+  const updated = store.dispatch(updateSourceBranch);
+  const decide = async (side: 'left' | 'right') => {
+    await expect.poll(() => getShownFile(store.getState()), { timeout: 20_000 }).toBeDefined();
+    store.dispatch(takeWholeSide(side));
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+  };
+  await expect.poll(() => getShownFile(store.getState()), { timeout: 20_000 }).toBeDefined();
+  other.git('checkout', '--quiet', 'orders');
+  other.commit('More', { 'shop.json': printShop('Shop with more orders') });
+  other.git('push', '--quiet', 'origin', 'orders');
+  await decide('right');
+  expect(await answer()).toContain('origin/orders has new commits');
+  await decide('right');
+
+  expect(await updated).toBe(true);
+  expect(repository.git('show', 'orders:shop.json')).toContain('Shop with more orders');
+});
+
 test(
   'only what the person has chosen to merge is merged, whatever they look at meanwhile',
   { timeout: 60_000 },
