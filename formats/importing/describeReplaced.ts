@@ -10,14 +10,14 @@ import { findFieldById } from '../../modelling/fieldIndex.ts';
 import type { Edit } from './keepValues.ts';
 import { describeType } from './statements.ts';
 
-interface Merged {
-  readonly target: TargetConfigs;
+export interface Replaced {
+  readonly edits: readonly Edit[];
   readonly merged: TreeItem;
   readonly category: ItemCategory;
 }
 
 /** People's values that aren't in the merged object any more: "orders.note, Description: “old” was replaced by “new”." */
-export const describeReplaced = (edits: readonly Edit[], { target, merged, category }: Merged): readonly string[] =>
+export const describeReplaced = (target: TargetConfigs, { edits, merged, category }: Replaced): readonly string[] =>
   edits.flatMap((edit) => {
     const { names, itemId, list, rowId, keyword, before } = edit;
     const item = itemId === merged.id ? merged : findFieldById(merged, itemId);

@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -28,6 +28,7 @@ import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { asDefinitions } from './asDefinitions.ts';
 import { listNames } from './decideObjects.ts';
 import type { ChooseStrategy } from './conflicts.ts';
+import { describeReplaced } from './describeReplaced.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { followMoves, listSourceContainers } from './movedObjects.ts';
@@ -142,7 +143,12 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   model = await completeModel(model, { target, before: request.model, breathe });
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  const { changed, removedIds, warnings, keptNames, returnedNames, missedNames, replaced } = joining;
+  const { changed, removedIds, warnings, keptNames, returnedNames, missedNames } = joining;
+  // The queries of views have got the names of the model since they were joined.
+  const replaced = joining.replaced.flatMap(({ merged, ...rest }) => {
+    const texts = pick(indexById(model.views).get(merged.id) ?? {}, ['selectStatement', 'pipeline']);
+    return describeReplaced(target, { ...rest, merged: { ...merged, ...texts } });
+  });
   const changedIds = [...changed.keys()];
   return { model, changedIds, removedIds, warnings, keptNames, returnedNames, missedNames, replaced };
 };

@@ -23,7 +23,6 @@ import { generateReferenceDiff } from '../../modelling/references/generateDiff.t
 import type { Decision } from './conflicts.ts';
 import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
 import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinitionsToPaths } from './derivedEntities.ts';
-import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { placeOf } from '../reading/objectNotes.ts';
@@ -135,7 +134,7 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
   const isChosen = succession.isSampled ? createRequiredCheck(model, existing, shown) : undefined;
   const joined = joinContent({ ...succession, existing: arranged }, joining, isChosen);
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
-  joining.replaced.push(...describeReplaced(succession.edits, { target: joining.target, merged: content, category }));
+  joining.replaced.push({ edits: succession.edits, merged: content, category });
   const successor =
     shown === existing
       ? content

@@ -15,7 +15,6 @@ import { getCustomKeywords } from '../../modelling/relationships/customPropertie
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
-import { describeReplaced } from './describeReplaced.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
 import { joinEdge } from './joinEdge.ts';
@@ -62,9 +61,7 @@ export const joinRelationships = (
       const values = lasting.has(own.id) ? read : pick(read, [...ends, ...told, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;
       const merged = joinValues(own, { ...values, ...renamed?.values });
-      replaced.push(
-        ...describeReplaced([...edits, ...(renamed?.edits ?? [])], { target, merged, category: 'relationship' }),
-      );
+      replaced.push({ edits: [...edits, ...(renamed?.edits ?? [])], merged, category: 'relationship' });
       return merged;
     }),
     graphConnections: mapList(before.graphConnections ?? [], (own) => {

@@ -7,6 +7,7 @@ import type { Statement } from '../../model/sourceDigest.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
+import type { Replaced } from './describeReplaced.ts';
 import { addDefinitionsToPaths } from './derivedEntities.ts';
 import type { Pairing } from './pairIds.ts';
 import type { ServerListing } from './serverObjects.ts';
@@ -60,8 +61,8 @@ export interface Joining extends Pairing, AboutFile {
   /** The names of the objects in all files. */
   readonly comingNames: ReadonlySet<string>;
   readonly warnings: string[];
-  /** Values of people that the source has replaced, in words. */
-  readonly replaced: string[];
+  /** Values of people that the source may have replaced, and the objects that have others now. */
+  readonly replaced: Replaced[];
   /** What the model has and its source hasn't: "orders.note". */
   readonly keptNames: string[];
   /** Fields that people have removed, and that a source has brought back. */
