@@ -4,7 +4,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { changeByIds, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, listRows, omit, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, listRows, omit, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { getLostNames, withNote } from '../../model/systemData.ts';
 import type { View } from '../../model/view.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
@@ -49,6 +49,8 @@ const noteInEntity = ({ target, model }: ModelOfTarget, entity: Entity): Entity 
     return lost === field.quorvelanMeta?.lostColumn ? field : withNote(field, 'lostColumn', lost);
   };
   const noteInIndex = (index: Row): Row => {
+    // A damaged file may have anything there.
+    if (!isRecord(index)) return index;
     const filter = textOrEmpty(index['partialFilterExpression']);
     const lost = filter.trim() ? findLostInFilter(model, entity.id, filter) : [];
     if (
@@ -84,6 +86,6 @@ export const withoutLostNames = <Item extends TreeItem>(item: Item): Item => {
   }) as Item;
 };
 
-const withoutNote = (index: Row): Row => ('lostNames' in index ? omit(index, ['lostNames']) : index);
+const withoutNote = (index: Row): Row => (isRecord(index) && 'lostNames' in index ? omit(index, ['lostNames']) : index);
 
 type Row = Readonly<Record<string, unknown>>;
