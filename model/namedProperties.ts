@@ -75,6 +75,7 @@ export interface ColumnProperties {
   readonly propertyNames?: unknown;
   readonly refDescription?: unknown;
   readonly refusal?: unknown;
+  readonly foreign?: unknown;
   readonly sample?: unknown;
   readonly scale?: unknown;
   readonly sortKey?: unknown;

@@ -123,6 +123,7 @@ export const scriptsTexts = {
   SCRIPTS___KEYS_IN_THE_WAY: 'Some changes are comments here, although the next update script relies on them. They would remove these foreign keys for good: ${names}',
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
+  SCRIPTS___NO_FOREIGN_PART: 'the database has no ${foreign}',
   SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',
   SCRIPTS___LOST_FIELD_OF_INDEX: 'The collection has no field ${name} any more, and without it this would be a different index.',
   SCRIPTS___FOREIGN: 'The database has no ${foreign}.',

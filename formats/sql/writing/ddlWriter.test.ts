@@ -507,6 +507,40 @@ test.each([
   expect(await writeAlter(old, present, { format: 'snowflake' })).toContain(`CREATE VIEW s.v${list}\nAS ${query}`);
 });
 
+test('what needs a computed column that the database can not have is a comment, too, and each is a warning', async () => {
+  const write = (column: string) =>
+    modelOfDdl(`CREATE TABLE t (a int NOT NULL, ${column} c AS (a * 2), d AS (a * 3) PERSISTED NOT NULL,
+        CONSTRAINT u UNIQUE (d), CHECK (c > 0))
+      GO
+      CREATE UNIQUE INDEX i ON t (c)
+      GO
+      CREATE TABLE s (c int, CONSTRAINT f FOREIGN KEY (c) REFERENCES t (d))`);
+  const lose = async (column: string) =>
+    JSON.parse(JSON.stringify(await write(column)).replaceAll(/a \* (\d)/g, 'regexp_replace(a, $1)')) as Model;
+  const [model, present] = [await lose(''), await lose('b int,')];
+  const warnings: string[] = [];
+  const warn = (warning: string) => void warnings.push(warning);
+  const script = await writeDdl(model, { warn });
+  expect(script.match(/^.*(?:regexp_replace|\[d\] |foreign key ).*$/gim)).toEqual([
+    '\t[c] DECIMAL(38,6) /* No AS (regexp_replace(a, 2)): the database has no regexp_replace. */,',
+    '\t[d] DECIMAL(38,6) /* No AS (regexp_replace(a, 3)): the database has no regexp_replace. */',
+    '\t-- CONSTRAINT [u] UNIQUE ([d]) /* The database has no regexp_replace. */',
+    '\t-- CHECK (c > 0) /* The database has no regexp_replace. */',
+    '-- The database has no regexp_replace.',
+    '-- The script leaves out the foreign key dbo.s.f: the database has no regexp_replace.',
+    '-- ALTER TABLE [dbo].[s] ADD CONSTRAINT [f] FOREIGN KEY ([c]) REFERENCES [dbo].[t] ([d])',
+  ]);
+  expect(warnings).toEqual([
+    'dbo.t.c: No AS (regexp_replace(a, 2)): the database has no regexp_replace.',
+    'dbo.t.d: No AS (regexp_replace(a, 3)): the database has no regexp_replace.',
+    'dbo.t: No UNIQUE u: the database has no regexp_replace.',
+    'dbo.t: No CHECK (c > 0): the database has no regexp_replace.',
+    'dbo.t: No INDEX i: the database has no regexp_replace.',
+    'The script leaves out the foreign key dbo.s.f: the database has no regexp_replace.',
+  ]);
+  expect(await writeAlter(model, present)).not.toContain('regexp_replace');
+});
+
 test('a database that is updated has the functions that the import of its dump has left out', async () => {
   const dump = `CREATE FUNCTION dbo.fnNet (@a money) RETURNS money AS BEGIN RETURN @a * 0.8 END
     GO

@@ -1,5 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
 import { sha1 } from '../../../common/sha1.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -78,12 +79,12 @@ export const isEmptyTable = ({ properties = [], collectionName, compMod }: TreeI
 export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
   const fields = (entity.properties ?? []).filter((field) => !isChoice(field) && !field.isPatternField);
   const plain = fields.map((field) => describeColumn(job, field, entity));
-  const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(entity, list);
+  const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(job, entity, list);
   const { columns, keys } = placeKeys(job, entity, plain);
 
   const checks = listRows(entity.chkConstr).flatMap((row) => {
     const given = trimmedText(row['constrExpression']);
-    const { sql: expression, foreign } = translateForModel(job, given);
+    const { sql: expression, foreign = findForeignColumn(job, entity, given) } = translateForModel(job, given);
     const isActivated = isItemActivated(row) && isSound(given, entity) && !foreign;
     return given
       ? [{ name: trimmedText(row['chkConstrName']), expression, foreign, isActivated, properties: row }]
@@ -151,7 +152,9 @@ const findSchemaOfType = (job: DdlJob, { quorvelanMeta }: Field): Schema | undef
 };
 
 const withoutForeignDefault = (job: DdlJob, given: Column): Column => {
-  const column = job.provider.hydrateColumn(given);
+  const hydrated = job.provider.hydrateColumn(given);
+  const { foreign: missing } = hydrated.properties;
+  const column = missing ? { ...hydrated, isRequired: false, foreign: textOf(missing) } : hydrated;
   const foreign = findForeignIn(job, job.provider.getDefault(column));
   return foreign ? { ...column, properties: refuseDefault(column.properties, foreign) } : column;
 };
@@ -176,13 +179,35 @@ const findUserType = ({ model }: DdlJob, id: Id, entity: TreeItem): Field | unde
   indexById(entity.definitions?.properties).get(id) ?? indexById(model.definitions?.properties).get(id);
 
 /** Finds a column of a key. Only fields at the top level of a table are columns. */
-const findKeyPart = (owner: TreeItem, id: Id = ''): KeyPart | undefined => {
+const findKeyPart = (job: DdlJob, owner: TreeItem, id: Id = ''): KeyPart | undefined => {
   const field = indexById(owner.properties).get(id);
-  return field && { name: getNameInDatabase(field), isActivated: isColumnActivated(field, owner) };
+  return (
+    field && {
+      name: getNameInDatabase(field),
+      isActivated: isColumnActivated(field, owner),
+      foreign: trimmedText(field.expression) ? describeColumn(job, field, owner).foreign : undefined,
+    }
+  );
 };
 
-const findKeysIn = (owner: TreeItem, list: unknown): readonly KeyPart[] =>
-  readKeyList(list, (id) => findKeyPart(owner, id));
+const findKeysIn = (job: DdlJob, owner: TreeItem, list: unknown): readonly KeyPart[] =>
+  readKeyList(list, (id) => findKeyPart(job, owner, id));
+
+/** Finds a column in an expression that rows have no value in, since the database lacks something of its own one. */
+const findForeignColumn = (
+  job: DdlJob,
+  { properties = [], ...owner }: TreeItem,
+  expression: string,
+): string | undefined => {
+  const computed = expression ? properties.filter((field) => trimmedText(field.expression)) : [];
+  const names = computed.length > 0 ? findNames(expression) : new Set();
+  return computed
+    .filter((field) => names.has(nameInSmallLetters(field)))
+    .flatMap((field) => describeColumn(job, field, { ...owner, properties }).foreign ?? [])[0];
+};
+
+const findForeignPart = (parts: readonly KeyPart[]): string | undefined =>
+  parts.find(({ foreign }) => foreign !== undefined)?.foreign;
 
 export const readKeyList = (list: unknown, find: (id: Id) => KeyPart | undefined): readonly KeyPart[] =>
   listRows(list).flatMap(({ keyId, type }) => {
@@ -229,13 +254,14 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   let others: readonly Column[] = [];
   for (const kind of [primary, unique]) {
     const add = (parts: readonly KeyPart[], properties: Properties = {}): void => {
-      const lost = findLostPart(entity, properties[kind.list], (list) => findKeysIn(entity, list));
-      const isActivated = isItemActivated(properties) && parts.some(isActive) && lost === undefined;
+      const lost = findLostPart(entity, properties[kind.list], (list) => findKeysIn(job, entity, list));
+      const foreign = findForeignPart(parts);
+      const isActivated = isItemActivated(properties) && parts.some(isActive) && lost === undefined && !foreign;
       const name = trimmedText(properties['constraintName']);
-      if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, lost, properties });
+      if (parts.length > 0) keys.push({ name, keyType: kind.keyType, parts, isActivated, lost, foreign, properties });
     };
     const listed = listRows(getProperty(entity, kind.group));
-    for (const row of listed) add(findKeysIn(entity, row[kind.list]), row);
+    for (const row of listed) add(findKeysIn(job, entity, row[kind.list]), row);
 
     const members = new Set(listed.flatMap((row) => listRows(row[kind.list])).map(({ keyId }) => keyId));
     const flagged = given.filter(
@@ -256,13 +282,14 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
         .filter((row) => saysAnything(row, kind === primary));
       const [first] = parts;
       if (options.length > 0) for (const row of kind === primary ? options.slice(0, 1) : options) add(parts, row);
-      else if (first && parts.length === 1 && !isSeparate(job, kind.choice)) inline[kind.flag].add(first);
+      else if (first && parts.length === 1 && !first.foreign && !isSeparate(job, kind.choice))
+        inline[kind.flag].add(first);
       else add(parts);
     }
   }
 
   // A primary key can only be added to columns that are NOT NULL already.
-  const added = keys.filter((key) => key.keyType === primary.keyType && isKeySeparate(job, key));
+  const added = keys.filter((key) => key.keyType === primary.keyType && !key.foreign && isKeySeparate(job, key));
   const required = new Set(added.flatMap(({ parts }) => parts.map(({ name }) => name)));
   const columns = given.map((column) => {
     const isPrimaryKey = inline.primaryKey.has(column);
@@ -278,7 +305,8 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     const keys = findKeys(row['indxKey']);
     const include = findKeys(row['indxInclude']);
     const given = trimmedText(row['indxFilterExpression']);
-    const { sql: filterExpression, foreign } = translateForModel(job, given);
+    const { sql: filterExpression, foreign = findForeignPart(keys) ?? findForeignColumn(job, owner, given) } =
+      translateForModel(job, given);
     const lost = findLostPart(owner, row['indxKey'], findKeys);
     return {
       name: trimmedText(row['indxName']) || getDefaultIndexName(getNameInDatabase(owner), place),
@@ -337,7 +365,7 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
         parentPaths.map((path) => path.at(-1) ?? ''),
       );
   const findParts = (owner: TreeItem, paths: readonly IdPath[]) =>
-    places.map((place) => findKeyPart(owner, paths[place]?.at(-1)));
+    places.map((place) => findKeyPart(job, owner, paths[place]?.at(-1)));
   const primaryKey = findParts(parent, parentPaths);
   const columns = findParts(child, childPaths);
   if (!primaryKey.every((part) => part !== undefined) || !columns.every((part) => part !== undefined)) return undefined;
@@ -355,7 +383,10 @@ export const describeForeignKey = (job: DdlJob, relationship: RelationshipRecord
     isWhole &&
     primaryKey.some(isActive) &&
     [primaryTable, foreignTable].every(isActive);
-  const fault = isWanted ? job.findKeyFault(relationship) : undefined;
+  const foreign = findForeignPart([...primaryKey, ...foreignKey]);
+  const fault = isWanted
+    ? (job.findKeyFault(relationship) ?? (foreign && getText('SCRIPTS___NO_FOREIGN_PART', { foreign })))
+    : undefined;
   return {
     name: getKeyName(relationship),
     isActivated: isWanted && !fault,

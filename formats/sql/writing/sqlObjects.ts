@@ -85,6 +85,8 @@ export interface Column extends Named {
   readonly isUnique: boolean;
   /** Whether the database itself gives rows their values. */
   readonly isFilled?: boolean;
+  /** What the database lacks of its expression. The column is made without that, so no row has a value. */
+  readonly foreign?: string | undefined;
   readonly userType?: UserType | undefined;
 }
 
@@ -94,7 +96,7 @@ export interface UserType extends Column {
   readonly schema: Schema | undefined;
 }
 
-export interface KeyPart extends Switched {
+export interface KeyPart extends Switched, Pick<Column, 'foreign'> {
   readonly name: string;
   /** "descending", or another choice that the list offers for each column. */
   readonly type?: string | undefined;
@@ -104,6 +106,8 @@ export interface Key extends Named {
   readonly keyType: 'PRIMARY KEY' | 'UNIQUE';
   /** A column that the key has lost, for which it is deactivated. */
   readonly lost?: string | undefined;
+  /** What the database lacks of the expression of a column, for which the key is deactivated. */
+  readonly foreign?: string | undefined;
   readonly parts: readonly KeyPart[];
 }
 

@@ -13,7 +13,8 @@ import { isActive } from './lists.ts';
 import { findBusinessNames } from './missingNames.ts';
 import type { DdlJob } from './provider.ts';
 import type { Constraint, ForeignKey, Index, Schema, Statement, SqlView, Table } from './sqlObjects.ts';
-import { explainForeign, explainLost } from './providers/common.ts';
+import { nameFully } from './order.ts';
+import { explainForeign, explainLost, listRefusals } from './providers/common.ts';
 import { joinFilled } from './values.ts';
 
 // Functions that write all statements of one object, with those of deactivated items as comments.
@@ -79,6 +80,7 @@ export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], s
 /** The table's own types, the table with these foreign keys inside, the separate constraints, and its indexes. */
 export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly ForeignKey[]): string => {
   const { provider } = job;
+  warnOfLostParts(job, table);
   const inside: Constraint[] = [];
   const behind: Constraint[] = [];
   for (const key of table.keys)
@@ -110,6 +112,12 @@ const warnOfBusinessNames = (job: DdlJob, table: Table): string => {
   if (names.length === 0) return '';
 
   return warnOfRefusal(job, getText('SCRIPTS___BUSINESS_NAMES', { table: table.name, names: names.join(', ') }));
+};
+
+/** Warns of what the database doesn't take of a table. Comments in the script say the same. */
+export const warnOfLostParts = ({ warn }: DdlJob, table: Table, known: readonly string[] = []): void => {
+  if (!isActive(table)) return;
+  for (const refusal of listRefusals(table)) if (!known.includes(refusal)) warn?.(nameFully(table) + refusal);
 };
 
 /** Gives the reason why the database refuses a statement, both in the script and as a warning. */

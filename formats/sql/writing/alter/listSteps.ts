@@ -8,7 +8,8 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeTable } from '../describeTable.ts';
 import type { DdlJob } from '../provider.ts';
 import type { Column } from '../sqlObjects.ts';
-import { createTableDdl } from '../statements.ts';
+import { listRefusals } from '../providers/common.ts';
+import { createTableDdl, warnOfLostParts } from '../statements.ts';
 import { replaceUserTypes, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
 import { creating, expecting } from './expected.ts';
@@ -52,6 +53,7 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
   });
 
+  for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
   const { early, late, alone } = sortAlterations(changed);
   const steps = [
     ...views.drop,
@@ -68,7 +70,7 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
     ...early,
-    ...createTables({ ...job, model: delta.new }, created, { delta, tables }),
+    ...createTables({ ...job, model: delta.new, hasFunctions: true }, created, { delta, tables }),
     ...late,
     ...alone,
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),

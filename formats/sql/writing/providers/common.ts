@@ -8,7 +8,7 @@ import { inBrackets } from '../expressions.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
 import type { Change, ColumnDifference, DdlProvider, Difference, StandingConstraint } from '../provider.ts';
 import type { Column, Schema, Table } from '../sqlObjects.ts';
-import { clause, trimmedText } from '../values.ts';
+import { clause, joinFilled, trimmedText } from '../values.ts';
 
 /** The default operations of all dialects. */
 export const commonOperations = {
@@ -57,18 +57,47 @@ export const withoutChecks = (table: Table): Table => ({
 /** A comment in place of a default or an expression that the database would refuse, together with the whole table. */
 export const writeRefusal = ({ refusal }: Field): string => clause(' ', textOf(refusal));
 
+/**
+ * What of a table the database doesn't take, with the reasons that its script has in comments. Each belongs behind the
+ * name of the table.
+ */
+export const listRefusals = ({ columns, keys, checks, indexes }: Table): readonly string[] => {
+  const parts = [
+    ...keys.map(({ keyType, name, parts: own, foreign }) => ({
+      part: joinFilled([keyType, name || `(${own.map((part) => part.name).join(', ')})`], ' '),
+      foreign,
+    })),
+    ...checks.map(({ name, expression, foreign }) => ({
+      part: joinFilled(['CHECK', name || inBrackets(expression)], ' '),
+      foreign,
+    })),
+    ...indexes.map(({ name, foreign }) => ({ part: `INDEX ${name}`, foreign })),
+  ];
+  return [
+    ...columns.filter(isActive).flatMap(({ name, properties }) => {
+      const refusal = textOf(properties.refusal);
+      return refusal ? `.${name}: ${refusal.slice(3, -3)}` : [];
+    }),
+    ...parts.flatMap(({ part, foreign }) =>
+      foreign ? `: ${getText('SCRIPTS___FOREIGN_PART', { part, foreign })}` : [],
+    ),
+  ];
+};
+
 /** @param foreign the part that the database doesn't know, if there is one */
 export const refuseDefault = (field: Field, foreign?: string): Field => ({
   ...omit(field, ['default', 'defaultConstraintName']),
   refusal: explainRefusal(`DEFAULT ${String(field.default)}`, foreign),
 });
 
-/** The column stays without its expression, and has to be filled in another way. */
+/**
+ * The column stays without its expression, and has to be filled in another way. Until then, rows have no value in it, so
+ * none can be required.
+ */
 export const refuseExpression = (field: Field, foreign: string): Field => {
   const expression = trimmedText(field.expression);
-  return expression
-    ? { ...omit(field, ['expression']), refusal: explainRefusal(`AS ${inBrackets(expression)}`, foreign) }
-    : field;
+  const refusal = explainRefusal(`AS ${inBrackets(expression)}`, foreign);
+  return expression ? { ...omit(field, ['expression', 'required']), refusal, foreign } : field;
 };
 
 const explainRefusal = (part: string, foreign: string | undefined): string =>

@@ -76,9 +76,14 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   const listKeys = (parts: readonly KeyPart[], isActivated: boolean, write: (part: KeyPart) => string): string =>
     `(${writeKeyList(isActivated ? parts : parts.filter(isActive), { write })})`;
 
-  const nameConstraint = (constraint: Named & Pick<Key, 'lost'>, owner: Named, statement: string): Constraint => {
-    const { name, isActivated, lost } = constraint;
-    const reason = lost === undefined ? '' : ` ${commentInline(explainLost(lost))}`;
+  const nameConstraint = (
+    constraint: Named & Pick<Key, 'lost' | 'foreign'>,
+    owner: Named,
+    statement: string,
+  ): Constraint => {
+    const { name, isActivated, lost, foreign } = constraint;
+    const why = lost === undefined ? foreign && explainForeign(foreign) : explainLost(lost);
+    const reason = why ? ` ${commentInline(why)}` : '';
     return { name, isActivated, statement: `${name && `CONSTRAINT ${quote(name, owner)} `}${statement}${reason}` };
   };
 
@@ -88,8 +93,7 @@ export const createStandardSql = (quote: Quote, { end, hasOverloads }: Manners) 
   };
 
   const createCheckConstraint = (check: Check, table: SchemaObject): Constraint => {
-    const reason = check.foreign ? ` ${commentInline(explainForeign(check.foreign))}` : '';
-    return nameConstraint(check, table, `CHECK ${inBrackets(check.expression)}${reason}`);
+    return nameConstraint(check, table, `CHECK ${inBrackets(check.expression)}`);
   };
 
   const createForeignKeyConstraint = (key: ForeignKey, { listsAll = key.isActivated } = {}): Constraint => {
