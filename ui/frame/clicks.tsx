@@ -45,6 +45,12 @@ export const takeSlipsForClicks = (signal: AbortSignal): void => {
   const startPress = (event: PointerEvent): void => {
     press = event.target instanceof Element ? { target: event.target, event } : undefined;
   };
+  const endDrag = (): void => {
+    const ended = press;
+    // What is dragged in from another window next has nothing to do with it.
+    press = undefined;
+    if (ended?.isClick) click(ended);
+  };
   /** Let go on the next row, a click is told to the tree around both. */
   const turnToRow = (event: MouseEvent): void => {
     if (!press || !(event.target instanceof Element) || !isNear(press, event)) return;
@@ -58,7 +64,7 @@ export const takeSlipsForClicks = (signal: AbortSignal): void => {
   addEventListener('dragstart', () => press && (press.isCarried = true), early);
   for (const type of ['dragenter', 'dragover', 'drop'] as const) addEventListener(type, drag, early);
   // After whoever had begun the drag has ended it.
-  addEventListener('dragend', () => press?.isClick && click(press), { signal });
+  addEventListener('dragend', endDrag, { signal });
   addEventListener('click', turnToRow, early);
 };
 
