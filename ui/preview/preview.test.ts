@@ -306,7 +306,15 @@ describe.each([
     const { id, city: own, shipping } = value['properties'] as Readonly<Record<string, JsonSchema>>;
     const stay = {};
     const write = (properties: object) => opened.type(JSON.stringify({ ...value, properties }), stay);
-    return { ...opened, stay, write, id, own, shipping, pasted: (shipping!['properties'] as JsonSchema)['city'] };
+    return {
+      ...opened,
+      stay,
+      write,
+      id,
+      own,
+      shipping,
+      pasted: (shipping!['properties'] as Readonly<Record<string, JsonSchema>>)['city']!,
+    };
   };
   test('a name that is left over in a list is no wish for a field', async () => {
     const { write, id, shipping, getState, getFields } = await start();
@@ -317,6 +325,17 @@ describe.each([
       { key: [{ name: 'city', isLost: true }, { keyId: 'id' }] },
       {},
     ]);
+  });
+
+  test('a copy of a field, or a new one of its name, is another one', async () => {
+    const { write, id, own, shipping, pasted, getState, getFields } = await start();
+    await write({ id, city: own, shipping, copy: { type: 'object', properties: { city: omit(pasted, ['GUID']) } } });
+    expect(getState().mainModel.relationships).toEqual(model.relationships);
+
+    const home = { type: 'object', properties: { city: { type: 'boolean' } } };
+    await write({ id, city: own, home, shipping: { ...shipping, properties: {} } });
+    expect(getFields()[2]?.properties?.[0]?.id).not.toBe('to');
+    expect(getState().mainModel.relationships).toEqual([]);
   });
 
   test('a field that is cut and pasted elsewhere keeps its relationship, its keys and its notes', async () => {
