@@ -263,7 +263,10 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
     [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],
     [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, "CALL public.require_free('$2'); ALTER TABLE $2 SET SCHEMA $1"],
-    [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'COLUMN'/, 'ALTER TABLE $1 RENAME COLUMN $2 TO $3'],
+    [
+      /EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'COLUMN'/,
+      "CALL public.require_unread('$1', '$2'); ALTER TABLE $1 RENAME COLUMN $2 TO $3",
+    ],
     [/EXEC sp_rename N'(\S+)', N'(\w+)'/, "CALL public.require_free('$1'); ALTER TABLE $1 RENAME TO $2"],
     [
       /ALTER TABLE (\S+) ALTER COLUMN (\S+) (.+?)( NOT)? NULL/,
@@ -309,7 +312,7 @@ const readColumns = (
 
 /**
  * Functions for the translated scripts. Snowflake lists names in capital letters. `transfer` moves all objects of a
- * schema. `require_free` refuses to change a table that a view is bound to.
+ * schema. `require_free` and `require_unread` refuse new names of tables and columns that a view is bound to.
  */
 const procedures = `
   CREATE VIEW public.capital_schemata AS SELECT upper(schema_name) AS schema_name FROM information_schema.schemata;
@@ -340,6 +343,12 @@ const procedures = `
   BEGIN
     IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
       THEN RAISE 'A view is bound to %', name; END IF;
+  END $$;
+  CREATE PROCEDURE public.require_unread(home regclass, column_name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM pg_depend JOIN pg_attribute ON attrelid = refobjid AND attnum = refobjsubid
+      WHERE refobjid = home AND attname = column_name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')
+      THEN RAISE 'A view is bound to %.%', home, column_name; END IF;
   END $$;
   CREATE PROCEDURE public.require_unused(home regclass, column_name text, type text) LANGUAGE plpgsql AS $$
   DECLARE place int2 = (SELECT attnum FROM pg_attribute WHERE attrelid = home AND attname = column_name);
