@@ -565,9 +565,12 @@ describe('somebody else changes the open file', () => {
     async () => {
       const [path, own] = [pathOf('models/shop.json'), pathOf('models/notes.txt')];
       await store.dispatch(noteLink);
-      rename('Mine');
       renameSync(path, own);
       symlinkSync(own, path);
+      const offered = store.dispatch(offerToReload);
+      expect(await answer('no')).toContain(`leads to this file: ${own}`);
+      await offered;
+      rename('Mine');
       store.dispatch(toggleAutoSave);
       await store.dispatch(autoSaveModel());
       const saved = store.dispatch(saveProject());

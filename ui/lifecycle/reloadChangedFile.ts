@@ -7,7 +7,7 @@ import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
 import { describeOutsideChange } from './describeOutsideChange.ts';
 import { mergeOutsideChange } from './mergeOutsideChange.ts';
 import { openProject } from './opening/openModel.ts';
-import { findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
+import { describeLink, findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
 
 const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Promise<void>> =>
   async function offerToReloadAction(dispatch, getState, { host }) {
@@ -25,6 +25,8 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (changedAt === ignoredChange) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
+    // Who loads the file saves there from then on.
+    const link = await dispatch(describeLink(path));
     // A text that is still being written is work, too: loading the file would ask about it, and saving it once more.
     await host.endTyping?.();
     if (getState().openFile.session !== session || isDialogOpen(getState())) return;
@@ -45,7 +47,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
       showMessageBox({
         type: 'warning',
         title: getText('WELCOME_PAGE___OPEN_MODEL'),
-        message: getText('MODAL_WINDOW___UPDATE_FILE'),
+        message: [getText('MODAL_WINDOW___UPDATE_FILE'), ...link].join('\n\n'),
         buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
       }),
     );
