@@ -43,8 +43,8 @@ export interface SystemData {
    * place for.
    */
   readonly lostFunctions?: readonly string[];
-  /** On a definition: the schema that its script names for the type. Its id is missing if the model has no container. */
-  readonly schemaOfType?: { readonly id?: Id | undefined; readonly name: string };
+  /** On a definition: the schema that its script names for the type. It may have no container in the model. */
+  readonly schemaOfType?: { readonly bucketId?: Id | undefined; readonly name: string };
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
   readonly keyOrder?: readonly Id[];
   /** On a collection that was read from a server: where the validator there says otherwise than the model would. */

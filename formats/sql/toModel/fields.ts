@@ -133,7 +133,7 @@ export const convertUserTypes = (conversion: Conversion, findSchemaId: Container
   }
   return [...schemas].map(([definition, [schemaName, ...others]]) =>
     schemaName && others.length === 0 && getWrittenDialect(conversion.target)
-      ? withNote(definition, 'schemaOfType', { id: findSchemaId(schemaName), name: schemaName })
+      ? withNote(definition, 'schemaOfType', { bucketId: findSchemaId(schemaName), name: schemaName })
       : definition,
   );
 };

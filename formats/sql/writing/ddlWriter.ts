@@ -90,7 +90,7 @@ const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly
   return types.filter(({ id }) => used.has(id));
 };
 
-const getSchemaId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.schemaOfType?.id;
+const getSchemaId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.schemaOfType?.bucketId;
 
 /** Writes what comes before a container's tables, and returns the routines that must wait for some of them. */
 const writeHead = (job: DdlJob, { container }: ChosenContainer, types: readonly string[]) => {

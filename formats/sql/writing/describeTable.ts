@@ -140,11 +140,11 @@ export const describeType = (job: DdlJob, definition: Field): UserType => ({
 
 /** Nothing if the schema is gone. A delta only has the schemas that have changed or that its objects are in. */
 const findSchemaOfType = (job: DdlJob, { quorvelanMeta }: Field): Schema | undefined => {
-  const { id = '', name = '' } = quorvelanMeta?.schemaOfType ?? {};
+  const { bucketId = '', name = '' } = quorvelanMeta?.schemaOfType ?? {};
   if (!name) return undefined;
   const { buckets = [] } = job.model;
   const container =
-    indexById(buckets).get(id) ?? buckets.find((bucket) => nameInSmallLetters(bucket) === name.toLowerCase());
+    indexById(buckets).get(bucketId) ?? buckets.find((bucket) => nameInSmallLetters(bucket) === name.toLowerCase());
   const schema = describeSchema(job, container?.id);
   const named = container ? schema : { ...schema, name };
   const isInEveryDatabase = job.provider.hydrateDropDatabase(named) === undefined;

@@ -31,7 +31,7 @@ export const sortContainersByRelationships = (
       .map((path) => byName.get(path.at(-2) ?? '')),
     ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => containersByEntity.get(parentCollection)),
     ...chosen.entities.flatMap(({ properties = [] }) =>
-      properties.map(({ ref = '' }) => byId.get(types.get(ref)?.quorvelanMeta?.schemaOfType?.id ?? '')),
+      properties.map(({ ref = '' }) => byId.get(types.get(ref)?.quorvelanMeta?.schemaOfType?.bucketId ?? '')),
     ),
   ]);
 
