@@ -29,9 +29,9 @@ export const getEntityForForwardEngineering = ({
   const relationship = indexById(model.relationships).get(id);
   if (!connection || !relationship) return {};
 
-  const { bucketId, name, code, parentCollection = '', childCollection = '' } = relationship;
+  const { bucketId, name, code, isActivated, parentCollection = '', childCollection = '' } = relationship;
   return {
-    entity: { ...connection, bucketId, collectionName: name, code },
+    entity: { ...connection, bucketId, collectionName: name, code, ...(isActivated === false && { isActivated }) },
     startNodeName: entities.get(parentCollection)?.collectionName,
     endNodeName: entities.get(childCollection)?.collectionName,
   };

@@ -201,8 +201,9 @@ interface Merged {
 /** What the edges of a graph carry. They have the names, the containers and the order of their relationships. */
 const mergeEdges = (merging: Merging, { left, right, model }: Merged, rows: GroupedRows): Model['graphConnections'] => {
   const edgeRows = [...(rows.get('relationships') ?? []), ...(rows.get('entityRelationships') ?? [])].flat();
-  // An edge that has another container on each side has two rows. The chosen one counts.
-  const rowsById = new Map(edgeRows.filter(merging.isKept).map((row) => [row.item.id, row]));
+  // An edge that has another container on each side also has a row where it was.
+  const here = edgeRows.filter((row) => row.movedTo === undefined && merging.isKept(row));
+  const rowsById = new Map(here.map((row) => [row.item.id, row]));
   const edges = (model.relationships ?? []).flatMap(({ id, name, bucketId }): readonly GraphConnection[] => {
     const row = rowsById.get(id);
     const sides = row?.right || !row ? [right, left] : [left, right];

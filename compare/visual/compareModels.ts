@@ -108,7 +108,7 @@ function* compareContainer(comparing: Comparing, groups: Groups, [id = '']: IdPa
   const headings: ComparedRow[] = [];
   for (const [heading, category, key] of ofContainer) {
     const sides = groups.get(key)?.get(id) ?? noItems;
-    const rows = yield* compareList(comparing, sides, category, key === 'relationships' ? undefined : key);
+    const rows = yield* compareList(comparing, sides, category, key);
     if (rows.length > 0) headings.push(createHeading({ heading, path: [id, heading], children: rows }));
   }
   return headings;
@@ -118,7 +118,7 @@ function* compareList(
   comparing: Comparing,
   { left, right }: Sides,
   category: ItemCategory,
-  list?: 'collections' | 'views',
+  list?: 'collections' | 'views' | 'relationships',
 ): Sliced<readonly ComparedRow[]> {
   const rows: ComparedRow[] = [];
   for (const aligned of alignSiblings(left, right)) {
@@ -135,7 +135,7 @@ function* compareList(
  */
 const findInOtherContainer = (
   comparing: Comparing,
-  list: 'collections' | 'views',
+  list: 'collections' | 'views' | 'relationships',
   aligned: Aligned<TreeItem>,
 ): Aligned<TreeItem> => {
   const { item, left, right } = aligned;

@@ -40,7 +40,7 @@ const findRepeated = (
   keyword: 'name' | 'code',
 ): ((relationship: RelationshipRecord) => boolean) => {
   const keyOf = (relationship: RelationshipRecord): string =>
-    JSON.stringify([relationship[keyword], getNameGroup(target, relationship)]);
+    `${getNameGroup(target, relationship)}\n${relationship[keyword]}`;
   const counts = Map.groupBy(
     relationships.filter((each) => each[keyword]),
     keyOf,

@@ -55,9 +55,10 @@ export const createChance = (target: TargetConfigs, model: Model, pick: Chance['
     return { category: category === 'relationship' ? 'graphConnection' : category, path };
   };
   const holders = [
-    ...[...collections, ...views, ...graphConnections].flatMap((item) => [
-      isReference(item) ? [item.id, item.ref ?? ''] : [item.id],
-    ]),
+    // Most edits draw entities, so edges are offered more often.
+    ...[...collections, ...views, ...Array<typeof graphConnections>(4).fill(graphConnections).flat()].flatMap(
+      (item) => [isReference(item) ? [item.id, item.ref ?? ''] : [item.id]],
+    ),
     ...collections.flatMap(({ id, ref, definitions: own }) => (own && !ref ? [[id, own.id]] : [])),
     ...(definitions ? [[model.id, definitions.id]] : []),
   ];

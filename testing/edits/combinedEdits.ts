@@ -1,7 +1,9 @@
 import type { Id } from '../../model/ids.ts';
 import { createNewDiagramView } from '../../ui/editing/diagramViews/addDiagramView.ts';
 import { findObjects, getMembersOfSelection } from '../../ui/editing/diagramViews/members.ts';
+import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
+import { addRelationship } from '../../ui/editing/relationships/addRelationship.ts';
 import { getSelectedItems } from '../../ui/editing/selection/selectObjects.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 
@@ -19,3 +21,11 @@ export const createDiagramViewOfSelection: Thunk<Id> = function createDiagramVie
   const { mainModel, selection } = getState();
   return dispatch(createNewDiagramView(getMembersOfSelection(mainModel, getSelectedItems(selection))));
 };
+
+/** A node of a graph, and an edge to it. What edits add and change in fields reaches those of edges, too. */
+export const addNodeWithEdge = (bucketId: Id): Thunk =>
+  function addNodeWithEdgeAction(dispatch, getState) {
+    const childCollection = dispatch(addEntity({ bucketId }));
+    const [{ id: parentCollection } = { id: childCollection }] = getState().mainModel.collections ?? [];
+    dispatch(addRelationship({ relationship: { parentCollection, childCollection } }));
+  };

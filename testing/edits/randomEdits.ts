@@ -19,6 +19,7 @@ import { keyListKinds } from '../../modelling/keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
+import { hasEdges } from '../../modelling/relationships/edges.ts';
 import { standsFor } from '../../modelling/references/definitionFit.ts';
 import { getRelatedTables } from '../../modelling/views/joins.ts';
 import { getNewFieldMenu } from '../../ui/browser/menus/newFieldMenu.ts';
@@ -64,7 +65,7 @@ import { describeShownItem } from '../../ui/properties/shownItem.ts';
 import { getShownDiagram } from '../../ui/store/openTabs.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
-import { createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
+import { addNodeWithEdge, createDiagramViewOfSelection, removeContainerAndEntities } from './combinedEdits.ts';
 import { commandEdits } from './commandEdits.ts';
 import { deriveEntity, referToForeign } from './foreignContent.ts';
 import { updateFromCopy, leaveCopy, pickOwnEntity, referToCopy, replaceEntityByDefinition } from './externalEdits.ts';
@@ -83,7 +84,10 @@ type RandomEdit = (chance: Chance) => Thunk<unknown>;
  */
 export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'add a container': () => addContainer(),
-  'add an entity': ({ pick, model }) => addEntity({ bucketId: pick(model.buckets).id }),
+  'add an entity': ({ pick, model, target }) => {
+    const { id: bucketId } = pick(model.buckets);
+    return hasEdges(target) ? addNodeWithEdge(bucketId) : addEntity({ bucketId });
+  },
   'add something at a place': (chance) => addAtPlace(chance),
   'derive an entity': deriveEntity,
   ...polyglotEdits,

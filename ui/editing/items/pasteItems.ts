@@ -20,7 +20,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { findSelectedContainer } from '../containers/selectedContainer.ts';
 import { keepApart } from '../diagramViews/keepApart.ts';
-import { addToDiagramView } from '../diagramViews/members.ts';
+import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { pasteFields } from '../fields/pasteFields.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
@@ -210,6 +210,8 @@ const addCopies = (
       dispatch(addToDiagramView(diagramId, getMembers(model, copies)));
       dispatch(moveBoxesToFreePlaces({ ids: [...copies], diagramId, near: position ?? findOriginal(diagramId) }));
     }
+    // A line that was copied alone joins entities that other diagram views show, too.
+    dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(arrangeNested([...copies].filter((id) => indexById(model.collections).get(id)?.parentCollection)));
     dispatch(keepApart(before));
     const pasted = ids.flatMap((id) => {
