@@ -37,11 +37,15 @@ export const retrieveConflictedModels = async (
   );
 };
 
+interface Choice {
+  readonly filePaths: readonly string[];
+  readonly side: ConflictSide;
+  /** Whether the last commit is a merge that may still be decided otherwise. */
+  readonly isAmended?: boolean;
+}
+
 /** Uses one side's version of each file, and stages it. If that side has deleted the file, it is removed. */
-export const applySide = async (
-  repository: Repository,
-  { filePaths, side }: { readonly filePaths: readonly string[]; readonly side: ConflictSide },
-): Promise<void> => {
+export const applySide = async (repository: Repository, { filePaths, side, isAmended }: Choice): Promise<void> => {
   const stages = await findConflictStages(repository);
   const stage = side === 'keepIncomingChanges' ? stages.incoming : stages.local;
   const option = stage === '3' ? '--theirs' : '--ours';
@@ -63,13 +67,15 @@ export const applySide = async (
     await repository.git(['update-index', '-z', '--index-info'], { input });
   }
   if (removed.length > 0) await runCommand(repository, { args: ['rm', '--quiet', '--force'], paths: removed });
-  await applyMergedSide(repository, { filePaths: filePaths.filter((path) => !inConflict.has(path)), side });
+  await applyMergedSide(repository, { filePaths: filePaths.filter((path) => !inConflict.has(path)), side, isAmended });
 };
 
 /** Files that were already solved have no versions in the index any more, so they are read from the merged commits. */
-const applyMergedSide: typeof applySide = async (repository, { filePaths, side }) => {
-  if (filePaths.length === 0 || (await findStoppedOperation(repository)) !== 'merge') return;
-  const commit = side === 'keepIncomingChanges' ? 'MERGE_HEAD' : 'HEAD';
+const applyMergedSide: typeof applySide = async (repository, { filePaths, side, isAmended }) => {
+  const isStopped = (await findStoppedOperation(repository)) === 'merge';
+  if (filePaths.length === 0 || (!isStopped && !isAmended)) return;
+  const [local, incoming] = isStopped ? ['HEAD', 'MERGE_HEAD'] : ['HEAD^1', 'HEAD^2'];
+  const commit = side === 'keepIncomingChanges' ? incoming : local;
   const there = new Set(splitAtNul(await repository.git(['ls-tree', '-r', '--name-only', '-z', commit])));
   const [kept, removed] = [true, false].map((isThere) => filePaths.filter((path) => there.has(path) === isThere));
   if (kept?.length) await runCommand(repository, { args: ['checkout', commit], paths: kept });

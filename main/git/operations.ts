@@ -89,8 +89,9 @@ export const repositoryOperations: Operations = {
     retrieveConflictedModels(repository, unresolvableConflicts),
   'git:getUnjoinedVersions': (repository, { filePath }) => getUnjoinedVersions(repository, filePath),
   'git:joinLines': (repository, { files }) => joinLines(repository, files),
-  'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }) =>
-    applySide(repository, { filePaths, side }),
+  'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }, { update }) =>
+    // What was decided there is committed already when its push fails.
+    applySide(repository, { filePaths, side, isAmended: repository.folder === update?.worktreeFolder }),
   'git:stageSolvedFiles': async (repository, { filePaths }) => {
     await stageFiles(repository, filePaths);
   },

@@ -84,13 +84,19 @@ test('the source branch of a pull request is updated beside the files that the p
     mergeType: 'keepIncomingChanges',
   } as const;
   await request('git:resolveConflicts', solved);
+  // Until it has arrived, it may be decided otherwise.
+  await request('git:autoSolveConflicts', {
+    repositoryFolderPath: solved.repositoryFolderPath,
+    filePaths: ['shop.json'],
+    corruptedModelResolutionStrategy: 'keepLocalChanges',
+  });
   const pushed = await request('git:pushTemporaryBranch', { repositoryFolderPath });
 
   expect([pushed.isSourceBranchOutOfDate, resultsOf(pushed)]).toEqual([
     false,
     Array.from({ length: 6 }, () => 'success'),
   ]);
-  expect([remote.git('show', 'feature:shop.json'), ann.read('shop.json')]).toEqual(['1\nbob\n3', 'half-way']);
+  expect([remote.git('show', 'feature:shop.json'), ann.read('shop.json')]).toEqual(['1\nann\n3', 'half-way']);
   expect([ann.git('branch'), existsSync(solved.repositoryFolderPath)]).toEqual(['* main', false]);
   expect(bob.git('status', '--short')).toBe('');
 });
