@@ -83,5 +83,5 @@ export const withNote = <Item extends { quorvelanMeta?: SystemData }>(
   const { [name]: present, ...others } = item.quorvelanMeta ?? {};
   if (!isBlank(value)) return { ...item, quorvelanMeta: { ...item.quorvelanMeta, [name]: value } };
   if (present === undefined) return item;
-  return { ...omit<object>(item, ['quorvelanMeta']), ...(!isBlank(others) && { quorvelanMeta: others }) } as Item;
+  return isBlank(others) ? (omit<object>(item, ['quorvelanMeta']) as Item) : { ...item, quorvelanMeta: others };
 };

@@ -458,8 +458,11 @@ const isTidied = ({ left, right }: Comparison, row: ComparedRow): boolean => {
 const listSilenced = ({ differences }: Comparison): readonly string[] =>
   differences.flatMap(({ key, properties }) => {
     const texts = ['description', 'comments', ...(findTypeDifference(properties) ? [] : ['sample'])];
+    // A reference has its words in a property of its own.
+    const isKept = (keyword: string): boolean =>
+      keyword === 'description' && properties.some((each) => each.keyword === 'refDescription' && each.currentValue);
     return properties.flatMap(({ keyword, currentValue }) =>
-      texts.includes(keyword) && !currentValue ? `${key} ${keyword}` : [],
+      texts.includes(keyword) && !currentValue && !isKept(keyword) ? `${key} ${keyword}` : [],
     );
   });
 
