@@ -100,7 +100,7 @@ const ofOptions: ReadonlySet<string> = new Set(options.flatMap(([, keywords]) =>
  * database would do by itself or do again.
  */
 const toldElsewhere: ReadonlySet<string> = new Set(
-  `id schemaName schema synonym quorvelanTypeData underlying underlyingType itemType dimension keyType properties
+  `id formerNames ofQuery targetType vodaravoOnly comments description schemaName schema synonym quorvelanTypeData underlying underlyingType itemType dimension keyType properties
   precision scale length lengthSemantics timezone timePrecision fractSecPrecision defaultOption
   primaryKey uniqueKey constrExpression expression persisted format maxLength ifNotExist
   dataFormat uppercase enum triggers checkConstraints generatedDefaultValue asSelect selectStatement withDataOption
