@@ -133,10 +133,9 @@ test('a table of Snowflake is no longer clustered by a column before that goes',
     ...old,
     collections: [{ ...entity, ...clustered('id'), properties: entity.properties!.slice(0, 2) }],
   };
-  expect(listStatements(await writeAlter(old, present, { format: 'snowflake' })).slice(-5)).toEqual([
-    'ALTER TABLE s.t DROP CLUSTERING KEY',
-    'ALTER TABLE s.t DROP COLUMN n',
+  expect(listStatements(await writeAlter(old, present, { format: 'snowflake' })).slice(-4)).toEqual([
     'ALTER TABLE s.t CLUSTER BY (id)',
+    'ALTER TABLE s.t DROP COLUMN n',
     'END',
     '$$',
   ]);

@@ -1,21 +1,19 @@
 import { getText } from '../../../../config/texts/getText.ts';
-import type { Entity } from '../../../../model/entity.ts';
-import { indexById } from '../../../../model/indexById.ts';
-import { mapList, without } from '../../../../model/lists.ts';
+import { without } from '../../../../model/lists.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
-import type { Change, DdlJob } from '../provider.ts';
 import { isActive } from '../lists.ts';
+import type { DdlJob } from '../provider.ts';
+import type { Certainty } from './signs.ts';
 import { refuseRows } from './changeTables.ts';
 import { withoutExchanges } from './exchangedNames.ts';
 import { findProofs, refuseOtherDatabases } from './expected.ts';
-import type { Jobs } from './jobs.ts';
-import { createJobForNow } from './namesForNow.ts';
+import { findHalves } from './halves.ts';
+import { createJobs, type Jobs } from './jobs.ts';
+import { listSteps, type PlannedSteps } from './listSteps.ts';
 import { refuseMisfits } from './misfits.ts';
 import { refuseReferences } from './references.ts';
-import type { Certainty } from './signs.ts';
 import { at, type Step } from './steps.ts';
-import { listSteps, type PlannedSteps } from './listSteps.ts';
 
 export interface SafeSteps {
   readonly steps: readonly Step[];
@@ -30,18 +28,55 @@ export interface SafeSteps {
   readonly canContinue: boolean;
 }
 
+/** The steps of an update in its two halves, of which the second one deletes. */
+interface PlannedHalves {
+  /** The states of the whole update. */
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  readonly first: PlannedSteps;
+  readonly second: PlannedSteps;
+}
+
+const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
+  const halves = findHalves(job, delta);
+  const [first, second] = [listSteps(job, halves.first), listSteps(job, halves.second)];
+  const notes = new Set(first.steps.flatMap(({ change }) => (isActive(change) ? [] : change.statement)));
+  const steps = second.steps.flatMap((step): Step | readonly Step[] => {
+    if (isActive(step.change)) return { ...step, change: { ...step.change, losesData: true } };
+    return notes.has(step.change.statement) ? [] : step;
+  });
+  // What stays for now is only said where nothing is deleted.
+  const isNote = ({ change }: Step): boolean => change.afterDeletions !== undefined;
+  if (!appliesDrops(job)) {
+    const { notes: standing = [], others = [] } = Object.groupBy(steps, (step) => (isNote(step) ? 'notes' : 'others'));
+    const [now, later] = [[...first.steps, ...standing], others];
+    return {
+      jobs: createJobs(job, delta),
+      delta,
+      first: { ...first, steps: now },
+      second: { ...second, steps: later },
+    };
+  }
+  const last = steps.map(({ change, ...step }) => ({
+    ...step,
+    change: { ...change, statement: change.afterDeletions ?? change.statement },
+  }));
+  return { jobs: createJobs(job, delta), delta, first, second: { ...second, steps: last } };
+};
+
 /**
  * The steps that may run twice by mistake. If nothing would stop the second run, what it would destroy is left to a
  * person, for a reason that the script gives.
  */
 export const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
-  const planned = listSteps(job, delta);
-  const inTwoParts = arrangeInTwoParts(job, planned);
+  const planned = planHalves(job, delta);
   const applies = appliesDrops(job);
+  const inTwoParts = arrangeInTwoParts(job, planned);
   if (applies && inTwoParts) return inTwoParts;
 
   const { skipWhatHasRun } = job.provider;
-  const isSkipped = inTwoParts !== undefined || !findProofs(planned.jobs, splitAtDeletions(planned).earlier);
+  const isSkipped =
+    inTwoParts !== undefined || !findProofs(planned.first.jobs, listActive(planned.first), planned.jobs);
   const canContinue = applies || (skipWhatHasRun !== undefined && isSkipped);
   const plan = { ...arrangeInOne(planned, applies), canContinue };
   if (plan.certainty === 'always') return plan;
@@ -52,7 +87,7 @@ export const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
 
   // What the script would also do without the exchange of names doesn't depend on it.
   const quiet = { ...job, warn: () => undefined };
-  const rest = arrangeInOne(listSteps(quiet, withoutExchanges(job, delta)), applies);
+  const rest = arrangeInOne(planHalves(quiet, withoutExchanges(job, delta)), applies);
   const isSafe = rest.certainty === 'always';
   const isKept = ({ change }: Step): boolean => rest.applies || !change.losesData;
   const statements = new Set(isSafe ? rest.steps.filter(isKept).map(({ change }) => change.statement) : []);
@@ -65,108 +100,75 @@ export const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
   return { ...rest, checks, steps: [...checks, ...steps], reason };
 };
 
-/** All checks, and then all steps: those that delete something come last if they run. */
-const arrangeInOne = (planned: PlannedSteps, applies: boolean): SafeSteps => {
-  const { first, second } = splitAtDeletions(planned);
-  const steps = applies ? [...first, ...second] : planned.steps;
-  const { checks, certainty } = listChecks({ ...planned, steps }, (losesData) => applies || !losesData);
-  return { steps: [...checks, ...steps], checks, certainty, applies, reason: '', canContinue: true };
+const listActive = ({ steps }: PlannedSteps) => steps.map(({ change }) => change).filter(isActive);
+
+/** All checks, and then all steps. */
+const arrangeInOne = ({ jobs, first, second }: PlannedHalves, applies: boolean): SafeSteps => {
+  const running = [...listActive(first), ...(applies ? listActive(second) : [])];
+  const { checks: names, certainty } = refuseOtherDatabases(applies ? jobs : first.jobs, running, [], jobs);
+  const checks = [
+    ...names,
+    ...refuseReferences(applies ? jobs : first.jobs, running),
+    ...refuseRowsOf(first),
+    // They are checked before the first half, under the old names.
+    ...(applies
+      ? refuseRowsOf({
+          ...second,
+          jobs: { ...second.jobs, old: jobs.old },
+          created: [...first.created, ...second.created],
+        })
+      : []),
+  ];
+  const later = applies ? second.steps : second.steps.map((step) => ({ ...step, isOffered: true }));
+  const steps = [...checks, ...first.steps, ...later];
+  return { steps, checks, certainty, applies, reason: '', canContinue: true };
 };
 
-/** What deletes nothing, and then the deletions with the comments on them. */
-const splitAtDeletions = ({ steps }: PlannedSteps) => {
-  const isLater = ({ losesData, afterDeletions }: Change): boolean => losesData || afterDeletions !== undefined;
-  const { first = [], second = [] } = Object.groupBy(steps, ({ change }) => (isLater(change) ? 'second' : 'first'));
-  return {
-    first,
-    second: second.map(({ change, ...step }) => ({
-      ...step,
-      change: { ...change, statement: change.afterDeletions ?? change.statement },
-    })),
-    earlier: first.map(({ change }) => change).filter(isActive),
-  };
+/** Stops the script before it changes anything if rows would stop it halfway. */
+const refuseRowsOf = (planned: PlannedSteps): readonly Step[] => {
+  const { jobs, tables, created, changed, added } = planned;
+  const demanding = [
+    ...tables.changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
+    ...added.map(({ change }) => change),
+  ].filter(isActive);
+  return [...refuseRows(jobs, tables), ...refuseMisfits(jobs, demanding, { created, changed })];
 };
 
 /**
  * First everything that deletes nothing, then the deletions. So the script also does what is left where it has run without
  * them. Nothing if the database can't tell that.
  */
-const arrangeInTwoParts = (job: DdlJob, planned: PlannedSteps): SafeSteps | undefined => {
-  const { jobs, tables, steps } = planned;
-  const { first, second, earlier } = splitAtDeletions(planned);
+const arrangeInTwoParts = (job: DdlJob, { jobs, first, second }: PlannedHalves): SafeSteps | undefined => {
   // No name tells whether a history goes on again.
-  const switchesHistory = tables.changed.some((each) => each.switchesHistory);
-  const isInOneDatabase = new Set(steps.map(({ schema }) => schema.databaseName)).size === 1;
-  const canSplit = isInOneDatabase && !switchesHistory && second.some(({ change }) => isActive(change));
-  const proofs = canSplit ? findProofs(jobs, earlier) : undefined;
+  const switchesHistory = first.tables.changed.some((each) => each.switchesHistory);
+  const isInOneDatabase =
+    new Set([...first.steps, ...second.steps].map(({ schema }) => schema.databaseName)).size === 1;
+  const canSplit = isInOneDatabase && !switchesHistory && listActive(second).length > 0;
+  const proofs = canSplit ? findProofs(first.jobs, listActive(first), jobs) : undefined;
   const frame = proofs && job.provider.skipWhatHasRun?.(proofs);
-  const schema = first[0]?.schema;
+  const schema = first.steps[0]?.schema;
   if (!frame || !schema) return undefined;
 
-  const made = new Set(earlier.flatMap(({ creates }) => creates ?? []));
-  const createdLater = without(planned.created, ({ id }) => made.has(id));
-  const parts = [
-    listChecks(planned, (losesData) => !losesData),
-    listChecks({ ...planned, created: createdLater }, (losesData) => losesData, {
-      earlier,
-      states: describeBetween(planned, earlier),
-    }),
-  ] as const;
-  if (parts.some(({ certainty }) => certainty !== 'always')) return undefined;
+  const before = refuseOtherDatabases(first.jobs, listActive(first), [], jobs);
+  const between = refuseOtherDatabases(second.jobs, listActive(second));
+  if (before.certainty !== 'always' || between.certainty !== 'always') return undefined;
   const write = (statement: string, isActivated = true): readonly Step[] => at(schema, [{ statement, isActivated }]);
   const note = write(getText('SCRIPTS___DELETES_LAST'), false);
   const message = getText('SCRIPTS___REFUSED_BEFORE');
   // Nothing is deleted if the first part has been refused, or has failed.
   const isDone = at(schema, job.provider.refuseOtherDatabase({ ...proofs, message }));
-  const opening = [...write(frame[0]), ...parts[0].checks];
-  const between = [...write(frame[1]), ...isDone, ...parts[1].checks];
+  const listChecks = (half: PlannedSteps): readonly Step[] => [
+    ...refuseReferences(half.jobs, listActive(half)),
+    ...refuseRowsOf(half),
+  ];
+  const opening = [...write(frame[0]), ...before.checks, ...listChecks(first)];
+  const middle = [...write(frame[1]), ...isDone, ...between.checks, ...listChecks(second)];
   return {
-    steps: [...note, ...opening, ...first, ...between, ...second],
-    checks: [...opening, ...between],
+    steps: [...note, ...opening, ...first.steps, ...middle, ...second.steps],
+    checks: [...opening, ...middle],
     certainty: 'always',
     applies: true,
     reason: '',
     canContinue: true,
-  };
-};
-
-/** The states of the database during the second part, which begins where the first one has ended. */
-const describeBetween = ({ jobs, tables }: PlannedSteps, earlier: readonly Change[]): Jobs => {
-  const { model, ...job } = createJobForNow(jobs, tables);
-  const created = new Set(earlier.flatMap(({ creates }) => creates ?? []));
-  const addCreated = (entity: Entity): Entity => {
-    const { properties = [] } = entity;
-    const now = indexById(jobs.present.model.collections).get(entity.id)?.properties ?? [];
-    const added = now.filter(({ id }) => created.has(id) && !indexById(properties).has(id));
-    return added.length > 0 ? { ...entity, properties: [...properties, ...added] } : entity;
-  };
-  return { ...jobs, old: { ...job, model: { ...model, collections: mapList(model.collections ?? [], addCreated) } } };
-};
-
-/**
- * The checks before the changes that run.
- * @param isMeant whether these are the changes that lose data, or the others
- * @param before the changes that have been made by then, and the states of the database from there on
- */
-const listChecks = (
-  { jobs, tables, created, changed, added, steps }: PlannedSteps,
-  isMeant: (losesData: boolean) => boolean,
-  { earlier, states }: { readonly earlier: readonly Change[]; readonly states: Jobs } = { earlier: [], states: jobs },
-) => {
-  const isRunning = (change: Change): boolean => isActive(change) && isMeant(change.losesData === true);
-  const running = steps.map(({ change }) => change).filter(isRunning);
-  const { checks, certainty } = refuseOtherDatabases(states, running, earlier);
-  const demanding = [
-    ...tables.changed.flatMap(({ alter, constrain }) => [...alter, ...constrain]),
-    ...added.map(({ change }) => change),
-  ].filter(isRunning);
-  return {
-    certainty,
-    checks: [
-      ...checks,
-      ...refuseReferences(states, running),
-      ...refuseRows(states, tables, isMeant),
-      ...refuseMisfits(states, demanding, { created, changed }),
-    ],
   };
 };

@@ -6,7 +6,7 @@ import type { Change, DdlJob } from '../provider.ts';
 import type { Column, Table } from '../sqlObjects.ts';
 import { changesType, type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
 import { holdsLess } from './narrowing.ts';
-import { asComments, createComment, withDrops } from './steps.ts';
+import { asComments, createComment } from './steps.ts';
 
 /** Changes or adds a column. By then, its new name is free. */
 export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {
@@ -30,11 +30,9 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
     ...(isNarrowed(job, pair, table)
       ? [
           ...alter({ old, new: kept }),
-          ...withDrops(retype(job, kept, column, table)).map((change) => ({ ...change, isDrop: true })),
+          ...retype(job, kept, column, table).map((change) => ({ ...change, isDrop: true })),
         ]
-      : pair.isFreed
-        ? [...alter({ old, new: kept }), ...withDrops(alter({ old: kept, new: column }))]
-        : alter({ old, new: column })),
+      : alter({ old, new: column })),
     ...commentOnColumn(job, renamed, column, table),
   ];
 };

@@ -3,17 +3,15 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
-import { appliesDrops } from '../../../writing/drops.ts';
 import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey, nameFully } from '../order.ts';
 import type { DdlJob, RefusedRows } from '../provider.ts';
 import type { SchemaObject, SqlView } from '../sqlObjects.ts';
-import { type ChangedTable, changeTable, type NeededParts, type TableChanges } from './changeTable.ts';
+import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
-import { at, type Step, withDrops } from './steps.ts';
-import { joinObstacles, type Obstacle } from './obstacles.ts';
+import { at, type Step } from './steps.ts';
 
 interface SortedTables {
   readonly created: readonly Entity[];
@@ -46,113 +44,58 @@ export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
 
 export type TablesInChange = ReturnType<typeof changeTables>;
 
-export interface StandingTables {
+interface StandingTables {
   readonly jobs: Jobs;
   readonly delta: Delta;
-  readonly dropped: readonly Entity[];
   readonly pairs: SortedTables['changed'];
   readonly remadeTypes: ReadonlySet<Id>;
-  /** What stays in the tables for the sake of foreign keys. */
-  readonly needed: ReadonlyMap<Id, NeededParts>;
 }
 
 /** All existing tables, each behind those whose names it will have. */
-export const changeTables = ({ jobs, delta, dropped, pairs, remadeTypes, needed }: StandingTables) => {
-  const { standing, present } = jobs;
-  /**
-   * Redshift copies a table into another schema, without its keys. If something is deleted in it as well, it only moves
-   * then.
-   */
-  const movesLater = (pair: (typeof pairs)[number]): boolean =>
-    present.provider.holdsColumns === 'always' &&
-    pair.standing.schema.name !== pair.table.schema.name &&
-    changeTable(present, { ...pair, interimName: undefined }, remadeTypes).alter.some(({ losesData }) => losesData);
-  const moved = appliesDrops(present) ? pairs.filter(movesLater) : [];
-  /** These names are only free once something is deleted. */
-  const heldNames = new Set(
-    [...dropped.map(({ id }) => describeOne(standing, id)), ...moved.map(({ table }) => table)].map(toKey),
-  );
+export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables) => {
+  const { present } = jobs;
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
   const taken = listConstraintNames(present, present.model.collections);
-  const changed = sortByNames(pairs, getNames, [...heldNames]).map(({ item: pair, interimName, needsDrop }) => {
-    if (needsDrop) heldNames.add(toKey(pair.standing));
+  const changed = sortByNames(pairs, getNames, []).map(({ item: pair, interimName }) => {
     const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.standing.schema.name, name));
-    // What waits until something is deleted stays for now.
     const freed = freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
-    const table = withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken);
-    const later = needsDrop ? undefined : freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table;
-    const item = { ...pair, standing: freed.table, table, later };
-    const given = { ...item, interimName, isNameTaken, needed: needed.get(table.id) };
-    const changes = changeTable(present, given, remadeTypes);
-    return { ...item, ...(needsDrop ? delayWhole(changes) : changes), freeNames: freed.changes };
+    const item = {
+      standing: freed.table,
+      renamed: freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table,
+      table: withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
+    };
+    return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes), freeNames: freed.changes };
   });
-  return { changed, taken, ...examineTables({ jobs, delta }, changed, heldNames) };
+  return { changed, taken, ...examineTables({ jobs, delta }, changed) };
 };
 
 /** Answers questions about the tables while they change. */
 const examineTables = <Changed extends SortedTables['changed'][number] & TableChanges>(
   { jobs: { old, standing, present }, delta }: Pick<StandingTables, 'jobs' | 'delta'>,
   changed: readonly Changed[],
-  heldNames: ReadonlySet<string>,
 ) => {
   const changes = new Map(changed.map((each) => [each.table.id, each]));
   const gone = indexById(sortChanges(delta.entities).deleted);
 
-  const isLate = (table: SchemaObject, columns: ReadonlySet<string>): boolean =>
-    heldNames.has(toKey(table)) || [...(changes.get(table.id)?.lateColumns ?? [])].some((name) => columns.has(name));
-  const findObstacle = (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>): Obstacle | undefined => {
+  /** Whether the database refuses the change of a table as long as this view reads it. */
+  const isInTheWay = (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>): boolean => {
     const held = old.provider.holdsSources(view);
-    if (held === 'nothing') return undefined;
+    if (held === 'nothing') return false;
     const now = indexById(present.model.collections).get(table.id);
     const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
-    if (held === 'columns and names' && names.some((each) => toKey(each) !== toKey(table))) return 'change';
-    if (gone.has(table.id)) return 'deletion';
-    const columns = [...(changes.get(table.id)?.reshapedColumns ?? [])];
-    return joinObstacles(
-      columns.map(([name, obstacle]) => (usedColumns.has(name) || usedColumns.has('*') ? obstacle : undefined)),
-    );
+    const { reshapedColumns = [], renamedColumns = [] } = changes.get(table.id) ?? {};
+    if (held === 'columns and names' && names.some((each) => toKey(each) !== toKey(table))) return true;
+    const columns = [...reshapedColumns, ...(held === 'columns and names' ? renamedColumns : [])];
+    return gone.has(table.id) || columns.some((name) => usedColumns.has(name) || usedColumns.has('*'));
   };
-  const findOtherColumns = ({ id }: SchemaObject): Obstacle | undefined => changes.get(id)?.otherColumns;
+  const hasOtherColumns = ({ id }: SchemaObject): boolean => changes.get(id)?.hasOtherColumns === true;
+  /** Whether a table loses one of these columns. */
   const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
-    [...(changes.get(id)?.lostColumns ?? [])].some(([name, obstacle]) => obstacle === 'change' && columns.has(name));
-  const changesLater = (id: Id, columns: ReadonlySet<string>): boolean => {
-    const change = changes.get(id);
-    if (!change) return false;
-    const waits = ([, obstacle]: readonly [string, Obstacle]): boolean => obstacle === 'deletion';
-    const remade = [...change.remadeColumns].filter(waits).map(([name]) => name);
-    const late = [...change.lateColumns, ...change.narrowedColumns, ...remade];
-    return columns.has('*')
-      ? late.length > 0 || [...change.lostColumns].some(waits)
-      : late.some((name) => columns.has(name));
-  };
-  return { changes, isLate, changesLater, lacksColumns, findObstacle, findOtherColumns };
+    gone.has(id) || [...(changes.get(id)?.lostColumns ?? [])].some((name) => columns.has(name));
+  return { changes, lacksColumns, isInTheWay, hasOtherColumns };
 };
 
 const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
-
-/** The changes of a table that stays as it is until something is deleted. */
-const delayWhole = (changes: TableChanges): TableChanges => {
-  const delay = <Key>(obstacles: ReadonlyMap<Key, Obstacle>): ReadonlyMap<Key, Obstacle> =>
-    new Map([...obstacles.keys()].map((key) => [key, 'deletion']));
-  return {
-    ...changes,
-    release: withDrops(changes.release),
-    freeName: withDrops(changes.freeName),
-    alter: withDrops(changes.alter),
-    constrain: withDrops(changes.constrain),
-    remadeColumns: delay(changes.remadeColumns),
-    lostColumns: delay(changes.lostColumns),
-    reshapedColumns: delay(changes.reshapedColumns),
-    otherColumns: changes.otherColumns && 'deletion',
-    narrowedColumns: new Set([...changes.narrowedColumns, ...changes.remadeColumns.keys()]),
-    referableKeys: new Map(
-      [...changes.referableKeys].map(([columns, key]) => [
-        columns,
-        { ...key, obstacle: key.obstacle && 'deletion', isKept: true },
-      ]),
-    ),
-  };
-};
 
 /**
  * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.
@@ -171,20 +114,14 @@ export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types
 /**
  * Stops the script before it changes anything if rows lack required values. Only the database knows whether there are
  * rows.
- * @param isChecked whether the changes run that wait until something is deleted, and those that don't
  */
-export const refuseRows = (
-  { old, present }: Jobs,
-  { changed, isLate }: TablesInChange,
-  isChecked: (isWaiting: boolean) => boolean,
-): readonly Step[] => {
+export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange): readonly Step[] => {
   const write = (columns: string): string => getText('SCRIPTS___NEEDS_VALUES', { columns });
-  const found = changed.flatMap(({ table, filledColumns, narrowedColumns }) => {
+  const found = changed.flatMap(({ table, filledColumns }) => {
+    // There are no rows yet in one that the script has only created.
+    if (!table.isActivated || !indexById(old.model.collections).has(table.id)) return [];
     const standing = describeOne(old, table.id);
     return filledColumns.flatMap((wanted) => {
-      const key = wanted.name.toLowerCase();
-      const isWaiting = isLate(table, new Set([key])) || narrowedColumns.has(key);
-      if (!table.isActivated || !isChecked(isWaiting)) return [];
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
       const mayExist = column !== undefined && !column.isActivated;

@@ -2,59 +2,40 @@ import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
 import type { Table } from '../sqlObjects.ts';
-import { type ColumnPair, getExpression, isComputedAnew, isNarrowed, losesValues } from './columnPairs.ts';
-import { joinObstacles, type Obstacle } from './obstacles.ts';
+import { type ColumnPair, getExpression, isComputedAnew } from './columnPairs.ts';
 
 // The reasons why keys, views or computed columns that use a column have to be removed for a while.
 
-/**
- * Dropped columns by their old names in small letters. Computed values are no loss, so such columns don't wait for a
- * person.
- */
-export const findLost = (pairs: readonly ColumnPair[]): ReadonlyMap<string, Obstacle> =>
-  new Map(
-    pairs.flatMap(({ old, new: column }) =>
-      old && !column && isActive(old)
-        ? [[old.name.toLowerCase(), getExpression(old) ? 'change' : 'deletion'] as const]
-        : [],
-    ),
-  );
+/** Dropped columns by their old names in small letters. */
+export const findLost = (pairs: readonly ColumnPair[]): ReadonlySet<string> =>
+  new Set(pairs.flatMap(({ old, new: column }) => (old && !column && isActive(old) ? old.name.toLowerCase() : [])));
 
 /** Computed columns that use others, which can't change meanwhile. Dropping and adding them again loses no values. */
-export const findComputedAbove = (
-  pairs: readonly ColumnPair[],
-  remade: ReadonlyMap<string, Obstacle>,
-): readonly (readonly [ColumnPair, Obstacle])[] => {
+export const findComputedAbove = (pairs: readonly ColumnPair[], remade: ReadonlySet<string>): readonly ColumnPair[] => {
   const lost = findLost(pairs);
-  const changing = new Map(
+  const changing = new Set(
     pairs.flatMap(({ old, new: column }) => {
-      const name = old?.name.toLowerCase() ?? '';
-      const isRenamed = old && column && old.name !== column.name;
-      const obstacle = isRenamed ? 'change' : column ? remade.get(column.name.toLowerCase()) : lost.get(name);
-      return old && obstacle ? [[name, obstacle] as const] : [];
+      if (!old) return [];
+      const name = old.name.toLowerCase();
+      const isRenamed = column !== undefined && old.name !== column.name;
+      return isRenamed || (column ? remade.has(column.name.toLowerCase()) : lost.has(name)) ? name : [];
     }),
   );
-  return pairs.flatMap((pair) => {
-    const { old, new: column } = pair;
-    if (!old || !isActive(old) || !getExpression(old)) return [];
-    const own = column ? remade.get(column.name.toLowerCase()) : undefined;
-    const obstacle = joinObstacles([...findNames(getExpression(old))].map((name) => changing.get(name.toLowerCase())));
-    return obstacle ? [[pair, column ? (joinObstacles([own, obstacle]) ?? obstacle) : 'change'] as const] : [];
-  });
+  return pairs.filter(
+    ({ old }) => old && isActive(old) && [...findNames(getExpression(old))].some((name) => changing.has(name)),
+  );
 };
 
-/** Columns whose type changes, or whether they may be empty. */
-export const findRemade = (job: DdlJob, pair: ColumnPair, table: Table): readonly (readonly [string, Obstacle])[] => {
+/** Whether the type of a column changes, or whether it may be empty. */
+export const isRemade = (job: DdlJob, pair: ColumnPair, table: Table): boolean => {
   const { old, typed, renamed, new: column } = pair;
-  if (!old || !renamed || !column) return [];
+  if (!old || !renamed || !column) return false;
 
   const { types, defaults } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   const isFilledAnew = job.provider.holdsColumns === 'always' && defaults.old !== defaults.new;
   const isSame = !typed && types.old === types.new && old.isRequired === column.isRequired && !isFilledAnew;
-  if (isSame && !isComputedAnew(renamed, column)) return [];
-  if (!typed && isActive(old) && isActive(column) && !isReshaped(job, pair, table)) return [];
-  const waits = !typed && (isNarrowed(job, pair, table) || losesValues(pair));
-  return [[column.name.toLowerCase(), waits ? 'deletion' : 'change']];
+  if (isSame && !isComputedAnew(renamed, column)) return false;
+  return typed !== undefined || !isActive(old) || !isActive(column) || isReshaped(job, pair, table);
 };
 
 /**
@@ -69,14 +50,12 @@ export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: 
   return before?.[1] !== undefined && before[1] === now?.[1] && Number(before[2]) < Number(now[2]);
 };
 
-/** Set if the column gets another type, or is replaced by another one. */
-export const findObstacle = (job: DdlJob, pair: ColumnPair, table: Table): Obstacle | undefined => {
+/** Whether the column goes, gets another type, or is replaced by another one. */
+export const changesShape = (job: DdlJob, pair: ColumnPair, table: Table): boolean => {
   const { old, renamed, typed, new: column } = pair;
-  if (!old || !renamed || !column) return old && 'deletion';
-  if (!isActive(old) || !isActive(column)) return undefined;
-  if (isComputedAnew(renamed, column)) return 'change';
-  if (!typed && !isReshaped(job, pair, table)) return undefined;
-  return !typed && isNarrowed(job, pair, table) ? 'deletion' : 'change';
+  if (!old || !renamed || !column) return old !== undefined;
+  if (!isActive(old) || !isActive(column)) return false;
+  return typed !== undefined || isReshaped(job, pair, table);
 };
 
 /** Whether the column really changes: some databases leave the types of existing ones alone. */

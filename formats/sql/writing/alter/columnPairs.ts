@@ -14,12 +14,6 @@ export interface ColumnPair extends Partial<Versions<Column>> {
   readonly typed?: Column | undefined;
   /** The old column under its new name. */
   readonly renamed?: Column | undefined;
-  /** Whether it is computed from a column that only changes once a person asks for it. */
-  readonly waits?: boolean;
-  /** Whether it keeps its old type until a person asks for deletions: a foreign key needs that, or the whole table waits. */
-  readonly isNeeded?: boolean;
-  /** Whether it may only be empty once the primary key has been replaced. */
-  readonly isFreed?: boolean;
 }
 
 /** A table in each of its states, with the columns that it has then. */
@@ -69,19 +63,12 @@ export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }:
   return column.isRequired && !column.isFilled && isBlank(value);
 };
 
-/**
- * Whether the new type waits until a person asks for it: it holds less, or a foreign key is in its way. A user-defined
- * type holds the same as the type that it is made from.
- */
-export const isNarrowed = (
-  { provider }: DdlJob,
-  { renamed, new: column, isNeeded }: ColumnPair,
-  table: Table,
-): boolean => {
+/** Whether the new type holds less. A user-defined type holds the same as the type that it is made from. */
+export const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
   if (!renamed || !column || ![renamed, column].every(isActive) || isComputedAnew(renamed, column)) return false;
   const [old, plain] = [renamed, column].map((each) => ({ ...each, userType: undefined })) as [Column, Column];
   const { types } = provider.hydrateAlterColumn({ old, new: plain }, table);
-  return !getExpression(column) && (isNeeded ? types.old !== types.new : holdsLess(types, provider.plainLength));
+  return !getExpression(column) && holdsLess(types, provider.plainLength);
 };
 
 /** Whether a statement gives the column its new type: some databases leave that of an existing one to a person. */

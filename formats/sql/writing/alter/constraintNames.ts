@@ -79,15 +79,21 @@ const freeName = <Item extends Named>(
 };
 
 /** The names of all keys and checks of these tables, and of all foreign keys. */
-export const listConstraintNames = (job: DdlJob, entities: readonly Entity[] = []): TakenNames => {
+export const listConstraintNames = (job: DdlJob, entities: readonly Entity[] = []): TakenNames =>
+  new Map(listConstraints(job, entities));
+
+export const listConstraints = (
+  job: DdlJob,
+  entities: readonly Entity[] = [],
+): readonly (readonly [name: string, ownerId: Id])[] => {
   const relationships = (job.model.relationships ?? []).flatMap(({ id }) => findKey(job, id) ?? []);
   const tables = entities.map(({ id }) => describeOne(job, id));
-  return new Map([
+  return [
     ...tables.flatMap(({ id, schema, keys, checks }) =>
       [...keys, ...checks].map(({ name }) => [toNameKey(schema.name, name), id] as const),
     ),
     ...relationships
       .filter(isActive)
       .map(({ foreignTable, name, properties }) => [toNameKey(foreignTable.schema.name, name), properties.id] as const),
-  ]);
+  ];
 };

@@ -39,7 +39,9 @@ export const refuseOtherDatabases = (
   jobs: Jobs,
   changes: readonly Change[],
   earlier: readonly Change[] = [],
+  whole = jobs,
 ): Refusal => {
+  const isLasting = createLastingCheck(jobs, whole);
   const first = listPlacesBefore(jobs);
   const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
   const findExpected = (listed: readonly Change[]): readonly Place[] => {
@@ -48,7 +50,7 @@ export const refuseOtherDatabases = (
   };
   const present = findExpected(changes);
   if (present.length === 0) {
-    const signs = listSigns(jobs, first, changes, earlier);
+    const signs = listSigns(jobs, first, changes, earlier).filter(isLasting);
     return { checks: refuseSecondRun(jobs, changes, signs), certainty: 'always' };
   }
 
@@ -56,7 +58,7 @@ export const refuseOtherDatabases = (
   const keeping = changes.filter(({ losesData }) => !losesData);
   const runs = [changes, ...(keeping.length < changes.length ? [keeping] : [])].map((listed) => ({
     expected: findExpected(listed),
-    signs: listSigns(jobs, first, listed, earlier),
+    signs: listSigns(jobs, first, listed, earlier).filter(isLasting),
   }));
   const refusals = [...Map.groupBy(present, ({ schema }) => schema.databaseName)].map(([databaseName, own]) => {
     const isOwn = ({ schema }: Place): boolean => schema.databaseName === databaseName;
@@ -115,8 +117,15 @@ const refuseSecondRun = (
  * A change may stop halfway, behind the first new name. Keys, indexes and views come last, so all of them have to be there, too,
  * although some have been there before.
  */
-export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<ExpectedNames, 'message'> | undefined => {
-  const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(({ to }) => to === Infinity);
+export const findProofs = (
+  jobs: Jobs,
+  changes: readonly Change[],
+  whole = jobs,
+): Omit<ExpectedNames, 'message'> | undefined => {
+  const isLastingSign = createLastingCheck(jobs, whole);
+  const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(
+    (sign) => sign.to === Infinity && isLastingSign(sign),
+  );
   /** What is in them isn't listed. */
   const list = (wanted: (typeof signs)[number]['kind']): readonly Place[] => {
     const places = signs.flatMap(({ kind, place }) => (kind === wanted ? place : []));
@@ -124,14 +133,14 @@ export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<Expecte
     return places.filter(({ owners }) => !owners.some((owner) => keys.has(owner)));
   };
   const [fresh, gone] = [list('fresh'), list('gone')];
-  const [before, now] = [jobs.old, jobs.present].map((job) => listConstraintNames(job, job.model.collections)) as [
+  const [before, now] = [jobs.old, whole.present].map((job) => listConstraintNames(job, job.model.collections)) as [
     TakenNames,
     TakenNames,
   ];
   const isIn = (names: TakenNames, { table, name }: OwnName): boolean => names.has(toNameKey(table.schema.name, name));
-  const entities = indexById(jobs.present.model.collections);
+  const entities = indexById(whole.present.model.collections);
   const describeNow = ({ table: { id } }: OwnName): Partial<Table> =>
-    entities.has(id) ? describeOne(jobs.present, id) : {};
+    entities.has(id) ? describeOne(whole.present, id) : {};
   const isLasting = (added: OwnName): boolean =>
     added.name === '' ? hasPrimaryKey(describeNow(added)) : isIn(now, added);
   const constraints = changes.flatMap(({ addsConstraint: added }) => (added && isLasting(added) ? added : []));
@@ -148,6 +157,13 @@ export const findProofs = (jobs: Jobs, changes: readonly Change[]): Omit<Expecte
     present: { ...present, tables: [...present.tables, ...views], constraints, indexes },
     absent: listNames(gone),
   };
+};
+
+/** Whether a sign of the first half is still one behind the deletions, which may take it back. */
+const createLastingCheck = (jobs: Jobs, whole: Jobs): ((sign: Sign) => boolean) => {
+  if (whole === jobs) return () => true;
+  const last = new Map(listPlacesBefore({ ...whole, old: whole.present }).map(({ key, id }) => [key, id]));
+  return ({ kind, place: { key, id } }) => (kind === 'gone' ? !last.has(key) || last.get(key) !== id : last.has(key));
 };
 
 const hasPrimaryKey = ({ keys = [] }: Partial<Table>): boolean =>

@@ -9,21 +9,19 @@ import { isActive } from '../lists.ts';
 import type { Change, DdlJob, StandingForeignKey } from '../provider.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
-import { describeStanding, type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
+import { type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
 import { findKey, type Jobs } from './jobs.ts';
-import { asComments, at, createComment, type Step, withDrops } from './steps.ts';
+import { asComments, at, createComment, type Step } from './steps.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
   readonly add: readonly Step[];
-  /** Foreign keys that are no longer in the model, and stay in the database until a person asks for their removal. */
+  /** Those that stay, maybe under another name. */
   readonly kept: readonly ForeignKey[];
-  /** Existing ones, under the new names, that would go for a change and couldn't come back. */
-  readonly sacrificed: readonly ForeignKey[];
 }
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
-  const { standing, renamed, present } = jobs;
+  const { standing, present } = jobs;
   const findPlan = planForeignKeys(jobs, delta, surroundings);
   const plan = (relationship: RelationshipRecord): Planned => ({ relationship, ...findPlan(relationship.id) });
   const [before, now] = [delta.relationships.old.map(plan), delta.relationships.new.map(plan)];
@@ -31,18 +29,10 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     drop: before
       .toSorted((a, b) => Number(mayBeMissing(a.existing)) - Number(mayBeMissing(b.existing)))
       .flatMap((plan) => dropExisting(present, plan)),
-    kept: before.flatMap(({ relationship: { id }, state }) => {
-      const isKept = state === 'is left to a person' || state === 'waits';
-      return isKept ? (findKey(standing, id) ?? []) : [];
-    }),
-    sacrificed: before.flatMap(({ relationship: { id }, state }) =>
-      state === 'is given up' ? (findKey(renamed, id) ?? []) : [],
+    kept: before.flatMap(({ relationship: { id }, state }) =>
+      state === 'is left to a person' || state === 'stays' ? (findKey(standing, id) ?? []) : [],
     ),
-    add: [
-      ...before.flatMap((plan) => bringBack(renamed, plan)),
-      ...now.flatMap((plan) => addSuccessor(present, plan)),
-      ...now.flatMap((plan) => explainFault(jobs, plan)),
-    ],
+    add: [...now.flatMap((plan) => addSuccessor(present, plan)), ...now.flatMap((plan) => explainFault(jobs, plan))],
   };
 };
 
@@ -50,17 +40,10 @@ interface Planned extends KeyPlan {
   readonly relationship: RelationshipRecord;
 }
 
-const dropExisting = (job: DdlJob, { state, existing, returning }: KeyPlan): readonly Step[] => {
-  if (!existing) return [];
-  const later = returning && describeStanding(returning);
-  if (state === 'waits') return drop(job, later ?? existing, withDrops);
-  // Whoever deletes something later needs the place of those that come back.
-  const again = state === 'comes back' && later ? drop(job, later, withDrops) : [];
-  return [
-    ...drop(job, existing, state === 'is left to a person' ? (changes) => asComments(job, changes) : undefined),
-    ...again,
-  ];
-};
+const dropExisting = (job: DdlJob, { state, existing }: KeyPlan): readonly Step[] =>
+  existing
+    ? drop(job, existing, state === 'is left to a person' ? (changes) => asComments(job, changes) : undefined)
+    : [];
 
 const drop = (
   { provider }: DdlJob,
@@ -77,13 +60,6 @@ const drop = (
 /** If only its name is known, the database alone knows whether it has the key. */
 const mayBeMissing = (key: StandingForeignKey | undefined): boolean => key?.constraint.columns.length === 0;
 
-/** The rows fit those that come back. */
-const bringBack = (job: DdlJob, { state, returning }: KeyPlan): readonly Step[] => {
-  if (state !== 'comes back' || !returning) return [];
-  const note = returning.properties.keyFault ? explainStandingKey(returning.properties) : [];
-  return at(returning.foreignTable.schema, [writeForeignKey(job, returning), ...note]);
-};
-
 const addSuccessor = (job: DdlJob, { state, existing, successor: key, need }: KeyPlan): readonly Step[] => {
   if (!key) return [];
   const { name, foreignTable: table } = key;
@@ -96,7 +72,7 @@ const addSuccessor = (job: DdlJob, { state, existing, successor: key, need }: Ke
   if (comment) return at(table.schema, createComment(comment, added.statement));
   // It can't go with the others: its table may only be created after them.
   const dropFirst = state === 'may be there' ? job.provider.dropPossibleKey(name, table) : [];
-  return at(table.schema, withDrops([...dropFirst, added], need === 'deletions' || state === 'comes back'));
+  return at(table.schema, [...dropFirst, added]);
 };
 
 const commentsOnNeeds: Readonly<Partial<Record<KeyPlan['need'], TextKey>>> = {

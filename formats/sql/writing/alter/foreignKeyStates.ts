@@ -7,13 +7,11 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeObject, getKeyName } from '../describeTable.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { listActiveNames } from '../lists.ts';
-import { toNameKey } from '../order.ts';
 import type { DdlJob, StandingForeignKey } from '../provider.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
-import { describeReturn, examineEnds, type Surroundings } from './foreignKeyEnds.ts';
+import { freeNameOfKey } from './constraintNames.ts';
+import { examineEnds, type Surroundings } from './foreignKeyEnds.ts';
 import { findKey, type Jobs } from './jobs.ts';
-import { createJobForNow } from './namesForNow.ts';
-import type { Obstacle } from './obstacles.ts';
 
 /** What becomes of a foreign key that the database has. */
 type KeyState =
@@ -21,12 +19,6 @@ type KeyState =
   | 'stays'
   /** It is dropped, and its successor takes its place, if there is one. */
   | 'goes'
-  /** The same, once a person asks for deletions. Until then, it stays. */
-  | 'waits'
-  /** It makes room for a change, and comes back after it. Its successor waits until a person asks for deletions. */
-  | 'comes back'
-  /** It would have to make room for a change, and couldn't come back. The change has to wait instead. */
-  | 'is given up'
   /** Only a person can tell whether it is to go, so its drop is a comment. */
   | 'is left to a person'
   /** Its successor may find one of its name, which was switched off or half-finished for a while. */
@@ -35,14 +27,12 @@ type KeyState =
   | 'is new';
 
 /** What the key of the new model needs before it can be added. */
-type Need = 'nothing' | 'deletions' | 'the key of its parent' | 'equal types';
+type Need = 'nothing' | 'the key of its parent' | 'equal types';
 
 export interface KeyPlan {
   readonly state: KeyState;
   /** The key that the database has, or may have, unless that stays. */
   readonly existing?: StandingForeignKey | undefined;
-  /** The existing key as it comes back, or as a person finds it who deletes it later. */
-  readonly returning?: ForeignKey | undefined;
   /** The key of the new model, unless the existing one stands for it. */
   readonly successor?: ForeignKey | undefined;
   readonly need: Need;
@@ -54,58 +44,40 @@ export interface KeyPlan {
 export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings) => {
   const { present } = jobs;
   const ends = examineEnds(present, surroundings);
-  const jobForNow = createJobForNow(jobs, surroundings.tables);
 
   return memoizeFew((id: Id): KeyPlan => {
-    const [old, standing, renamed, next] = [jobs.old, jobForNow, jobs.renamed, present].map((job) => findKey(job, id));
+    const [old, given, next] = [jobs.old, jobs.renamed, present].map((job) => findKey(job, id));
+    const home = findKey(jobs.standing, id)?.foreignTable.schema;
+    const renamed = given && freeNameOfKey(present, given, surroundings.tables.taken, home).item;
     const isSame = renamed !== undefined && next !== undefined && isSameKey(present, renamed, next);
     const known = renamed ?? next;
-    const obstacle = known && ends.findObstacle(known);
-    const leftover = planLeftover(jobs, surroundings, id);
-    if (isSame && !obstacle) return { state: 'stays', need: 'nothing', ...leftover };
+    const isInTheWay = known !== undefined && ends.isInTheWay(known);
+    const leftover = planLeftover(jobs, id);
+    if (isSame && !isInTheWay) return { state: 'stays', need: 'nothing', ...leftover };
 
     const need = next ? findNeed(ends, next) : 'nothing';
-    if (!old?.isActivated || !standing || !renamed) {
+    if (!old?.isActivated || !renamed) {
       const mayBeThere = next?.isActivated && next.name !== '' && (next.properties.mayStand || (old && !old.fault));
       return { state: 'is new', ...leftover, ...(mayBeThere && { state: 'may be there' }), successor: next, need };
     }
 
-    const existing = { old, renamed, next, obstacle, need };
-    const { state, fault } = findStateOfExisting({ jobs, delta, surroundings, ends }, existing);
+    const { state, fault } = findStateOfExisting({ jobs, delta, ends }, { old, renamed, next, isInTheWay, need });
     if (state === 'stays') return { state, need: 'nothing', fault };
     // The old key stands for a half-finished one.
-    const isDelayed = fault !== undefined && state !== 'is given up';
-    return {
-      state,
-      existing: describeStanding(old),
-      need,
-      ...(isDelayed ? { fault } : { successor: next }),
-      ...((state === 'comes back' || state === 'waits') && {
-        returning: describeReturn(
-          present,
-          standing,
-          surroundings.tables,
-          findKey(jobs.standing, id)?.foreignTable.schema,
-        ),
-      }),
-    };
+    return { state, existing: describeStanding(old), need, ...(fault === undefined ? { successor: next } : { fault }) };
   });
 };
 
 type Ends = ReturnType<typeof examineEnds>;
 
 const findNeed = (ends: Ends, key: ForeignKey): Need => {
-  const wait = ends.findWaitOfKey(key);
-  if (wait === 'handwork') return 'the key of its parent';
-  if (key.isActivated && !ends.joinTypes(key, true)) return 'equal types';
-  const isLate = wait !== undefined || ends.changesLater(key) || ends.needsDrop(key) || !ends.joinTypes(key, false);
-  return isLate ? 'deletions' : 'nothing';
+  if (ends.isKeyUnfinished(key)) return 'the key of its parent';
+  return key.isActivated && !ends.joinTypes(key) ? 'equal types' : 'nothing';
 };
 
 interface Planning {
   readonly jobs: Jobs;
   readonly delta: Delta;
-  readonly surroundings: Surroundings;
   readonly ends: Ends;
 }
 
@@ -113,39 +85,26 @@ interface ExistingKey extends Pick<KeyPlan, 'need'> {
   readonly old: ForeignKey;
   readonly renamed: ForeignKey;
   readonly next: ForeignKey | undefined;
-  /** Set if one of its columns or the key of its parent changes. */
-  readonly obstacle: Obstacle | undefined;
+  /** Whether one of its columns or the key of its parent changes. */
+  readonly isInTheWay: boolean;
 }
 
 const findStateOfExisting = (
-  { jobs, delta, surroundings, ends }: Planning,
-  { old, renamed, next, obstacle, need }: ExistingKey,
+  { jobs, delta, ends }: Planning,
+  { old, renamed, next, isInTheWay, need }: ExistingKey,
 ): Pick<KeyPlan, 'state' | 'fault'> => {
   const { model, provider, findKeyFault } = jobs.present;
   const relationship = indexById(model.relationships).get(old.properties.id);
   const gone = [renamed.foreignTable, renamed.primaryTable].filter(ends.isDropped);
-  const isLost = ends.isLost(old);
-  const isInTheWay = !next && provider.isInTheWay(old.properties, model.relationships ?? []);
-  // A relationship that is only half-finished, or that goes with a column or a table, isn't deleted by a person.
-  const isMeant = relationship ? isItemActivated(relationship) : isLost || gone.length > 0;
-  const outlivesModel = isMeant && !isInTheWay && !isNameLost(jobs, renamed, surroundings);
-  const fault = relationship && outlivesModel ? findKeyFault(relationship) : undefined;
-  const isUntouched = !obstacle && !isLost && gone.length === 0 && ends.joinTypes(renamed, true);
+  const isRefused = !next && provider.isInTheWay(old.properties, model.relationships ?? []);
+  const fault = relationship && isItemActivated(relationship) && !isRefused ? findKeyFault(relationship) : undefined;
+  const isUntouched = !isInTheWay && !ends.isLost(old) && gone.length === 0 && ends.joinTypes(renamed);
   if (fault && isUntouched) return { state: 'stays', fault };
+  if (isInTheWay || isRefused) return { state: 'goes', fault };
 
-  const isWanted = next?.isActivated === true;
-  const isAway = obstacle === 'change';
-  if (isAway && outlivesModel && !(isWanted && need === 'nothing')) {
-    const canReturn = ends.keepsKey(renamed) && ends.joinTypes(renamed, false, true);
-    return { state: canReturn ? 'comes back' : 'is given up', fault };
-  }
-  if (isAway || isInTheWay) return { state: 'goes', fault };
-
-  const isSwitchedOff = !obstacle && gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
-  const needsPerson = need === 'the key of its parent' || need === 'equal types' || (isSwitchedOff && !isWanted);
-  if (needsPerson) return { state: 'is left to a person', fault };
-  const waits = isWanted ? need !== 'nothing' : outlivesModel || gone.length > 0;
-  return { state: waits ? 'waits' : 'goes', fault };
+  const isSwitchedOff = gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
+  const needsPerson = need !== 'nothing' || (isSwitchedOff && next?.isActivated !== true);
+  return { state: needsPerson ? 'is left to a person' : 'goes', fault };
 };
 
 const isSameKey = (job: DdlJob, renamed: ForeignKey, next: ForeignKey): boolean => {
@@ -168,42 +127,19 @@ const withStandingName = ({ provider }: DdlJob, { name }: ForeignKey, key: Forei
   return isOpen ? { ...key, name } : key;
 };
 
-/** Whether another key or check of the same table gets the name, and the existing one can't have another. */
-const isNameLost = (
-  { present }: Jobs,
-  { name, foreignTable, properties: { id } }: ForeignKey,
-  { tables: { taken } }: Surroundings,
-): boolean => {
-  const owner = taken.get(toNameKey(foreignTable.schema.name, name)) ?? id;
-  const ownerTable = findKey(present, owner)?.foreignTable.id ?? owner;
-  return (
-    owner !== id &&
-    ownerTable === foreignTable.id &&
-    present.provider.renameConstraint({ old: name, new: `${name}_` }, foreignTable).length === 0
-  );
-};
-
 /**
  * A half-finished relationship may have been a foreign key before, which an earlier script has kept. Only its name is
- * known. It goes with its table, unless it makes room for its successor.
+ * known.
  */
-const planLeftover = (
-  { old, present }: Jobs,
-  { dropped }: Surroundings,
-  id: Id,
-): Pick<KeyPlan, 'state' | 'existing'> | undefined => {
+const planLeftover = ({ old, present }: Jobs, id: Id): Pick<KeyPlan, 'state' | 'existing'> | undefined => {
   const [relationship, next] = [old, present].map(({ model }) => indexById(model.relationships).get(id));
   const child = indexById(old.model.collections).get(relationship?.childCollection ?? '');
   const isStillUnfinished = next && isItemActivated(next) && next.keyFault;
   if (!relationship?.mayStand || !relationship.keyFault || !child || isStillUnfinished) return undefined;
 
-  const parentId = relationship.parentCollection ?? '';
-  const isWithTable = [child.id, parentId].some((end) => indexById(dropped).has(end));
   const constraint = { kind: 'FOREIGN KEY', name: getKeyName(relationship), columns: [], isActivated: true } as const;
-  return {
-    state: isWithTable && !findKey(present, id)?.isActivated ? 'waits' : 'goes',
-    existing: { constraint, table: describeObject(old, child), parentId },
-  };
+  const parentId = relationship.parentCollection ?? '';
+  return { state: 'goes', existing: { constraint, table: describeObject(old, child), parentId } };
 };
 
 export const describeStanding = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): StandingForeignKey => ({

@@ -1,7 +1,7 @@
 import { findNames, withoutSpelling } from '../expressions.ts';
 import { listActiveNames } from '../lists.ts';
 import type { Change, DdlJob, Demand } from '../provider.ts';
-import type { Constraint, Index, Key, Table } from '../sqlObjects.ts';
+import type { Constraint, Index, Key, Properties, Table } from '../sqlObjects.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
 export interface Held {
@@ -22,29 +22,46 @@ export interface Held {
   readonly add: Change;
 }
 
-export const listHeld = (job: DdlJob, table: Table): readonly Held[] => [
-  ...table.keys.map((key) => {
-    const columns = key.parts.map(({ name }) => name);
-    const keys = listActiveNames(key.parts);
-    return holdConstraint(job, table, {
-      kind: key.keyType,
-      constraint: job.provider.createKeyConstraint(key, table),
-      identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
-      columns,
-      members: keys,
-      demand: { kind: 'key', tableId: table.id, name: key.name, columns: keys },
-    });
-  }),
-  ...table.checks.map((check) =>
-    holdConstraint(job, table, {
+/** The list in which the model has it, and its row there. */
+export interface HeldRow {
+  readonly list: 'primaryKey' | 'uniqueKey' | 'chkConstr' | 'Indxs';
+  readonly row: Properties;
+}
+
+export const listHeld = (job: DdlJob, table: Table): readonly (Held & HeldRow)[] => [
+  ...table.keys.map((key) => ({ ...holdKey(job, table, key), ...placeKey(key) })),
+  ...table.checks.map((check) => ({
+    ...holdConstraint(job, table, {
       kind: 'CHECK',
       constraint: job.provider.createCheckConstraint(check, table),
       columns: [...findNames(check.expression)],
       demand: { kind: 'check', tableId: table.id, name: check.name, expression: check.expression },
     }),
-  ),
-  ...table.indexes.map((index) => holdIndex(job, table, index)).filter(({ statement }) => statement !== ''),
+    list: 'chkConstr' as const,
+    row: check.properties,
+  })),
+  ...table.indexes
+    .map((index) => ({ ...holdIndex(job, table, index), list: 'Indxs' as const, row: index.properties }))
+    .filter(({ statement }) => statement !== ''),
 ];
+
+const placeKey = ({ keyType, properties: row }: Key): HeldRow => ({
+  list: keyType === 'PRIMARY KEY' ? 'primaryKey' : 'uniqueKey',
+  row,
+});
+
+const holdKey = (job: DdlJob, table: Table, key: Key): Held => {
+  const columns = key.parts.map(({ name }) => name);
+  const keys = listActiveNames(key.parts);
+  return holdConstraint(job, table, {
+    kind: key.keyType,
+    constraint: job.provider.createKeyConstraint(key, table),
+    identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
+    columns,
+    members: keys,
+    demand: { kind: 'key', tableId: table.id, name: key.name, columns: keys },
+  });
+};
 
 /**
  * The key with default options. Scripts of the database say that a primary key is clustered, and a person's model may

@@ -21,10 +21,14 @@ export interface Jobs {
 }
 
 /** The keys and checks of existing tables are written as separate statements. */
-export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
+export const withSeparateKeys = (job: DdlJob): DdlJob => {
   const choices = { ...job.options.scriptGenerationOptions };
   for (const keyword of ['primaryKeys', 'uniqueKeys', 'checkConstraints']) choices[keyword] = 'separate';
-  const options = { ...job.options, scriptGenerationOptions: choices };
+  return { ...job, options: { ...job.options, scriptGenerationOptions: choices } };
+};
+
+export const createJobs = (given: DdlJob, delta: Delta): Jobs => {
+  const job = withSeparateKeys(given);
   const { standing, renamed } = getStandingModels(delta);
   const [before, now] = [indexById(delta.entities.old), indexById(delta.new.collections)];
   // Checks and computed columns that were removed for the change must come back with the new names.
@@ -39,7 +43,7 @@ export const createJobs = (job: DdlJob, delta: Delta): Jobs => {
     collections: mapList(model.collections ?? [], rename),
   });
   const findKeyFault: DdlJob['findKeyFault'] = ({ keyFault }) => (keyFault?.lostActions ? undefined : keyFault?.reason);
-  const state = { ...job, options, findKeyFault, isUpdate: true, hasFunctions: true };
+  const state = { ...job, findKeyFault, isUpdate: true, hasFunctions: true };
   const withModel = (model: Model): DdlJob => ({ ...state, model });
   return {
     old: withModel(delta.old),

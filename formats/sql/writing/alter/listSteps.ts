@@ -10,14 +10,14 @@ import type { DdlJob } from '../provider.ts';
 import type { Column } from '../sqlObjects.ts';
 import { listRefusals } from '../providers/common.ts';
 import { createTableDdl, warnOfLostParts } from '../statements.ts';
-import { replaceUserTypes, sortTables, type TablesInChange } from './changeTables.ts';
+import { changeTables, replaceUserTypes, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
 import { creating, expecting } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
-import { changeTablesAndKeys } from './keepForeignKeys.ts';
+import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
-import { asComments, at, type Step, withDrops } from './steps.ts';
+import { asComments, at, type Step } from './steps.ts';
 import { withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
@@ -40,7 +40,8 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
-  const { tables, foreignKeys } = changeTablesAndKeys({ jobs, delta, dropped, pairs, remadeTypes: types.remade });
+  const tables = changeTables({ jobs, delta, pairs, remadeTypes: types.remade });
+  const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped });
   const { changed } = tables;
   const freed = dropped.map(({ id }) => replaceUserTypes(jobs, id, types.released));
   const views = changeViews(jobs, delta, tables);
@@ -135,9 +136,7 @@ const createTables = (
   const takesName = ({ id }: Entity): boolean => standingNames.has(nameFully(describeOne(job, id)).toLowerCase());
   return [
     ...noteStanding(job, switchedOn),
-    ...created
-      .toSorted((a, b) => Number(takesName(a)) - Number(takesName(b)))
-      .flatMap(({ id }) => create(job, id, tables)),
+    ...created.toSorted((a, b) => Number(takesName(a)) - Number(takesName(b))).flatMap(({ id }) => create(job, id)),
   ];
 };
 
@@ -148,11 +147,10 @@ const noteStanding = (job: DdlJob, entities: readonly Entity[]): readonly Step[]
   return tables.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: text, isActivated: false }]));
 };
 
-const create = (given: DdlJob, id: Id, { isLate }: TablesInChange): readonly Step[] => {
+const create = (given: DdlJob, id: Id): readonly Step[] => {
   const entity = findEntity(given, id);
   const job = entity['ifNotExist'] ? withKeysInside(given) : given;
   const table = describeTable(job, entity);
   const statement = createTableDdl(job, table, []);
-  const changes = creating([{ statement, isActivated: true }], table.id);
-  return at(table.schema, withDrops(changes, isLate(table, new Set())));
+  return at(table.schema, creating([{ statement, isActivated: true }], table.id));
 };

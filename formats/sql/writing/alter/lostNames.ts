@@ -27,7 +27,7 @@ export const withoutLostNotes = (delta: Delta): Delta => {
  * query can't. The models only have a part of what hasn't changed.
  */
 export const findLostNames = (
-  { jobs, delta: { containers, entities, views } }: ViewsInChange,
+  { jobs, delta: { containers, entities, views } }: Pick<ViewsInChange, 'jobs' | 'delta'>,
   view: SqlView,
   old = view,
 ): readonly string[] => {

@@ -8,7 +8,6 @@ import type { ChangedTable, TableChanges } from './changeTable.ts';
 import { type ColumnPair, getExpression, isComputedAnew, isToBeStored } from './columnPairs.ts';
 import type { HeldChanges } from './heldChanges.ts';
 import type { ColumnPlan } from './planColumns.ts';
-import { withDrops } from './steps.ts';
 import { nameFully } from '../order.ts';
 
 interface Pausing {
@@ -38,15 +37,11 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     !old.isRequired &&
     history !== undefined &&
     provider.fillHistory(column, history).length > 0;
-  /** The deletions come after all other changes, and have a pause of their own. */
-  const needsPause = (isForDeletions: boolean): boolean =>
-    released.some(({ isPrimaryKey, obstacle }) => isPrimaryKey && (obstacle === 'deletion') === isForDeletions) ||
-    plan.steps.some(
-      ({ pair }) => (comesComputed(pair) || isDemanded(pair)) && isLate(plan, pair.new) === isForDeletions,
-    ) ||
-    (!isForDeletions && plan.pairs.some(isToBeStored));
-  const pauses = [false, true].filter(needsPause);
-  if (!history || pauses.length === 0) return changes;
+  const needsPause =
+    released.some(({ isPrimaryKey }) => isPrimaryKey) ||
+    plan.steps.some(({ pair }) => comesComputed(pair) || isDemanded(pair)) ||
+    plan.pairs.some(isToBeStored);
+  if (!history || !needsPause) return changes;
   if (!history.name) {
     const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
     return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
@@ -58,23 +53,10 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     : [[], []];
   return {
     ...changes,
-    switchesHistory: pauses.includes(false),
-    release: [
-      ...pauses.flatMap((isLater) =>
-        withDrops(provider.switchHistory(isLater ? table : standing, undefined, 'for now'), isLater),
-      ),
-      ...endPeriod,
-      ...changes.release,
-    ],
-    alter: [
-      ...changes.alter,
-      ...alterHistory(pausing, history).filter(({ losesData = false }) => pauses.includes(losesData)),
-    ],
-    constrain: [
-      ...changes.constrain,
-      ...beginPeriod,
-      ...pauses.flatMap((isLater) => withDrops(provider.switchHistory(table, history, 'for now'), isLater)),
-    ],
+    switchesHistory: true,
+    release: [...provider.switchHistory(standing, undefined, 'for now'), ...endPeriod, ...changes.release],
+    alter: [...changes.alter, ...alterHistory(pausing, history)],
+    constrain: [...changes.constrain, ...beginPeriod, ...provider.switchHistory(table, history, 'for now')],
   };
 };
 
@@ -94,12 +76,6 @@ const beginOrEndHistory = (
     ...provider.dropPeriod({ old: standing, new: table }),
   ];
   return { ...changes, switchesHistory: true, release: [...end, ...changes.release] };
-};
-
-/** Whether the column only gets its final form together with the deletions. */
-const isLate = ({ late, narrowed }: ColumnPlan, column: Column | undefined): boolean => {
-  const name = column?.name.toLowerCase() ?? '';
-  return late.has(name) || narrowed.has(name);
 };
 
 const comesComputed = ({ old, renamed, new: column }: ColumnPair): boolean =>
@@ -145,13 +121,12 @@ const alterHistory = (
   const demanded = table.columns.filter(
     ({ isRequired, properties: { id } }) => isRequired && !filledBefore.has(id) && !computedIds.has(id),
   );
-  const isFilled = ({ properties: { id } }: Column): boolean => filledBefore.has(id);
-  const demandOnly = (isMeant: (column: Column) => boolean): Table => ({
+  const unfilled = {
     ...wanted,
-    columns: wanted.columns.map((column) => (isMeant(column) ? column : { ...column, isRequired: false })),
-  });
-  const unfilled = demandOnly(isFilled);
-  const filled = demandOnly((column) => isFilled(column) || !isLate(plan, column));
+    columns: wanted.columns.map((column) =>
+      filledBefore.has(column.properties.id) ? column : { ...column, isRequired: false },
+    ),
+  };
   const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
     // Conditions on the rows are checked at the beginning of the script.
     changeHistory({ ...states, interimName: undefined }).alter.map((each) =>
@@ -159,21 +134,14 @@ const alterHistory = (
     );
 
   return [
-    ...gone.flatMap((pair) =>
-      pair.old
-        ? withDrops(provider.dropColumn(pair.old, { ...standing, ...history }), plan.away.get(pair) === 'deletion')
-        : [],
-    ),
+    ...gone.flatMap(({ old }) => (old ? provider.dropColumn(old, { ...standing, ...history }) : [])),
     ...stored.flatMap(({ old, new: column }) =>
       old && column ? provider.storeValues({ old, new: column }, { ...standing, ...history }) : [],
     ),
     ...change({ standing: before, renamed: underNewNames, table: unfilled }),
-    ...demanded.flatMap((column) => withDrops(provider.fillHistory(column, history), isLate(plan, column))),
-    ...change({ standing: unfilled, renamed: unfilled, table: filled }),
-    ...withDrops(change({ standing: filled, renamed: filled, table: wanted })),
-    ...computed.flatMap(({ pair, needsDrop }) =>
-      pair.new ? withDrops(provider.addToHistory(pair.new, table, history), needsDrop) : [],
-    ),
+    ...demanded.flatMap((column) => provider.fillHistory(column, history)),
+    ...change({ standing: unfilled, renamed: unfilled, table: wanted }),
+    ...computed.flatMap(({ pair }) => (pair.new ? provider.addToHistory(pair.new, table, history) : [])),
   ];
 };
 

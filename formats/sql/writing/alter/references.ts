@@ -1,7 +1,10 @@
+import { indexById } from '../../../../model/indexById.ts';
 import { shortenList } from '../../../../common/shortenList.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Change } from '../provider.ts';
-import { describeOne, type Jobs } from './jobs.ts';
+import { isActive } from '../lists.ts';
+import { describeStanding } from './foreignKeyStates.ts';
+import { describeOne, findKey, type Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from '../order.ts';
 
@@ -11,9 +14,14 @@ import { nameFully } from '../order.ts';
  * table that is gone from the model has stayed there, with its foreign keys.
  */
 export const refuseReferences = ({ old, present }: Jobs, changes: readonly Change[]): readonly Step[] => {
-  const known = changes.flatMap(({ dropsForeignKey }) => dropsForeignKey ?? []);
+  const standing = (old.model.relationships ?? []).flatMap(({ id }) => findKey(old, id) ?? []);
+  const known = [
+    ...changes.flatMap(({ dropsForeignKey }) => dropsForeignKey ?? []),
+    ...standing.filter(isActive).map(describeStanding),
+  ];
   const parents = changes.flatMap(({ dropsParent }) => {
-    if (!dropsParent) return [];
+    // The script itself may have created it.
+    if (!dropsParent || !indexById(old.model.collections).has(dropsParent.tableId)) return [];
     const { tableId, columnIds } = dropsParent;
     const table = describeOne(old, tableId);
     const columns = columnIds && table.columns.filter(({ properties }) => columnIds.includes(properties.id));

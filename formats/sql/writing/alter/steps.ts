@@ -15,13 +15,6 @@ export interface Step {
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
   changes.map((change) => ({ schema, change }));
 
-/**
- * Marks changes that would fail, or change something else, before something is deleted. They are left out together with
- * that deletion.
- */
-export const withDrops = (changes: readonly Change[], needsDrop = true): readonly Change[] =>
-  needsDrop ? changes.map((change) => ({ ...change, losesData: true })) : changes;
-
 /** The changes as a comment, for a person to read and maybe to run. */
 export const asComments = ({ provider }: DdlJob, changes: readonly Change[], reason = ''): readonly Change[] => {
   const written = changes.map((change) => ({

@@ -1,22 +1,16 @@
 import { omit, pick } from '../../../../model/objects.ts';
-import { findNames, withoutSpelling } from '../expressions.ts';
+import { withoutSpelling } from '../expressions.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import type { Table } from '../sqlObjects.ts';
 import type { ChangedTable } from './changeTable.ts';
-import { createComment, withDrops } from './steps.ts';
+import { createComment } from './steps.ts';
 
 /**
  * Changes the options of a table, such as the order of its rows, and comments on those that no statement changes.
- * @param late the names that columns only get once something is deleted, in small letters
  */
-export const changeOptions = (
-  { provider }: DdlJob,
-  { renamed, table }: ChangedTable,
-  late: ReadonlySet<string>,
-): readonly Change[] => {
+export const changeOptions = ({ provider }: DdlJob, { renamed, table }: ChangedTable): readonly Change[] => {
   const versions = { old: renamed, new: table };
-  const namesLate = ({ statement }: Change): boolean => [...findNames(statement)].some((name) => late.has(name));
-  const changes = provider.alterOptions(versions).flatMap((change) => withDrops([change], namesLate(change)));
+  const changes = provider.alterOptions(versions);
   const others = [...provider.listAlterableOptions(versions), 'isCaseSensitive', 'ifNotExist', 'description'];
   const write = (each: Table, without: readonly string[] = []): string => {
     const { findKeys, findWay, properties } = each;

@@ -8,7 +8,7 @@ import { describeSchema, describeType } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import type { Schema, Statement } from '../sqlObjects.ts';
-import { at, type Step, withDrops } from './steps.ts';
+import { at, type Step } from './steps.ts';
 
 /** The changes of user-defined types. Each schema has those that its tables use. */
 export interface TypeChanges {
@@ -42,13 +42,6 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
   const { inTheWay = [], last = [] } = Object.groupBy(gone, ({ name }) => (names.has(name) ? 'inTheWay' : 'last'));
   const replaced = [...remade.map(([, type]) => type), ...inTheWay];
 
-  const entities = indexById(delta.entities.new);
-  const isHeldByColumn = ({ users }: SqlType): boolean =>
-    [...users].some(([id, fieldIds]) => {
-      const fields = entities.has(id) && indexById(entities.get(id)?.properties);
-      return fields && [...fieldIds].some((fieldId) => !fields.has(fieldId));
-    });
-
   return {
     change: [
       ...replaced.flatMap(({ schema, drop }) =>
@@ -59,7 +52,7 @@ export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): Ty
       ),
       ...created.flatMap(([, { schema, statement, isActivated }]) => at(schema, [{ statement, isActivated }])),
     ],
-    drop: last.flatMap((type) => at(type.schema, withDrops(type.drop, isHeldByColumn(type)))),
+    drop: last.flatMap((type) => at(type.schema, type.drop)),
     schemaIds: new Set([...before.values()].map(({ bucketId }) => bucketId)),
     remade: new Set(replaced.map(({ id }) => id)),
     released: new Set([...replaced, ...last].map(({ id }) => id)),

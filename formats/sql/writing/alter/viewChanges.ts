@@ -1,6 +1,5 @@
-import type { TreeItem } from '../../../../model/field.ts';
-import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { without } from '../../../../model/lists.ts';
 import type { View } from '../../../../model/view.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Delta } from '../../../delta/delta.ts';
@@ -12,8 +11,7 @@ import type { SqlView } from '../sqlObjects.ts';
 import { renameInQueries } from '../renameInQueries.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
-import { createJobForNow } from './namesForNow.ts';
-import { asComments, at, type Step, withDrops } from './steps.ts';
+import { asComments, at, type Step } from './steps.ts';
 import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
 
 export interface ViewChanges {
@@ -29,10 +27,10 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
-  const { find, inTheWay, displaced } = planViews({ jobs, delta, views: { old: before, new: now } }, surroundings);
+  const find = planViews({ jobs, delta, views: { old: before, new: now } }, surroundings);
   const returning = before.filter(({ id }) => find(id).state === 'comes back');
-  const jobForNow = returning.length > 0 ? createJobOfReturning(jobs, surroundings, displaced) : jobs.renamed;
-  const returned = describeViews(jobForNow, delta.views.old).filter(({ id }) => indexById(returning).has(id));
+  const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
+  const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
   const drop = (view: SqlView): readonly Change[] =>
     jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone, dropsView: true }));
@@ -43,47 +41,35 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const dropped = old ? drop(old) : [];
     return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
   };
-  const createAgain = (job: DdlJob, view: SqlView): Change => ({
-    statement: createViewDdl(job, view),
-    isActivated: true,
-  });
-
   const leaving = before.filter(({ id }) => {
     const { state, alter } = find(id);
-    return alter === undefined && ['goes', 'waits', 'comes back'].includes(state);
+    return alter === undefined && (state === 'goes' || state === 'comes back');
   });
-  const isLater = ({ id }: SqlView): boolean => find(id).state === 'waits';
-  const dropLater = sortBySources([
-    ...leaving.filter(isLater).map((view) => ({ view: standing.get(view.id) ?? view, job: jobs.standing })),
-    ...returned.map((view) => ({ view, job: jobForNow })),
-    ...now.filter(({ id }) => inTheWay.has(id)).map((view) => ({ view, job: jobs.present })),
-  ]);
   return {
     drop: [
       ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
-      ...leaving.toReversed().flatMap((view) => (isLater(view) ? [] : at(view.schema, drop(view)))),
-      ...dropLater.toReversed().flatMap((view) => at(view.schema, withDrops(drop(view)))),
+      ...leaving.toReversed().flatMap((view) => at(view.schema, drop(view))),
     ],
     // Old views may read new ones that are the same, but no new one reads an old one.
     create: [
-      ...now.flatMap((view) => (find(view.id).isWaiting ? [] : create(view))),
-      ...returned.flatMap((view) => at(view.schema, [createAgain(jobForNow, view)])),
-      ...now.flatMap((view) => {
-        if (inTheWay.has(view.id)) return at(view.schema, withDrops([createAgain(jobs.present, view)]));
-        return find(view.id).isWaiting ? create(view) : [];
-      }),
+      ...now.flatMap((view) => (find(view.id).missing.length > 0 ? [] : create(view))),
+      ...returned.flatMap((view) =>
+        at(view.schema, [{ statement: createViewDdl(jobOfReturning, view), isActivated: true }]),
+      ),
+      ...now.flatMap((view) => (find(view.id).missing.length > 0 ? create(view) : [])),
     ],
   };
 };
 
 /** Old views can be created from it after all other changes. */
-const createJobOfReturning = (jobs: Jobs, surroundings: Surroundings, displaced: ReadonlySet<Id>): DdlJob => {
-  const job = createJobForNow(jobs, surroundings);
-  const isThere = ({ id }: TreeItem): boolean => !displaced.has(id);
-  // Views that others read may be among the tables.
-  const collections = job.model.collections?.filter(isThere);
-  const model = { ...job.model, collections, views: jobs.standing.model.views?.filter(isThere) };
-  return { ...job, model: renameInQueries(model, jobs.old.model) };
+const createJobOfReturning = ({ old, standing, present }: Jobs, returning: readonly SqlView[]): DdlJob => {
+  const own = indexById(returning);
+  const isReturning = ({ id }: View): boolean => own.has(id);
+  const views = [
+    ...without(present.model.views ?? [], isReturning),
+    ...(standing.model.views ?? []).filter(isReturning),
+  ];
+  return { ...present, model: renameInQueries({ ...present.model, views }, old.model) };
 };
 
 interface Successor extends ViewPlan {
@@ -92,24 +78,17 @@ interface Successor extends ViewPlan {
   readonly dropped: readonly Change[];
 }
 
-const createSuccessor = (
-  job: DdlJob,
-  { view, state, missing, isLate, alter, dropped }: Successor,
-): readonly Change[] => {
-  const statement = state === 'stays' ? '' : (alter ?? createViewDdl(job, view));
+const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: Successor): readonly Change[] => {
+  const isUntouched = state === 'stays' && missing.length === 0;
+  const statement = isUntouched ? '' : (alter ?? createViewDdl(job, view));
   const change = { statement, isActivated: true, ...(statement && isActive(view) && { createsView: view }) };
   // The statement of a deactivated view is a comment already.
-  if (missing.length === 0)
-    return [...asComments(job, dropped), ...withDrops([change], isActive(view) && (state === 'waits' || isLate))];
+  if (missing.length === 0) return [...asComments(job, dropped), change];
 
-  const isDeleted = state === 'goes' || state === 'waits';
-  const key = isDeleted ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
+  const key = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
   const warning = getText(key, { view: nameFully(view), names: missing.join(', ') });
   job.warn?.(warning);
-  const comments = asComments(job, [...dropped, change], warning);
-  return state === 'waits'
-    ? comments.map((each) => ({ ...each, afterDeletions: each.statement, comesLast: true }))
-    : comments;
+  return asComments(job, [...dropped, change], warning);
 };
 
 const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {

@@ -1,0 +1,233 @@
+import { isEqual } from '../../../../common/records.ts';
+import type { Container } from '../../../../model/container.ts';
+import type { Entity } from '../../../../model/entity.ts';
+import type { Definition, Field } from '../../../../model/field.ts';
+import type { Id } from '../../../../model/ids.ts';
+import { indexById } from '../../../../model/indexById.ts';
+import { mapList, without } from '../../../../model/lists.ts';
+import type { Model } from '../../../../model/model.ts';
+import { getLostNames, withNote } from '../../../../model/systemData.ts';
+import type { View } from '../../../../model/view.ts';
+import { describeView } from '../describeView.ts';
+import { findLostNames } from './lostNames.ts';
+import { omit } from '../../../../model/objects.ts';
+import { convertReferenceToAttribute } from '../../../../modelling/convert/references.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
+import { isReference } from '../../../../modelling/navigation.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
+import { indexUsers } from '../../../delta/definitionUse.ts';
+import { type Delta, deltaGroups, listObjects, sortChanges } from '../../../delta/delta.ts';
+import { sortByNames, toNameKey } from '../order.ts';
+import type { DdlJob } from '../provider.ts';
+import type { SchemaObject } from '../sqlObjects.ts';
+import { type BetweenTable, findBetweenTable, type NeededOfTable } from './betweenTable.ts';
+import { findBetweenKeys } from './betweenKeys.ts';
+import { findBetweenViews, isUntouched } from './betweenViews.ts';
+import { sortTables } from './changeTables.ts';
+import { freeNamesBetween } from './freedNames.ts';
+import { createJobs, describeOne, type Jobs, withSeparateKeys } from './jobs.ts';
+import { withListedKeys } from './listedKeys.ts';
+import { withAllNeighbours } from './neighbours.ts';
+
+/**
+ * The two plain changes of which an update consists. Between them is all that the database can become without losing
+ * anything. The second one loses what is to go.
+ */
+export interface Halves {
+  readonly first: Delta;
+  readonly second: Delta;
+}
+
+export const findHalves = (job: DdlJob, given: Delta): Halves => {
+  const listed = listKeys(withSeparateKeys(job), withAllNeighbours(given));
+  const jobs = createJobs(job, listed);
+  const delta = noteLostNames(jobs, withRenamedExpressions(jobs, listed));
+  const between = findBetween(jobs, delta);
+  const types = [...delta.definitions.new, ...findTypesInUse(delta, between)];
+  const groups = deltaGroups.map((group) => {
+    const { old, new: present } = delta[group];
+    const items = indexById(group === 'definitions' ? types : listObjects(between, group));
+    return [
+      group,
+      [...new Set([...present, ...old].map(({ id }) => id))].flatMap((id) => items.get(id) ?? []),
+    ] as const;
+  });
+  const replace = (side: 'old' | 'new') =>
+    Object.fromEntries(groups.map(([group, items]) => [group, { ...delta[group], [side]: items }]));
+  const [first, second] = [
+    { ...delta, ...replace('new'), new: between },
+    { ...delta, ...replace('old'), old: between },
+  ];
+  const isLeftAlone = ({ id }: View): boolean => indexById(between.views).has(id) && isUntouched(jobs.old, delta, id);
+  const keepNote = (view: View): View => {
+    const noted = indexById(delta.views.old).get(view.id);
+    return noted && isLeftAlone(view) ? withNote(view, 'lostNames', getLostNames(noted)) : view;
+  };
+  const { old: views, new: viewsBetween } = first.views;
+  return {
+    first: { ...first, views: { old: without(views, isLeftAlone), new: without(viewsBetween, isLeftAlone) } },
+    second: { ...second, views: { ...second.views, old: mapList(second.views.old, keepNote) } },
+  };
+};
+
+/** What checks and the like say in the new model may have old names of columns. */
+const withRenamedExpressions = ({ present: { model } }: Jobs, delta: Delta): Delta => {
+  const tables = indexById(model.collections);
+  const entities = mapList(delta.entities.new, (entity) => tables.get(entity.id) ?? entity);
+  return { ...delta, new: model, entities: { ...delta.entities, new: entities } };
+};
+
+/** Deleted types of columns that stay for now. */
+const findTypesInUse = ({ definitions }: Delta, between: Model): readonly Definition[] => {
+  const users = indexUsers(between);
+  return sortChanges(definitions).deleted.filter(({ id }) => users.has(id)) as readonly Definition[];
+};
+
+/** By its unchanged text, a query is known that nobody has adapted. So it is found before the change is divided. */
+const noteLostNames = (jobs: Jobs, delta: Delta): Delta => {
+  const { views } = delta;
+  const describe = (job: DdlJob, id: Id) => {
+    const view = indexById(job.model.views).get(id);
+    return view && describeView(job, view);
+  };
+  const note = (view: View): View => {
+    const described = describe(jobs.present, view.id);
+    const names = described ? findLostNames({ jobs, delta }, described, describe(jobs.old, view.id)) : [];
+    return names.length > 0 ? withNote(view, 'lostNames', names) : view;
+  };
+  return { ...delta, views: { old: views.old, new: mapList(views.new, note) } };
+};
+
+const listKeys = (job: DdlJob, delta: Delta): Delta => {
+  const { entities } = delta;
+  const isKept = ({ id }: Entity): boolean => indexById(entities.old).has(id) && indexById(entities.new).has(id);
+  const change = (side: 'old' | 'new') => {
+    const own = { ...job, model: delta[side] };
+    const list = (entity: Entity): Entity => (side === 'old' || isKept(entity) ? withListedKeys(own, entity) : entity);
+    return {
+      model: { ...delta[side], collections: mapList(delta[side].collections ?? [], list) },
+      entities: mapList(entities[side], list),
+    };
+  };
+  const [old, present] = [change('old'), change('new')];
+  return {
+    ...delta,
+    old: old.model,
+    new: present.model,
+    entities: { old: old.entities, new: present.entities },
+  };
+};
+
+const findBetween = (jobs: Jobs, delta: Delta): Model => {
+  // What is switched off stays in the database.
+  const keepActive = (bucket: Container): Container =>
+    isItemActivated(bucket) || !isItemActivated(indexById(delta.old.buckets).get(bucket.id) ?? bucket)
+      ? bucket
+      : { ...bucket, isActivated: true };
+  const buckets = [...mapList(jobs.present.model.buckets ?? [], keepActive), ...keepContainers(delta)];
+  const settleTables = createTables(jobs, delta);
+  const needed = new Map<Id, NeededOfTable>();
+  for (;;) {
+    const tables = settleTables(needed);
+    const model = { ...jobs.present.model, buckets, collections: tables.collections };
+    const keys = findBetweenKeys(jobs, delta, { ...jobs.present, model });
+    let isOpen = false;
+    for (const { id, columns, isKey } of keys.needed) {
+      const known = needed.get(id) ?? { keys: new Set(), columns: new Set() };
+      const next = isKey
+        ? { ...known, keys: new Set([...known.keys, columns.toSorted().join()]) }
+        : { ...known, columns: new Set([...known.columns, ...columns]) };
+      if (next.keys.size + next.columns.size === known.keys.size + known.columns.size) continue;
+      needed.set(id, next);
+      isOpen = true;
+    }
+    if (isOpen) continue;
+    const joined = freeNamesBetween(jobs, {
+      ...jobs.present,
+      model: { ...model, relationships: keys.relationships },
+    });
+    return findBetweenViews(jobs, delta, { ...jobs.present, model: joined }, tables);
+  }
+};
+
+/** The deleted schemas. They no longer have names that others need. */
+const keepContainers = ({ containers, new: present }: Delta): readonly Container[] => {
+  const taken = new Set(present.buckets?.map(nameInSmallLetters));
+  return sortChanges(containers).deleted.map((bucket) =>
+    taken.has(nameInSmallLetters(bucket))
+      ? ({ ...omit(bucket, ['code']), name: `deleted_${getNameInDatabase(bucket)}` } as Container)
+      : bucket,
+  );
+};
+
+const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
+
+export interface TablesBetween {
+  readonly collections: readonly Entity[];
+  /** Whether a table or view, or one of these columns, doesn't have its new name yet. */
+  readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
+}
+
+const createTables = (jobs: Jobs, delta: Delta) => {
+  const { created, dropped, changed } = sortTables(jobs, delta);
+  const { old, present } = jobs;
+  const held = new Set(dropped.map(({ id }) => toKey(describeOne(jobs.standing, id))));
+  const getNames = (pair: (typeof changed)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
+  const late = new Set<Id>();
+  for (const { item, needsDrop } of sortByNames(changed, getNames, [...held])) {
+    if (!needsDrop) continue;
+    late.add(item.table.id);
+    held.add(toKey(item.standing));
+  }
+  for (const { id } of created) if (held.has(toKey(describeOne(present, id)))) late.add(id);
+  // What is switched off stays in the database, too.
+  for (const { id } of dropped) if (indexById(present.model.collections).has(id)) late.add(id);
+
+  const before = indexById(old.model.collections);
+  const keepType = createTypeKeeper(present, delta);
+  const keepWhole = (entity: Entity): Entity => ({
+    ...entity,
+    properties: mapList(entity.properties ?? [], keepType),
+  });
+  const states = new Map(changed.map((pair) => [pair.table.id, pair]));
+  const nothing: NeededOfTable = { keys: new Set(), columns: new Set() };
+  return (needed: ReadonlyMap<Id, NeededOfTable>): TablesBetween => {
+    const tables = new Map<Id, BetweenTable>();
+    const collections = (present.model.collections ?? []).flatMap((entity): Entity | readonly Entity[] => {
+      const known = before.get(entity.id);
+      if (late.has(entity.id)) return known ? keepWhole(known) : [];
+      const pair = states.get(entity.id);
+      if (!pair || !known) return entity;
+      const records = { old: known, new: entity };
+      const table = findBetweenTable(present, {
+        states: pair,
+        records,
+        keepType,
+        needed: needed.get(entity.id) ?? nothing,
+      });
+      tables.set(entity.id, table);
+      return table.entity;
+    });
+    const gone = dropped.filter(({ id }) => !indexById(present.model.collections).has(id)).map(keepWhole);
+    return {
+      collections: [...collections, ...gone],
+      isLate: (object, columns) =>
+        late.has(object.id) ||
+        held.has(toKey(object)) ||
+        [...(tables.get(object.id)?.late ?? [])].some((name) => columns.has(name)),
+    };
+  };
+};
+
+/** Columns that stay as they are get the plain type if their own changes, or if another one needs its name. */
+const createTypeKeeper = ({ target }: DdlJob, { old, new: present, definitions }: Delta) => {
+  const gone = indexById(sortChanges(definitions).deleted);
+  const taken = new Set(definitions.new.map(nameInSmallLetters));
+  return (field: Field): Field => {
+    if (!isReference(field)) return field;
+    const type = gone.get(field.ref ?? '');
+    if (type) return taken.has(nameInSmallLetters(type)) ? convertReferenceToAttribute(target, field, old) : field;
+    const [before, now] = [old, present].map((model) => convertReferenceToAttribute(target, field, model));
+    return isEqual(before, now) ? field : (before as Definition);
+  };
+};
