@@ -37,6 +37,11 @@ test.each([
     '/*!40101 SET NAMES gbk */;中',
   ],
   ['as UTF-8, which a dump no longer says', Buffer.from('SET NAMES latin1;ł'), 'SET NAMES latin1;ł'],
+  [
+    'as UTF-8 with a raw byte, against what a dump says',
+    Buffer.concat([Buffer.from('SET NAMES latin1;Größe łódź '), Buffer.of(0xff)]),
+    'SET NAMES latin1;Größe łódź \ufffd',
+  ],
   ['against a declaration that is out of date', Buffer.from(`${declaration('UTF-16')}ł`), `${declaration('UTF-16')}ł`],
 ])('%s', async (_, bytes, text) => {
   expect(await (await open('text', bytes)).readText()).toBe(text);

@@ -19,7 +19,9 @@ export const createDecoder = (
       decoder = new TextDecoder(stated ?? 'utf-8');
     }
     const text = decoder.decode(bytes, { stream: !isLast });
-    if (isCertain || !text.includes(unreadable) || (!ofScript && !isMostlyUnreadable(text))) return text;
+    // What a script names is likelier than a guess, but the rows of old databases may be UTF-8 all the same.
+    const mostUnreadable = ofScript ? 0.2 : 0.5;
+    if (isCertain || !text.includes(unreadable) || getUnreadableShare(text) <= mostUnreadable) return text;
 
     isCertain = true;
     if (!ofScript) onGuess?.(usual);
@@ -96,11 +98,14 @@ const isKnown = (encoding: string): boolean => {
 
 const unreadable = '\ufffd';
 
-/** A dump in UTF-8 may contain a few raw bytes, which must not spoil all other letters. */
-const isMostlyUnreadable = (text: string): boolean => {
-  let balance = 0;
+/** Of all letters beyond ASCII. A dump in UTF-8 may contain a few raw bytes, which must not spoil all other letters. */
+const getUnreadableShare = (text: string): number => {
+  let count = 0;
+  let unread = 0;
   for (let index = 0; index < text.length; index++) {
-    if (text.charCodeAt(index) > 0x7f) balance += text[index] === unreadable ? 1 : -1;
+    if (text.charCodeAt(index) <= 0x7f) continue;
+    count += 1;
+    if (text[index] === unreadable) unread += 1;
   }
-  return balance > 0;
+  return unread / count;
 };

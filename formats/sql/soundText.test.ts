@@ -20,6 +20,7 @@ test.each<[string, string, string, string?]>([
   ['invisible blanks', `\ufeff${one}\u200bCREATE\u00a0TABLE two (\n\u3000\u00a0a int);`, 'one two'],
   ['a fence', `\`\`\`sql\n${one}\`\`\`\n`, 'one', '1: The line "```" is left out, 2 times.'],
   ['a schema of a template', `CREATE TABLE {schema}.one (id int);\nCREATE TABLE &owner..two (id int);`, 'one two'],
+  ['a template with blanks', `CREATE TABLE {{ schema }}.one (id int);\nCREATE TABLE $(owner).two (id int);`, 'one two'],
   [
     'a merge that nobody has finished',
     'CREATE TABLE one (id int,\n<<<<<<< HEAD\n a int\n=======\n a text\n>>>>>>> x\n);',

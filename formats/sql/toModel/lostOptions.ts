@@ -86,6 +86,7 @@ const options: readonly (readonly [string, readonly string[]])[] = Object.entrie
   'MAXVALUE of a sequence': ['maxValue'],
   'CYCLE of a sequence': ['cycle'],
   'CACHE of a sequence': ['cacheValue'],
+  'ESCAPED BY': ['fieldsescapedBy'],
   'STORED AS': ['storedAsTable', 'rowFormat'],
   'SKEWED BY': ['skewedby'],
   'CLUSTERED BY': ['numBuckets', 'sortedByKey'],
