@@ -16,6 +16,8 @@ export interface ColumnUse<Source> {
   readonly name: string;
   /** In small letters, what stands before the dot: `o` in `o.id`. */
   readonly owner: string | undefined;
+  /** Whether that is a query within the same text, which may have the name of a table that it reads. */
+  readonly isOfInnerQuery: boolean;
   /** Where the query may find the column. Nothing stands for a source that isn't known. */
   readonly meant: readonly (Source | undefined)[];
 }
@@ -29,7 +31,8 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   const labels = new Set(tokens.filter((_, place) => isLabel(place)).map(toName));
   const places = findSources(tokens, clauses);
   const innerQueries = findInnerQueries(tokens, places);
-  const done = new Set(places.flatMap(({ last, alias }) => [last, alias]));
+  const namesOfQueries = [...innerQueries.values()].map(({ name }) => name);
+  const done = new Set([...places.flatMap(({ last, alias }) => [last, alias]), ...namesOfQueries]);
   const named = places.flatMap(({ source, ...place }) =>
     source ? { ...place, source, known: sources.find(({ old }) => isEqual(old, source)) } : [],
   );
@@ -44,16 +47,19 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     const hasMethod = isColumn && tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
     if (done.has(place) || isLabel(place) || (tokens[place + 1] === '.' && !hasMethod)) return [];
     const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
-    const owners = tables.filter((table) => table.name === owner);
-    const having = owners.length > 0 ? owners : tables.filter(({ known }) => known?.columns.has(name));
     // `a.b` may be a column of an inner query. Such a column can also be named without its owner.
     const inner = owner === undefined ? undefined : innerQueries.get(owner);
-    const inside = having.filter(({ first }) => inner && first > inner.first && first < inner.last);
+    const isInside = (at: number): boolean => inner !== undefined && at > inner.first && at < inner.last;
+    const namesakes = tables.filter((table) => table.name === owner);
+    const isOfInnerQuery = inner !== undefined && !isInside(place) && namesakes.every((each) => each.select !== select);
+    const owners = isOfInnerQuery ? [] : namesakes;
+    const having = owners.length > 0 ? owners : tables.filter(({ known }) => known?.columns.has(name));
+    const inside = having.filter(({ first }) => isInside(first));
     const found = inside.length > 0 ? inside : having;
     const { near = [], far = [] } = Object.groupBy(found, (table) => (table.select === select ? 'near' : 'far'));
     const meant = near.length > 0 && (owner === undefined || owners.length > 0) ? near : far;
     if (owners.length === 0 && labels.has(name) && (meant === far || clause === 'order')) return [];
-    return { place, name, owner, meant: meant.map(({ known }) => known) };
+    return { place, name, owner, isOfInnerQuery, meant: meant.map(({ known }) => known) };
   });
   return { tokens, named, uses };
 };

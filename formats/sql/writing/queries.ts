@@ -80,25 +80,28 @@ const isOwnQuery = (tokens: readonly string[], place: number): boolean => {
   return /^as$/i.test(tokens[last + 1] ?? '') && /^(?:\(|not|materialized)$/i.test(tokens[last + 2] ?? '');
 };
 
-interface Brackets {
+interface InnerQuery {
+  /** The places of its brackets. */
   readonly first: number;
   readonly last: number;
+  /** The place where it gets its name. */
+  readonly name: number;
 }
 
 /** The places of the inner queries that have a name: `a AS (SELECT …)`, `(SELECT …) a`, and `b` in `FROM a b`. */
 export const findInnerQueries = (
   tokens: readonly string[],
   sources: readonly SourcePlace[],
-): ReadonlyMap<string, Brackets> => {
+): ReadonlyMap<string, InnerQuery> => {
   const isAs = (place: number): boolean => /^as$/i.test(tokens[place] ?? '');
-  const queries = new Map<string, Brackets>();
+  const queries = new Map<string, InnerQuery>();
   const open: number[] = [];
   for (const [last, token] of tokens.entries()) {
     if (token === '(') open.push(last);
     const first = token === ')' ? open.pop() : undefined;
     if (first === undefined || !/^(?:select|with)$/i.test(tokens[first + 1] ?? '')) continue;
-    const name = tokens[isAs(first - 1) ? first - 2 : last + (isAs(last + 1) ? 2 : 1)];
-    queries.set(toName(name), { first, last });
+    const name = isAs(first - 1) ? first - 2 : last + (isAs(last + 1) ? 2 : 1);
+    queries.set(toName(tokens[name]), { first, last, name });
   }
   for (const { last, alias, source } of sources) {
     const query = source ? undefined : queries.get(toName(tokens[last]));

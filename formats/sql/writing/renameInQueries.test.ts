@@ -44,6 +44,14 @@ test.each([
     'WITH o (day) AS (SELECT day FROM orders) SELECT o.day, c.id FROM o, (VALUES (1)) AS c (id), orders',
     'WITH o (day) AS (SELECT placed_at FROM purchases) SELECT o.day, c.id FROM o, (VALUES (1)) AS c (id), purchases',
   ],
+  [
+    'WITH orders AS (SELECT orders.day, date AS date FROM s.orders) SELECT orders.day, orders.date FROM orders',
+    'WITH orders AS (SELECT purchases.placed_at, placed_on AS date FROM s.purchases) SELECT orders.placed_at, orders.date FROM orders',
+  ],
+  [
+    'SELECT orders.day FROM (SELECT day FROM orders) orders UNION SELECT orders.day FROM s.orders',
+    'SELECT orders.placed_at FROM (SELECT placed_at FROM purchases) orders UNION SELECT purchases.placed_at FROM s.purchases',
+  ],
   ['SELECT id FROM orders', 'SELECT "key" FROM purchases', 'key'],
   ['SELECT id, [day] FROM [orders]', 'SELECT [key], [placed_at] FROM [purchases]', 'key'],
   [

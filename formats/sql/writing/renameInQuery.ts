@@ -32,11 +32,11 @@ export const renameInQuery = (given: string, sources: readonly NamedSource[]): s
     if (known) renameSource(first, last, known.now);
     if (toName(tokens[alias]) === source.name) rename(alias, known?.now.name);
   }
-  for (const { place, name, owner, meant } of uses) {
+  for (const { place, name, owner, isOfInnerQuery, meant } of uses) {
     rename(place, findOnly(meant.flatMap((source) => source?.columns.get(name) ?? [])));
     const source = findOnly(meant);
     const first = tokens[place - 3] === '.' ? place - 4 : place - 2;
-    if (source && source.old.name === owner)
+    if (source && source.old.name === owner && !isOfInnerQuery)
       renameSource(first, place - 2, first < place - 2 ? source.now : { name: source.now.name });
   }
   return replaceNames(query, (_, place) => newNames.get(place));
