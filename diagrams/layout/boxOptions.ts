@@ -21,7 +21,7 @@ export const getBoxOptions = ({ options }: Pick<ErdLayout, 'options'>, id: Id, u
 };
 
 export const setBoxOptions = (layout: ErdLayout, ids: readonly Id[], change: Partial<BoxOptions>): ErdLayout => {
-  if (ids.length === 0) return layout;
+  if (ids.length === 0 || Object.keys(change).length === 0) return layout;
   const { options = [] } = layout;
   const known = indexById(options);
   const changed = new Set(ids);

@@ -102,6 +102,12 @@ test('a box that a person sized stays so until it is fitted again', () => {
   expect(sizeOfOrders()).toMatchObject({ width: 400, height: 300 });
 });
 
+test('pulling along an edge of a box, and not away from it, is no edit', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(resizeBoxes([{ id: 'orders', x: 500, y: 100, width: 240, height: 100 }]));
+  expect(getState().history.undoable).toEqual([]);
+});
+
 test('a box that a person made wider goes on being as high as its content', () => {
   const { dispatch, getState } = createShopStore();
   const orders = { id: 'orders', x: 500, y: 100, width: 400 };
