@@ -16,6 +16,7 @@ import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
 import { redo } from '../store/history.ts';
+import { modelReplaced } from '../store/mainModel.ts';
 import type { WindowServices } from '../store/services.ts';
 import { createWindowStore } from '../store/store.ts';
 import { onSchemaChanged, type Stay } from './editSchema.ts';
@@ -281,6 +282,16 @@ test.each(['json', 'yaml'] as const)(
     expect([getState().mainModel, getFaults()]).toEqual([mainModel, []]);
   },
 );
+
+test('a text that is only mended leaves the model as it has become, with notes that no comparison speaks of', async () => {
+  const { shown, type, dispatch, getState } = await open({ schemaType: 'full' });
+  await type(`${shown}\n  , [`);
+  const views = shopModel.views!.map((view) => ({ ...view, quorvelanMeta: { namingConvention: 'code' } }));
+  const model = { ...shopModel, views };
+  dispatch(modelReplaced({ model }));
+  await type(shown);
+  expect(getState().mainModel).toBe(model);
+});
 
 describe.each([
   ['full', 'json'],

@@ -1,4 +1,5 @@
 import { createBreather, inSlices } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
 import { compareWithBase } from '../../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -41,6 +42,9 @@ export const joinWithPresent = async (
 
   const followed = followNames({ target, model: typed, before });
   const edited = followColumns({ target, model: followed, before });
+  // Mended, and no more: all that has happened since stays, also what a comparison doesn't speak of.
+  if (isEqual(edited, alone)) return { before, alone, model: present };
+
   const toDocument = (each: Model): Document => ({ model: each, layout });
   const request = { target, left: toDocument(present), right: toDocument(edited) };
   const breathe = createBreather();
