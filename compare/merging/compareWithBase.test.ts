@@ -20,6 +20,7 @@ import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
+import { graphTarget } from '../../testing/unusualTargets.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
@@ -55,6 +56,21 @@ test('what both sides have added, as after a cherry-pick, is in conflict where i
   const right = shopOf(added('theirs'));
   const { comparison } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, shopOf([entity('a')])));
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['newId', true]]);
+});
+
+test('so is a field of a relationship that both sides have added', () => {
+  const document = shopOf([entity('a'), entity('b')]);
+  const withRelationship = (name: string): Document => ({
+    ...document,
+    model: {
+      ...document.model,
+      relationships: [{ id: 'knows', name: 'knows', parentCollection: 'a', childCollection: 'b' }],
+      graphConnections: [{ id: 'knows', name: 'knows', properties: [{ id: 'since', name, type: 'text' }] }],
+    },
+  });
+  const [left, right] = ['since', 'from'].map(withRelationship) as [Document, Document];
+  const { comparison } = atOnce(compareWithBase({ target: graphTarget, left, right }, document));
+  expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['since', true]]);
 });
 
 test('so is what each side has read from the same database on its own, under other ids', () => {

@@ -5,7 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows, textOrEmpty } from '../../model/objects.ts';
+import { listRows, pick, textOrEmpty } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
@@ -28,7 +28,7 @@ export const findConflicts = (
   ...[...changes.left.rows].flatMap(([key, own]) => {
     const other = changes.right.rows.get(key);
     if (!other || own.category === 'heading') return [];
-    if (isAdded(own) && isAdded(other)) return listShared(target, own, other);
+    if (isAdded(own) && isAdded(other)) return listShared(target, withEdge(own, left), withEdge(other, right));
     const isClash = areMovedApart(changes, own, other) || clash(target, own, other);
     return [...(isClash ? [own.item.id] : []), ...listKeyClashes(own, other)];
   }),
@@ -62,6 +62,12 @@ const nameKeys: ReadonlySet<string> = new Set(['name', 'collectionName']);
 const haveNames: ReadonlySet<ComparedRow['category']> = new Set(['bucket', 'collection', 'view', 'field']);
 
 const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
+
+/** The fields of a relationship stand beside it. */
+const withEdge = (row: ComparedRow, { graphConnections }: Model): ComparedRow => {
+  const edge = row.category === 'graphConnection' ? indexById(graphConnections).get(row.item.id) : undefined;
+  return edge && row.right ? { ...row, right: { ...row.right, ...pick(edge, ['properties']) } } : row;
+};
 
 /**
  * Content that an entity has on both sides: it may have been copied from branch to branch and changed since. Where only
