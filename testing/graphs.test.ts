@@ -152,6 +152,19 @@ test('a plugin gets edges with their fields, and the nodes at their ends', async
   });
 });
 
+test("a container's script has all edges around its nodes, and what lies at their other ends", async () => {
+  const places: Readonly<Record<string, string>> = { Person: 'people', Film: 'works', Award: 'works' };
+  const model: Model = {
+    ...awards,
+    buckets: ['people', 'works'].map((id) => ({ id, name: id })),
+    collections: awards.collections!.map((node) => ({ ...node, bucketId: places[node.id]! })),
+  };
+  const { relationships, relatedEntities } = await ask(model, { level: 'container', id: 'people' });
+
+  expect(relationships).toMatchObject([{ id: 'WON' }]);
+  expect(relatedEntities).toEqual(['Award']);
+});
+
 test('an update script tells what has become of the fields of an edge, as it does for a table', async () => {
   const changed: Model = {
     ...awards,

@@ -61,14 +61,14 @@ export const collectViewData = (job: ScriptJob, view: View) => {
   };
 };
 
-export const collectContainerData = async (job: ScriptJob, chosen: ChosenContainer) => ({
-  ...getSharedData(job),
-  ...(await getContainerRecord(job, chosen)),
-  relationships: forPlugin(
-    job,
-    chosen.entities.flatMap(({ id }) => getRelationshipsOf(job.model, id)),
-  ),
-});
+export const collectContainerData = async (job: ScriptJob, chosen: ChosenContainer) => {
+  const relationships = getRelationshipsAround(job.model, chosen);
+  return {
+    ...getSharedData(job),
+    ...(await getContainerRecord(job, chosen, relationships.flatMap(getEnds))),
+    relationships: forPlugin(job, relationships),
+  };
+};
 
 export const collectModelData = async (job: ScriptJob, chosen: readonly ChosenContainer[]) => {
   const shared = pick(getSharedData(job), ['modelDefinitions', 'externalDefinitions', 'options']);
@@ -166,7 +166,11 @@ const getWholeModelData = (job: ScriptJob): object => ({
   relationships: forPlugin(job, job.model.relationships ?? []),
 });
 
-const getContainerRecord = async (job: ScriptJob, { container, entities, views }: ChosenContainer) => {
+const getContainerRecord = async (
+  job: ScriptJob,
+  { container, entities, views }: ChosenContainer,
+  ends: readonly Id[] = [],
+) => {
   const jsonData: Record<Id, string | undefined> = {};
   const jsonSchema: Record<Id, string> = {};
   for (const item of [...entities, ...views]) {
@@ -177,6 +181,7 @@ const getContainerRecord = async (job: ScriptJob, { container, entities, views }
   const relatedIds = [
     ...entities.flatMap((entity) => getRelatedEntityIds(job, entity)),
     ...views.flatMap((view) => getShownEntityIds(job, view)),
+    ...ends,
   ].filter((id) => !Object.hasOwn(jsonSchema, id));
 
   return {
@@ -208,8 +213,8 @@ const getRelatedData = (job: ScriptJob, ids: readonly Id[]) => {
 /** The entities that its properties refer to, and its parents. For an edge, those at its ends. */
 const getRelatedEntityIds = ({ target, model }: ScriptJob, entity: Entity): readonly Id[] => [
   ...getEntityLevel(target).flatMap(({ structure }) => findNamedEntities(entity, structure)),
-  ...getRelationshipsOf(model, entity.id).flatMap(({ id, parentCollection, childCollection }) =>
-    [parentCollection, id === entity.id ? childCollection : undefined].filter((end) => end !== undefined),
+  ...getRelationshipsOf(model, entity.id).flatMap((each) =>
+    each.id === entity.id ? getEnds(each) : (each.parentCollection ?? []),
   ),
 ];
 
@@ -254,6 +259,23 @@ const getRelationshipsOf = ({ relationships, graphConnections }: Model, id: Id):
   if (indexById(graphConnections).has(id)) return [indexById(relationships).get(id) ?? []].flat();
   return (relationships && groupByChild(relationships).get(id)) ?? [];
 };
+
+/** Those that begin or end at the chosen entities. An edge can also lie in a container that has none of its nodes. */
+const getRelationshipsAround = (
+  { relationships = [], collections }: Model,
+  { container, entities }: ChosenContainer,
+): readonly RelationshipRecord[] => {
+  const chosen = new Set(entities.map(({ id }) => id));
+  const isHere = ({ bucketId }: TreeItem): boolean => (bucketId || '') === (container?.id ?? '');
+  const isOnlyHere = (edge: RelationshipRecord): boolean =>
+    edge.level === 'entity' &&
+    isHere(edge) &&
+    getEnds(edge).every((id) => !isHere(indexById(collections).get(id) ?? edge));
+  return relationships.filter((each) => getEnds(each).some((id) => chosen.has(id)) || isOnlyHere(each));
+};
+
+const getEnds = ({ parentCollection, childCollection }: RelationshipRecord): readonly Id[] =>
+  [parentCollection, childCollection].filter((end) => end !== undefined);
 
 const groupByChild = memoize((relationships: readonly RelationshipRecord[]) =>
   Map.groupBy(relationships, ({ childCollection }) => childCollection),
