@@ -66,9 +66,11 @@ test.each<[string, () => Model | Promise<Model>]>([
     },
   ],
 ])('a line of a graph that comes from %s can have fields', async (_, getModel) => {
-  const { relationships, graphConnections } = await getModel();
+  const { collections, relationships, graphConnections } = await getModel();
+  const node = collections?.find(({ id }) => id === relationships?.[0]?.childCollection);
 
   expect(relationships).toMatchObject([{ level: 'entity', parentField: [], childField: [] }]);
+  expect(relationships?.[0]?.bucketId).toBe(node?.bucketId);
   expect(graphConnections).toMatchObject([
     { id: relationships?.[0]?.id, name: relationships?.[0]?.name, properties: [] },
   ]);

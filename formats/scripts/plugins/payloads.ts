@@ -266,12 +266,12 @@ const getRelationshipsAround = (
   { container, entities }: ChosenContainer,
 ): readonly RelationshipRecord[] => {
   const chosen = new Set(entities.map(({ id }) => id));
-  const isHere = ({ bucketId }: TreeItem): boolean => (bucketId || '') === (container?.id ?? '');
-  const isOnlyHere = (edge: RelationshipRecord): boolean =>
-    edge.level === 'entity' &&
-    isHere(edge) &&
-    getEnds(edge).every((id) => !isHere(indexById(collections).get(id) ?? edge));
-  return relationships.filter((each) => getEnds(each).some((id) => chosen.has(id)) || isOnlyHere(each));
+  const isHere = (item: TreeItem | undefined): boolean => Boolean(container) && item?.bucketId === container?.id;
+  return relationships.filter((each) => {
+    const ends = getEnds(each);
+    const isOnlyHere = isHere(each) && !ends.some((id) => isHere(indexById(collections).get(id)));
+    return isOnlyHere || ends.some((id) => chosen.has(id));
+  });
 };
 
 const getEnds = ({ parentCollection, childCollection }: RelationshipRecord): readonly Id[] =>

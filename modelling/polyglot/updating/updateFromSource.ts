@@ -6,15 +6,17 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, withChanges } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { checkAllNames } from '../../checks/checkAllNames.ts';
+import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { repairLinksOfMany } from '../../edits/repairLinks.ts';
 import { withoutObjects } from '../../edits/withoutObjects.ts';
 import { withContainer } from '../../entities/membership.ts';
 import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
-import { withEdges } from '../../relationships/edges.ts';
+import { hasEdges, withEdges } from '../../relationships/edges.ts';
 import { restoreFields } from './deletedFields.ts';
 import { createDerivedObject, preserveShownContent, updateDerivedObject } from '../updating/derivedObjects.ts';
 import { markOwnKeys } from '../updating/markOwnKeys.ts';
@@ -209,7 +211,8 @@ function* finishUpdate(
   const parted = separateRenamedContainersOf(withoutObjects(target, inhabited, goneIds), unread);
   // Nesting may have been changed in the derived model as well as in the source.
   const nested = listMembers(joinParents(repairNesting(parted), request.model));
-  const keyed = markOwnKeys({ target, model: withEdges({ target, model: nested }) }, request.model);
+  const placed = withEdges({ target, model: placeNewEdges({ target, model: nested }, request.model) });
+  const keyed = markOwnKeys({ target, model: placed }, request.model);
 
   return yield* repairLinksOfMany({ target, model: keyed }, [
     ...around.entityIds,
@@ -222,6 +225,18 @@ const splitKept = ({ source }: UpdateRequest, { definitions }: Plan) => {
   const offered = new Set(listObjectIds(source.model));
   const isOffered = ({ id }: ObjectDefinition): boolean => offered.has(id);
   return { kept: definitions.filter((each) => !isOffered(each)), taken: definitions.filter(isOffered) };
+};
+
+/** Sources have no containers for relationships. A new edge of a graph lies where it ends, as one that is imported does. */
+const placeNewEdges = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  if (!model.relationships || !hasEdges(target)) return model;
+
+  const place = (edge: RelationshipRecord): RelationshipRecord => {
+    const bucketId = indexById(model.collections).get(edge.childCollection ?? '')?.bucketId;
+    const isPlaced = edge.level !== 'entity' || edge.bucketId || indexById(before.relationships).has(edge.id);
+    return isPlaced || !bucketId ? edge : { ...edge, bucketId };
+  };
+  return withChanges(model, { relationships: mapList(model.relationships, place) });
 };
 
 /** Moves entities to the container of their main parent where the update has changed either. */
