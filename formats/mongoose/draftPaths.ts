@@ -131,11 +131,9 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
     : described;
 };
 
-/** Mongoose gives each new document an empty list, unless its default is another one. */
-const isListAtFirst = ({ kind }: FieldDraft, preset: Value | undefined): boolean => {
-  const value = preset && toData(getResult(preset));
-  return kind === 'array' && (!preset || (Array.isArray(value) && value.length === 0));
-};
+/** Mongoose gives each new document a list, unless the default is none. */
+const isListAtFirst = ({ kind }: FieldDraft, preset: Value | undefined): boolean =>
+  kind === 'array' && (!preset || Array.isArray(toData(getResult(preset))));
 
 /** A field that Mongoose fills with null. */
 const orNull = (draft: FieldDraft): FieldDraft => {
@@ -183,7 +181,8 @@ export const warnOfLost = (
 const isPresetLost = (preset: Value | undefined): boolean => {
   if (!preset || isNow(preset)) return false;
   const value = toData(getResult(preset));
-  if (typeof value === 'object' && value !== null) return Object.keys(value).length > 0;
+  // An empty list is what new documents get anyway. An empty document is missing in them.
+  if (typeof value === 'object' && value !== null) return !Array.isArray(value) || value.length > 0;
   return value === undefined && quote(preset) !== 'undefined';
 };
 

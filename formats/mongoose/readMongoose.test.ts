@@ -158,6 +158,7 @@ test('what a model has no place for is named', async () => {
     `new Schema({
        key: { type: String, default: () => nanoid(), required: function () { return this.old; } },
        list: { type: [Number], default: [1] },
+       home: { type: new Schema({ city: String }), default: () => ({}) },
        ...{ now: { type: Date, default: () => new Date() }, none: { type: [String], default: [] } },
      }, { strict: false, timestamps: { updatedAt: 'changed' } });`,
   );
@@ -167,6 +168,7 @@ test('what a model has no place for is named', async () => {
     'required of key',
     'default of key',
     'default of list',
+    'default of home',
   ]);
 });
 

@@ -180,6 +180,7 @@ test('a module that was read and written again gives a program the same new docu
     module.exports = mongoose.model('User', new Schema({
       title: { type: String, required: true }, name: { first: { type: String, required: true }, last: String },
       'meta.votes': Number, tags: [String], off: { type: [String], default: undefined },
+      some: { type: [String], default: ['a'] },
       lines: [{ part: { a: { type: String, required: true } } }],
       sub: { type: { first: { type: String, required: true } } },
     }));`;
