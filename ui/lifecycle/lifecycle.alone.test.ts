@@ -584,6 +584,23 @@ describe('somebody else changes the open file', () => {
     },
   );
 
+  test('a question about it that waits for a pause gives way to that of a save', async () => {
+    const isAskedFor = vi.fn(() => false);
+    Object.assign(host, { isAskedFor, untilKeysRest: () => new Promise(() => {}) });
+    changeOutside('Theirs');
+    rename('Mine');
+    const listWaiting = () => store.getState().dialogs.map(({ isWaiting = false }) => isWaiting);
+    const offered = store.dispatch(offerToReload);
+    await expect.poll(listWaiting).toEqual([true]);
+
+    isAskedFor.mockReturnValue(true);
+    const saved = store.dispatch(saveProject());
+    await expect.poll(listWaiting).toEqual([false]);
+    expect(await answer('overwrite')).toContain('Saving would replace');
+    await offered;
+    expect([await saved, store.getState().dialogs]).toEqual([true, []]);
+  });
+
   test('nobody is asked about it while another model opens', async () => {
     changeOutside('Theirs');
     const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));

@@ -49,6 +49,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
         title: getText('WELCOME_PAGE___OPEN_MODEL'),
         message: [getText('MODAL_WINDOW___UPDATE_FILE'), ...link].join('\n\n'),
         buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
+        comesAgain: true,
       }),
     );
     if (getState().openFile.session !== session) return;
@@ -80,6 +81,7 @@ const offerToMerge = (changedAt: number): Thunk<Promise<void>> =>
           merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           no: getText('MODAL_WINDOW___NOT_NOW'),
         },
+        comesAgain: true,
       }),
     );
     if (getState().openFile.session !== session) return;

@@ -37,6 +37,8 @@ interface OpenDialog {
   readonly isUnasked?: boolean;
   /** It isn't shown before the person pauses. */
   readonly isWaiting?: boolean;
+  /** It will be asked anew, so while it waits, it gives way to any dialog that the person asks for. */
+  readonly comesAgain?: boolean | undefined;
 }
 
 declare module '../../store/state.ts' {
@@ -66,8 +68,9 @@ export const { dialogChanged } = dialogs.actions;
 export const openDialog = <Request, Answer>(
   { name, answerUnattended }: DialogKind<Request, Answer>,
   request: Request,
+  { comesAgain }: Pick<OpenDialog, 'comesAgain'> = {},
 ): Thunk<Promise<Answer | undefined>> =>
-  function openDialogAction(dispatch, _getState, services) {
+  function openDialogAction(dispatch, getState, services) {
     return new Promise((resolve) => {
       const unattended = services.host?.unattended;
       if (unattended && !answerUnattended) throw new Error(`Nobody is there to answer the dialog "${name}"`);
@@ -78,9 +81,12 @@ export const openDialog = <Request, Answer>(
         dispatch(dialogClosed({ id }));
         resolve(given as Answer | undefined);
       };
-      const dialog = { id, name, request, answer };
+      const dialog = { id, name, request, answer, comesAgain };
       const isUnasked = services.host?.isAskedFor?.() === false;
-      if (!isUnasked) return dispatch(dialogOpened({ dialog }));
+      if (!isUnasked) {
+        for (const each of getState().dialogs) if (each.isWaiting && each.comesAgain) each.answer();
+        return dispatch(dialogOpened({ dialog }));
+      }
       const isWaiting = services.host?.untilKeysRest?.() !== undefined;
       dispatch(dialogOpened({ dialog: { ...dialog, isUnasked, isWaiting } }));
       if (isWaiting) void dispatch(showAtPause(id));

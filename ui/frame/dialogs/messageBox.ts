@@ -23,6 +23,8 @@ export interface MessageBoxRequest<Button extends string = string> {
   readonly unattendedAnswer?: NoInfer<Button>;
   /** Details for a developer who is sent them: shown folded, and easy to copy. */
   readonly details?: string;
+  /** Whether the question will be asked anew if it isn't answered. */
+  readonly comesAgain?: boolean;
 }
 
 export type MessageType = 'info' | 'success' | 'warning' | 'error';
@@ -69,7 +71,7 @@ export const showMessageBox = <Button extends string = 'ok'>(
 ): Thunk<Promise<Button | undefined>> =>
   function showMessageBoxAction(dispatch) {
     const buttons = { ok: getText('MODAL_WINDOW___OK') };
-    return dispatch(openDialog(messageBox, { buttons, ...request })) as Promise<Button | undefined>;
+    return dispatch(openDialog(messageBox, { buttons, ...request }, request)) as Promise<Button | undefined>;
   };
 
 /** Whether the person has this message in front of them already: what fails again needn't tell it again. */
