@@ -202,7 +202,7 @@ test(
 );
 
 test('a hand that slips has clicked what it pressed, and moves nothing', { timeout: 120_000 }, async () => {
-  const { page, press, drag, findBox, clickBox, clickOn, getDocument, getModel, listEntities } = await sitDown();
+  const { page, press, type, drag, findBox, clickBox, clickOn, getDocument, getModel, listEntities } = await sitDown();
   const { layout, model } = await getDocument();
   const slip = async (x: number, y: number, distance: number) => {
     await drag({ x, y }, { x, y: y + distance });
@@ -232,7 +232,9 @@ test('a hand that slips has clicked what it pressed, and moves nothing', { timeo
   expect([await listEntities(), (await getModel()).relationships]).toEqual([['customers', 'orders'], []]);
 
   await clickOn('[role=toolbar] [aria-label="Add Collection"]', 2);
-  await expect.poll(listEntities).toHaveLength(3);
+  await page.waitForSelector('.properties input:focus');
+  await type('invoices\n');
+  await expect.poll(listEntities).toEqual(['customers', 'orders', 'invoices']);
 
   // A row further is meant.
   const { x, y } = await findRow('orderId');

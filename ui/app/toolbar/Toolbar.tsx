@@ -109,10 +109,16 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   const text = useCommandText(command, toolbarTexts);
   const { shortcut } = findCommand(command) ?? {};
   const lastClick = useRef(0);
-  const click = ({ detail, timeStamp }: MouseEvent): void => {
-    const isSecond = detail > 1 && timeStamp - lastClick.current < doubleClickOnButton;
-    lastClick.current = timeStamp;
-    if (!isSecond || !additions.has(command)) run(command);
+  const isSecond = ({ detail, timeStamp }: MouseEvent): boolean =>
+    additions.has(command) && detail > 1 && timeStamp - lastClick.current < doubleClickOnButton;
+  /** The focus stays where the first click has put it: in the name of what is new. */
+  const press = (event: MouseEvent): void => {
+    if (isSecond(event)) event.preventDefault();
+  };
+  const click = (event: MouseEvent): void => {
+    const isNew = !isSecond(event);
+    lastClick.current = event.timeStamp;
+    if (isNew) run(command);
   };
   return (
     <button
@@ -126,6 +132,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
       draggable={command in addAtPoint}
       onDragStart={() => dispatch(commandDragged(command))}
       onDragEnd={() => dispatch(commandDragged(null))}
+      onMouseDown={press}
       onClick={click}
     >
       <Icon name={icon} />
