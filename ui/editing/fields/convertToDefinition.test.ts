@@ -9,10 +9,10 @@ import { replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { copyPasteDroppedFields } from './pasteFields.ts';
 
-test('columns that share a definition keep the names of their own keys, and their own descriptions', async () => {
+test('columns that share a definition keep the names of their own keys, their own defaults and descriptions', async () => {
   const model = await modelOfDdl(`
-    CREATE TABLE state (id int CONSTRAINT pk_state PRIMARY KEY);
-    CREATE TABLE tax (id int CONSTRAINT pk_tax PRIMARY KEY, no int CONSTRAINT u_no UNIQUE);
+    CREATE TABLE state (id int DEFAULT 5 CONSTRAINT pk_state PRIMARY KEY);
+    CREATE TABLE tax (id int CONSTRAINT pk_tax PRIMARY KEY, no int DEFAULT 7 CONSTRAINT u_no UNIQUE);
     COMMENT ON COLUMN state.id IS 'Of a state.';
     COMMENT ON COLUMN tax.id IS 'Of a tax.';
     COMMENT ON COLUMN tax.no IS 'Of its number.';`);
@@ -20,7 +20,7 @@ test('columns that share a definition keep the names of their own keys, and thei
     services: {} as WindowServices,
     preloadedState: { mainModel: model, layout: emptyLayout, targets: new Map([[target.target.link, target]]) },
   });
-  const listOwn = async () => (await writeDdl(getState().mainModel)).match(/CONSTRAINT.*|Of .*/g);
+  const listOwn = async () => (await writeDdl(getState().mainModel)).match(/CONSTRAINT.*|DEFAULT \d|Of .*/g);
   const before = await listOwn();
   const [state, tax] = model.collections!.map(({ id, properties }) => properties!.map((field) => [id, field.id]));
 
@@ -29,7 +29,7 @@ test('columns that share a definition keep the names of their own keys, and thei
   const refIdPath = [model.id, definitions.id, definitions.properties![0]!.id];
   for (const path of tax!) dispatch(replaceByDefinition({ path, refIdPath, refType: 'model' }));
 
-  expect(before).toHaveLength(6);
+  expect(before).toHaveLength(8);
   expect(await listOwn()).toEqual(before);
 
   dispatch(copyPasteDroppedFields({ paths: [tax![1]!], targetPath: [model.id, definitions.id] }));

@@ -82,7 +82,7 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     'definitionRefs',
     'dependencies',
     // Where a target's references can't have these keywords, they stay in the definition.
-    ...['required', 'unique'].filter((keyword) => keyword in kept),
+    ...['required', 'unique', 'default'].filter((keyword) => keyword in kept),
     ...getContainerKeyMarks(target, field),
   ]);
   const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
