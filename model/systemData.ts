@@ -43,6 +43,8 @@ export interface SystemData {
    * place for.
    */
   readonly lostFunctions?: readonly string[];
+  /** On a delta: names in its models that an update script could make up. */
+  readonly takenNames?: readonly string[];
   /** On a definition: the schema that its script names for the type. It may have no container in the model. */
   readonly schemaOfType?: { readonly bucketId?: Id | undefined; readonly name: string };
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */

@@ -196,6 +196,10 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /ALTER TABLE (\S+?)\.(\S+) RENAME TO (\S+?)\.(\S+)/,
       'ALTER TABLE $1.$2 RENAME TO moving; ALTER TABLE $1.moving SET SCHEMA $3; ALTER TABLE $3.moving RENAME TO $4',
     ],
+    [
+      /^(\s*)CREATE OR REPLACE VIEW (\S+)( \([^)]*\))?\s+COPY GRANTS\s+AS (.*)$/s,
+      "$1CALL public.drop_view('$2'); CREATE TABLE $2$3 AS $4 WITH NO DATA; COMMENT ON TABLE $2 IS $$query$$$4$$query$$",
+    ],
     [/EXECUTE IMMEDIATE '/, "DO '"],
     [/INFORMATION_SCHEMA\.(\w+)/g, 'public.capital_$1'],
     [
@@ -214,6 +218,8 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /sys\.columns WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
       "pg_attribute WHERE attrelid = to_regclass('$1') AND NOT attisdropped AND attname = ",
     ],
+    // Columns that have changed allow empty values here.
+    [/ AND is_nullable = 0/, ''],
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
     [

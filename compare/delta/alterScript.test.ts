@@ -546,11 +546,7 @@ test.each([
   ['mssql', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['ALTER VIEW [s].[v]']],
   ['mssql', noted, [expect.stringContaining("EXEC sp_addextendedproperty N'MS_Description', N'Paid'")]],
   ['snowflake', noted, ["ALTER VIEW s.v SET COMMENT = 'Paid';"]],
-  [
-    'snowflake',
-    { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' },
-    ['DROP VIEW IF EXISTS s.v;', 'CREATE VIEW s.v'],
-  ],
+  ['snowflake', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['CREATE OR REPLACE VIEW s.v']],
   ['redshift', noted, ["COMMENT ON VIEW s.v IS 'Paid';"]],
   ['redshift', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['CREATE OR REPLACE VIEW s.v']],
   [
@@ -1198,7 +1194,7 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
   const old = await modelOfDdl('CREATE TABLE s.t (x int)');
   const present = await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`);
   expect((await writeChanges(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
-    expect.stringMatching(/^-- Rows need a value .*: s\.t\.c$/),
+    expect.stringMatching(/^-- Only an empty table .*: s\.t\.c$/),
     'SELECT 1 / (1 - SIGN(COUNT(*))) FROM s.t;',
     'ALTER TABLE s.t ADD COLUMN a INT DEFAULT 5;',
     'ALTER TABLE s.t ADD COLUMN b DATE;',

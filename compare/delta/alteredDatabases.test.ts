@@ -942,3 +942,84 @@ test('Redshift: no new table takes the rows of one with a column that the model 
   expect(await database.describe()).toEqual(before);
   await database.clear();
 });
+
+test('a view on a view of a table has no key, so the table keeps the name of its own', async () => {
+  const [old, present] = await Promise.all(
+    ['id int', 'id int, note int'].map((columns) =>
+      modelOfDdl(`CREATE TABLE s.orders (${columns}, CONSTRAINT pk_orders PRIMARY KEY (id))
+GO
+CREATE VIEW s.v AS SELECT * FROM s.orders
+GO
+CREATE VIEW s.w AS SELECT * FROM s.v`),
+    ),
+  );
+  expect(await writeAlter(old!, present!)).not.toContain('pk_orders');
+});
+
+test.each(['mssql', 'snowflake'] as const)(
+  '%s: a column that was filled between two updates gets what the model has come to say of it since',
+  async (format) => {
+    const [old, first, second] = await Promise.all(
+      ['first_name int, last_name int', 'full_name int', 'full_name int NOT NULL'].map((columns) =>
+        modelOfDdl(`CREATE TABLE s.people (id int, ${columns})`),
+      ),
+    );
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old!, { format }));
+    await database.run('INSERT INTO s.people VALUES (1, 2, 3);');
+    await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
+    const script = await writeAlter(old!, second!, { format });
+    await expect(database.run(script)).rejects.toThrow('division by zero');
+    await database.run('UPDATE s.people SET full_name = 5;');
+    await database.run(script);
+    expect(await database.describe()).toEqual([{ name: 's.people', definition: 'full_name integer, id integer' }]);
+    expect(script).toMatch(/ALTER COLUMN \W?full_name\W? .*NOT NULL/);
+    await database.clear();
+  },
+);
+
+test('a column that a bound view reads gets another name while the view is away', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.t (a int, b int)\nGO\nCREATE VIEW s.v WITH SCHEMABINDING AS SELECT a FROM s.t',
+  );
+  const [table] = old.collections!;
+  const rename = (name: string): Model => {
+    const properties = table!.properties!.map((field) =>
+      field.name === name ? { ...field, name: 'c', code: 'c' } : field,
+    );
+    return renameInQueries({ ...old, collections: [{ ...table!, properties }] }, old);
+  };
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old));
+  await database.run(await writeAlter(old, rename('a'), { matching: 'id' }));
+  expect((await database.describe()).map(({ name }) => name)).toEqual(['s.t', 's.v']);
+  await database.clear();
+  expect(await writeAlter(old, rename('b'), { matching: 'id' })).not.toContain('VIEW');
+});
+
+test('Redshift makes up no name that another table or column has', async () => {
+  const [old, present] = await Promise.all(
+    ['price int', 'price bigint, note int NOT NULL'].map((columns) =>
+      modelOfDdl(`CREATE TABLE s.orders (${columns}, new_price int); CREATE TABLE s.old_orders (id int)`),
+    ),
+  );
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old!, { format: 'redshift' }));
+  await database.run('INSERT INTO s.old_orders VALUES (1);');
+  await database.run(await writeAlter(old!, present!, { format: 'redshift' }));
+  expect(await database.readValues()).toContainEqual(expect.objectContaining({ name: 's.old_orders.id', values: '1' }));
+  expect(await database.describe()).toHaveLength(2);
+  await database.clear();
+});
+
+test('a column that numbers its rows and can not have another type keeps the key and what refers to it', async () => {
+  const [old, present] = await Promise.all(
+    ['int IDENTITY', 'varchar(36)'].map((type) =>
+      modelOfDdl(`CREATE TABLE s.p (id ${type} NOT NULL, CONSTRAINT pk PRIMARY KEY (id));
+        CREATE TABLE s.c (p ${type.replace(' IDENTITY', '')}, CONSTRAINT f FOREIGN KEY (p) REFERENCES s.p (id));`),
+    ),
+  );
+  const script = await writeAlter(old!, present!, { applyDropStatements: false });
+  expect(listStatements(script)).toEqual([]);
+  expect(script).toContain("-- -- The database doesn't change this in a column that exists.");
+});

@@ -93,16 +93,6 @@ test.each([
     parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
   ],
   [
-    'a foreign key to a new table',
-    child,
-    parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
-  ],
-  [
-    'a foreign key to a new table, of a table that another one no longer refers to',
-    'CREATE TABLE s.u (x int, k int, CONSTRAINT p PRIMARY KEY (x)); CREATE TABLE s.b (u int, CONSTRAINT f FOREIGN KEY (u) REFERENCES s.u (x));',
-    'CREATE TABLE s.k (x int PRIMARY KEY); CREATE TABLE s.u (x int, k int, CONSTRAINT p PRIMARY KEY (x), CONSTRAINT g FOREIGN KEY (k) REFERENCES s.k (x)); CREATE TABLE s.b (u int);',
-  ],
-  [
     'a new column with a foreign key',
     parent + child,
     parent + child.replace('z int', 'z int, n int NOT NULL DEFAULT 9, CONSTRAINT f FOREIGN KEY (n) REFERENCES s.a (x)'),
@@ -113,6 +103,17 @@ test.each([
   const filled = await database.readValues();
   await expect(database.run(script)).rejects.toThrow('division by zero');
   expect(await database.readValues()).toEqual(filled);
+});
+
+test('rows refer to a new table as soon as somebody has filled that', async () => {
+  const { script } = await fillTables(
+    child,
+    parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
+  );
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+  await database.run('INSERT INTO s.a SELECT z, z FROM s.b');
+  await database.run(script);
+  expect((await database.describe()).map(({ name }) => name)).toContain('f');
 });
 
 test.each([

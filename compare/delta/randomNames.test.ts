@@ -22,7 +22,8 @@ test.each(dialects)(
   'a %s database runs the alter script and has the new model, whoever takes whose name',
   async (format) => {
     const database = await startDatabase(format);
-    for (const seed of seeds) {
+    // In Redshift, the last two have once kept views from making room.
+    for (const seed of [...seeds, 224, 287]) {
       const old = createModel(createPicker(seed));
       const present = changeModel(old, createPicker(seed + 1000), format);
       const stuck = findStuck(old, present);

@@ -10,6 +10,7 @@ import { getTopItems } from '../../model/modelParts.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { withNote } from '../../model/systemData.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getDatabaseName } from '../../modelling/items/databaseName.ts';
 import { listNames } from '../../modelling/items/idToNames.ts';
@@ -17,6 +18,7 @@ import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEnt
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { changeKinds, type Delta, deltaGroups } from './delta.ts';
 import { findUsedDefinitions } from './definitionUse.ts';
+import { listMadeUpNames } from './madeUpNames.ts';
 import { type DeltaToWrite, listNodes } from './nodes.ts';
 
 /**
@@ -60,7 +62,7 @@ export const writeDelta = (request: DeltaToWrite): Document => {
   };
   const described = { ...addDefinitions(model, delta), idToNameHashTable: nameEnds(request, model) };
   return {
-    model: described,
+    model: withNote(described, 'takenNames', listMadeUpNames([delta.old, delta.new])),
     layout: { ...emptyLayout, erd: [{ id, x: 50, y: 50, width: 200, height: 100, color: {} }] },
   };
 };

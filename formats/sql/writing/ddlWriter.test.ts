@@ -504,7 +504,9 @@ test.each([
   const [old, present] = [await write(''), await write(' LIMIT 9')];
   const list = isListed ? ` (\n\t${names.slice(1, -1).replace(', ', ',\n\t')}\n)` : '';
   expect(await writeDdl(old, { format: 'snowflake' })).toContain(`CREATE VIEW s.v${list}\nAS ${query}`);
-  expect(await writeAlter(old, present, { format: 'snowflake' })).toContain(`CREATE VIEW s.v${list}\nAS ${query}`);
+  expect(await writeAlter(old, present, { format: 'snowflake' })).toContain(
+    `CREATE OR REPLACE VIEW s.v${list}\nCOPY GRANTS\nAS ${query}`,
+  );
 });
 
 test('what needs a computed column that the database can not have is a comment, too, and each is a warning', async () => {

@@ -120,10 +120,13 @@ export const sortByNames = <Item extends object>(
     }),
   );
   const held = new Set(dropped);
+  const written = JSON.stringify([items.map(getNames), dropped]);
+  const makeUpName = (place: number): string =>
+    written.includes(`renamed_${place}`) ? makeUpName(place + items.length) : `renamed_${place}`;
   return sorted.map((item, place) => {
     const { old, new: name = '' } = getNames(item);
     const needsDrop = name !== old && held.has(name);
     if (needsDrop && old !== undefined) held.add(old);
-    return { item, needsDrop, interimName: inTheWay.has(item) ? `renamed_${place}` : undefined };
+    return { item, needsDrop, interimName: inTheWay.has(item) ? makeUpName(place) : undefined };
   });
 };

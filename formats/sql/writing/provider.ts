@@ -183,6 +183,8 @@ interface Alteration {
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
   /** Whether a column that numbers itself can be added to a table that has rows. */
   readonly canNumberRows: boolean;
+  /** Makes a column required unless it is already. Its type and its name are those that it should have. */
+  readonly requireValues: (column: Column, table: Table) => readonly Change[];
   /** Whether existing columns of the table can be made required. */
   readonly canRequireValues: (table: Table) => boolean;
   /** Stops the script before its first change, unless all of these names exist, or don't. */
@@ -191,6 +193,8 @@ interface Alteration {
   readonly refuseReferences: (references: RefusedReferences) => readonly Change[];
   /** Stops the script if rows lack a value. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
+  /** Whether the database refuses rows that break a key, a check or a foreign key. */
+  readonly enforcesKeys: boolean;
   /** Stops the script if rows don't fit something new. Empty if that can't happen or doesn't matter. */
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
   /**
@@ -248,6 +252,8 @@ export interface Change extends Statement {
   readonly entersDatabase?: boolean;
   /** What a comment says instead where the same script also deletes. Without this, it is true in any case. */
   readonly afterDeletions?: string | undefined;
+  /** Whether the change only stops the script if something is wrong. */
+  readonly isCheck?: boolean;
   /** Whether the table has to be made anew for the change, which has no statement of its own. */
   readonly needsNewTable?: boolean;
   /** Whether it has several statements, of which none may run without the others. */

@@ -68,6 +68,8 @@ export interface Table extends SchemaObject {
   readonly keys: readonly Key[];
   readonly checks: readonly Check[];
   readonly indexes: readonly Index[];
+  /** In small letters, names that a statement can't make up for the table or a column, beside those of its columns. */
+  readonly takenNames?: readonly string[];
   /** Finds the columns that a property of the table lists. */
   readonly findKeys: (list: unknown) => readonly KeyPart[];
 }

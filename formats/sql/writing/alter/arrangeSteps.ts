@@ -3,6 +3,7 @@ import { without } from '../../../../model/lists.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { appliesDrops } from '../../../writing/drops.ts';
 import { isActive } from '../lists.ts';
+import { nameFully } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
 import type { Certainty } from './signs.ts';
 import { refuseRows } from './changeTables.ts';
@@ -135,6 +136,22 @@ const refuseRowsOf = (planned: PlannedSteps): readonly Step[] => {
 };
 
 /**
+ * Names tell that the first part has run, but maybe for an earlier version of the model, in which a column needed no
+ * value yet.
+ */
+const requireValues = ({ provider }: DdlJob, { tables }: PlannedSteps): readonly Step[] =>
+  tables.changed.flatMap(({ standing, table }) => {
+    const required = new Set(standing.columns.flatMap((each) => (each.isRequired ? each.properties.id : [])));
+    return table.columns.flatMap((column) => {
+      const isDemanded = isActive(column) && column.isRequired && !required.has(column.properties.id);
+      const changes = isDemanded ? provider.requireValues(column, table) : [];
+      if (changes.length === 0) return [];
+      const message = getText('SCRIPTS___NEEDS_VALUES', { columns: `${nameFully(table)}.${column.name}` });
+      return at(table.schema, [...provider.refuseRows({ table, column, wanted: column, message }), ...changes]);
+    });
+  });
+
+/**
  * First everything that deletes nothing, then the deletions. So the script also does what is left where it has run without
  * them. Nothing if the database can't tell that.
  */
@@ -162,7 +179,13 @@ const arrangeInTwoParts = (job: DdlJob, { jobs, first, second }: PlannedHalves):
     ...refuseRowsOf(half),
   ];
   const opening = [...write(frame[0]), ...before.checks, ...listChecks(first)];
-  const middle = [...write(frame[1]), ...isDone, ...between.checks, ...listChecks(second)];
+  const middle = [
+    ...write(frame[1]),
+    ...isDone,
+    ...between.checks,
+    ...requireValues(job, first),
+    ...listChecks(second),
+  ];
   return {
     steps: [...note, ...opening, ...first.steps, ...middle, ...second.steps],
     checks: [...opening, ...middle],

@@ -1,12 +1,14 @@
-import { getText } from '../../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { isBlank } from '../../../../model/objects.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
+import { getTakenNames } from '../../../delta/madeUpNames.ts';
 import { describeObject } from '../describeTable.ts';
 import { sortByNames, toNameKey, nameFully } from '../order.ts';
 import type { DdlJob, RefusedRows } from '../provider.ts';
-import type { SchemaObject, SqlView } from '../sqlObjects.ts';
+import type { Column, SchemaObject, SqlView } from '../sqlObjects.ts';
 import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
@@ -56,13 +58,19 @@ export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables
   const { present } = jobs;
   const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
   const taken = listConstraintNames(present, present.model.collections);
-  const changed = sortByNames(pairs, getNames, []).map(({ item: pair, interimName }) => {
+  const madeUp = getTakenNames(present.model);
+  const changed = sortByNames(pairs, getNames, madeUp).map(({ item: pair, interimName }) => {
+    const columns = [pair.standing, pair.table].flatMap((each) => each.columns);
+    const takenNames = [...madeUp, ...columns.map(({ name }) => name.toLowerCase())];
     const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.standing.schema.name, name));
     const freed = freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
     const item = {
-      standing: freed.table,
+      standing: { ...freed.table, takenNames },
       renamed: freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table,
-      table: withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
+      table: {
+        ...withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
+        takenNames,
+      },
     };
     return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes), freeNames: freed.changes };
   });
@@ -116,7 +124,12 @@ export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types
  * rows.
  */
 export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange): readonly Step[] => {
-  const write = (columns: string): string => getText('SCRIPTS___NEEDS_VALUES', { columns });
+  const isCounting = ({ properties }: Column): boolean =>
+    [properties.identity, properties.autoincrement].some((each) => !isBlank(each));
+  const writeFor =
+    (key: TextKey) =>
+    (columns: string): string =>
+      getText(key, { columns });
   const found = changed.flatMap(({ table, filledColumns }) => {
     // There are no rows yet in one that the script has only created.
     if (!table.isActivated || !indexById(old.model.collections).has(table.id)) return [];
@@ -125,14 +138,26 @@ export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange):
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
       const mayExist = column !== undefined && !column.isActivated;
+      const write = writeFor(isCounting(wanted) ? 'SCRIPTS___NEEDS_EMPTY_TABLE' : 'SCRIPTS___NEEDS_VALUES');
       const rows = { table: standing, column: mayExist ? undefined : column, wanted, mayExist, message: write(name) };
       const changes = [rows, ...findHistoryRows(present, rows, write)].flatMap(present.provider.refuseRows);
-      return changes.length > 0 ? { name, steps: at(standing.schema, changes) } : [];
+      return changes.length > 0
+        ? { name, write, isNumbered: isCounting(wanted), steps: at(standing.schema, changes) }
+        : [];
     });
   });
-  const steps = found.flatMap((each) => each.steps);
-  const note = { statement: write(found.map(({ name }) => name).join(', ')), isActivated: false };
-  return [...steps.slice(0, 1).flatMap(({ schema }) => at(schema, [note])), ...steps];
+  const writeNote = (listed: typeof found): readonly Step[] => {
+    const names = listed.map(({ name }) => name).join(', ');
+    return listed
+      .slice(0, 1)
+      .flatMap(({ write, steps }) =>
+        steps.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: write(names), isActivated: false }])),
+      );
+  };
+  const { numbered = [], others = [] } = Object.groupBy(found, ({ isNumbered }) =>
+    isNumbered ? 'numbered' : 'others',
+  );
+  return [others, numbered].flatMap((listed) => [...writeNote(listed), ...listed.flatMap(({ steps }) => steps)]);
 };
 
 /** Rows in the history of a table need a value as well, unless the script can give them one. */

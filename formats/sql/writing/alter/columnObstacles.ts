@@ -62,8 +62,9 @@ export const changesShape = (job: DdlJob, pair: ColumnPair, table: Table): boole
 const isReshaped = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
   if (!renamed || !column || isComputedAnew(renamed, column)) return true;
   const { types, defaults } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
+  const { identity } = renamed.properties;
   const onlyShape = {
-    old: { ...column, isRequired: renamed.isRequired },
+    old: { ...column, isRequired: renamed.isRequired, properties: { ...column.properties, identity } },
     new: column,
     types,
     defaults: provider.holdsColumns === 'always' ? defaults : { old: defaults.new, new: defaults.new },

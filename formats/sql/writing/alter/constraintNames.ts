@@ -1,6 +1,7 @@
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import { mapList } from '../../../../model/lists.ts';
 import { describeObject } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
@@ -66,12 +67,12 @@ interface Owner extends Pick<SchemaObject, 'id' | 'schema'> {
 }
 
 const freeName = <Item extends Named>(
-  { provider }: DdlJob,
+  { provider, model }: DdlJob,
   item: Item,
   { id, schema, next = schema }: Owner,
   taken: TakenNames,
 ): { readonly item: Item; readonly changes: readonly Change[] } => {
-  const name = `deleted_${item.name}`;
+  const name = findFreeName(`deleted_${item.name}`, getTakenNames(model));
   const isTaken =
     item.name !== '' && [schema, next].some((place) => (taken.get(toNameKey(place.name, item.name)) ?? id) !== id);
   const changes = isTaken && isActive(item) ? provider.renameConstraint({ old: item.name, new: name }, { schema }) : [];

@@ -1,5 +1,6 @@
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
+import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { listRows, omit, textOf } from '../../../../model/objects.ts';
@@ -33,7 +34,9 @@ export const freeNamesBetween = ({ standing, present }: Jobs, between: DdlJob): 
     givers.set(name, new Set([...ids].filter((id) => id !== heir)));
   }
   const free = (name: string, schemaName: string, id: Id): string =>
-    name !== '' && givers.get(toNameKey(schemaName, name))?.has(id) ? `deleted_${name}` : name;
+    name !== '' && givers.get(toNameKey(schemaName, name))?.has(id)
+      ? findFreeName(`deleted_${name}`, getTakenNames(model))
+      : name;
 
   const freeInTable = (entity: Entity): Entity => {
     const { name: schemaName } = describeObject(between, entity).schema;

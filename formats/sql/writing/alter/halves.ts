@@ -17,6 +17,7 @@ import { isReference } from '../../../../modelling/navigation.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { indexUsers } from '../../../delta/definitionUse.ts';
 import { type Delta, deltaGroups, listObjects, sortChanges } from '../../../delta/delta.ts';
+import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
 import type { SchemaObject } from '../sqlObjects.ts';
@@ -155,7 +156,10 @@ const keepContainers = ({ containers, new: present }: Delta): readonly Container
   const taken = new Set(present.buckets?.map(nameInSmallLetters));
   return sortChanges(containers).deleted.map((bucket) =>
     taken.has(nameInSmallLetters(bucket))
-      ? ({ ...omit(bucket, ['code']), name: `deleted_${getNameInDatabase(bucket)}` } as Container)
+      ? ({
+          ...omit(bucket, ['code']),
+          name: findFreeName(`deleted_${getNameInDatabase(bucket)}`, getTakenNames(present)),
+        } as Container)
       : bucket,
   );
 };

@@ -2,6 +2,7 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { Field } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
+import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
@@ -32,7 +33,7 @@ export const freeDefaultNames = (present: Model): ((entity: Entity) => Entity) =
     const properties = mapList(entity.properties ?? [], (field): Field => {
       const name = getDefaultName(field);
       return name && bucketIds.some((bucketId) => isTaken(toKey(bucketId, name), field.id))
-        ? { ...field, defaultConstraintName: `deleted_${name}` }
+        ? { ...field, defaultConstraintName: findFreeName(`deleted_${name}`, getTakenNames(present)) }
         : field;
     });
     return properties === entity.properties ? entity : { ...entity, properties };

@@ -17,6 +17,7 @@ import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
+import { refuseOrphans } from './misfits.ts';
 import { asComments, at, type Step } from './steps.ts';
 import { withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
@@ -56,6 +57,13 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
 
   for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
   const { early, late, alone } = sortAlterations(changed);
+  const [before, added] = [indexById(jobs.old.model.collections), indexById(created)];
+  /** Whether rows that stand refer to a new table. */
+  const needsRows = ({ change: { demand } }: Step): boolean =>
+    demand?.kind === 'foreign key' &&
+    added.has(demand.key.primaryTable.id) &&
+    before.has(demand.key.foreignTable.id) &&
+    job.provider.enforcesKeys;
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
@@ -76,11 +84,19 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     ...alone,
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
-    ...foreignKeys.add,
+    ...without(foreignKeys.add, needsRows),
     ...schemas.routines,
     ...views.create,
     ...types.drop,
     ...schemas.left,
+    // The script may stop here until somebody has filled the new table.
+    ...foreignKeys.add
+      .filter(needsRows)
+      .flatMap((step) =>
+        step.change.demand?.kind === 'foreign key'
+          ? [...at(step.schema, refuseOrphans(jobs, step.change.demand.key)), step]
+          : [],
+      ),
   ];
   return { jobs, tables, created, changed: delta.entities.old, added: foreignKeys.add, steps };
 };

@@ -8,8 +8,8 @@ import { describeTable } from '../describeTable.ts';
 import { findNames, withoutSpelling } from '../expressions.ts';
 import { isActive, listActiveNames } from '../lists.ts';
 import { type Change, type DdlJob, type Demand, type Misfits, onlyLate, type RowValue } from '../provider.ts';
-import type { ForeignKey, Table } from '../sqlObjects.ts';
-import { findKey, type Jobs } from './jobs.ts';
+import type { ForeignKey, SchemaObject, Table } from '../sqlObjects.ts';
+import { describeOne, findKey, type Jobs } from './jobs.ts';
 import { isComputedAnew, needsValues } from './columnPairs.ts';
 import { at, type Step } from './steps.ts';
 import { nameFully } from '../order.ts';
@@ -27,7 +27,8 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
     const values = listColumns(demand, rows.new).map((name) => findValue(rows, name));
     const { old: table } = rows;
     const isEmpty = values.some((value) => value && !value.old && needsValues(value, provider));
-    if (!table?.isActivated || isEmpty || isFulfilled(jobs, demand, rows)) return [];
+    const isForNewTable = demand.kind === 'foreign key' && !describe(demand.key.primaryTable.id).old;
+    if (!table?.isActivated || isEmpty || isForNewTable || isFulfilled(jobs, demand, rows)) return [];
 
     const refuse = (owner: Table, name: string) => {
       const asked = { table: owner, values, message: write('SCRIPTS___MISFITS', [name]) };
@@ -54,6 +55,21 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
     ...early.flatMap(({ schema, refusal }) => (refusal === onlyLate ? [] : at(schema, refusal))),
     ...writeComment('SCRIPTS___LATE_MISFITS', late),
   ];
+};
+
+/** The same for a foreign key to a table that the script has only created, right before the key is added. */
+export const refuseOrphans = ({ present }: Jobs, key: ForeignKey): readonly Change[] => {
+  const describeEnd = (end: SchemaObject, parts: ForeignKey['foreignKey']) => {
+    const table = describeOne(present, end.id);
+    const names = listActiveNames(parts);
+    const values = names.flatMap((name) => table.columns.filter((column) => column.name === name));
+    return { table, values: values.map((column): RowValue => ({ old: column, new: column })) };
+  };
+  const child = describeEnd(key.foreignTable, key.foreignKey);
+  const parent = describeEnd(key.primaryTable, key.primaryKey);
+  const message = write('SCRIPTS___MISFITS', [`${nameFully(child.table)}.${key.name}`]);
+  const refusal = present.provider.refuseMisfits({ ...child, message, kind: 'foreign key', parent });
+  return refusal === onlyLate ? [] : refusal.map((change) => ({ ...change, isCheck: true }));
 };
 
 const write = (key: TextKey, names: readonly string[]): string => getText(key, { names: names.join(', ') });

@@ -1,4 +1,5 @@
 import type { Delta } from '../../../delta/delta.ts';
+import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import type { Container } from '../../../../model/container.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -27,7 +28,10 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
   const taken = new Set(present.buckets?.map(nameInSmallLetters));
   const freeName = (bucket: Container): Container =>
     !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
-      ? { ...omit(bucket, ['code']), name: `deleted_${getNameInDatabase(bucket)}` }
+      ? {
+          ...omit(bucket, ['code']),
+          name: findFreeName(`deleted_${getNameInDatabase(bucket)}`, getTakenNames(present)),
+        }
       : bucket;
   const standing = {
     ...old,

@@ -1,3 +1,4 @@
+import { findFreeName } from '../../../delta/madeUpNames.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
@@ -200,7 +201,13 @@ const isInPath = ({ schema, selectStatement }: SqlView): boolean =>
 
 /** A new column that is required needs a default, even if there are no rows. Otherwise only a new table has it. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
-  const isFilled = !column.isRequired || getDefault(column) !== '' || isCounting(column);
+  // Only a new table numbers its rows.
+  if (isCounting(column))
+    return changesOf(
+      [{ isActivated: false }],
+      [`${getText('SCRIPTS___UNALTERABLE_TABLE')}\n${convertColumnDefinition(column)}`],
+    );
+  const isFilled = !column.isRequired || getDefault(column) !== '';
   const definition = convertColumnDefinition(isFilled ? column : { ...column, isRequired: false });
   return [
     ...changesOf(
@@ -258,7 +265,7 @@ const canReplace = (column: Column, table: Table): boolean =>
 
 const replaceColumn = ({ new: column, types }: ColumnDifference, table: Table): string => {
   const alter = `ALTER TABLE ${standard.getFullName(table)}`;
-  const next = { ...column, name: `new_${column.name}` };
+  const next = { ...column, name: findFreeName(`new_${column.name}`, table.takenNames) };
   return joinLines([
     `${alter} ADD COLUMN ${convertColumnDefinition(next)};`,
     `UPDATE ${standard.getFullName(table)} SET ${quote(next.name)} = ${convert(column, types.new)};`,
@@ -276,7 +283,7 @@ const convert = ({ name }: Column, type: string): string =>
 const remakeTable = (table: Table): readonly Change[] => {
   const { columns, schema } = table;
   const name = standard.getFullName(table);
-  const old = `old_${table.name}`;
+  const old = findFreeName(`old_${table.name}`, table.takenNames);
   const oldName = standard.getFullName({ name: old, schema });
   const answer = `CASE COUNT(*) WHEN ${columns.length} THEN '0' ELSE ${quoteEscapedText(getText('SCRIPTS___UNKNOWN_COLUMNS', { table: name }))} END`;
   const properties = { ...table.properties, ifNotExist: false };

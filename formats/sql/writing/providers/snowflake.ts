@@ -1,3 +1,4 @@
+import { findFreeName } from '../../../delta/madeUpNames.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import { getProperty, listRows, omit, textOf, textOrEmpty } from '../../../../model/objects.ts';
 import { typeOf } from '../../../../modelling/fieldTypes/fieldTypes.ts';
@@ -213,10 +214,14 @@ const createView = (view: SqlView): string => {
   );
 };
 
-/** Another query, or notes on columns, need a new view. */
+/** Another query, or notes on columns, need a new view, which takes the place of the old one and keeps its rights. */
 const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => {
   const [before, now] = [old, view].map(({ columns }) => JSON.stringify(columns.map(({ description }) => description)));
-  if (needsQuery || before !== now) return undefined;
+  if (Boolean(old.properties.materialized) !== Boolean(view.properties.materialized)) return undefined;
+  if (needsQuery || before !== now) {
+    const properties = { ...view.properties, ifNotExist: false, orReplace: true, copyGrants: true };
+    return createView({ ...view, properties });
+  }
   const alter = `ALTER${when(view.properties.materialized, ' MATERIALIZED')} VIEW ${standard.getFullName(view)}`;
   const [note, newNote = ''] = [old, view].map(({ properties }) => textOrEmpty(properties.description));
   const [wasSecure, isSecure] = [old, view].map(({ properties }) => Boolean(properties.secure));
@@ -355,7 +360,9 @@ const guardScript: DdlProvider['guardScript'] = (statements) => [
 
 /** One block, which ends at its first error. */
 const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) => {
-  const [from, interim] = [old.name, `stored_${old.name}`].map((name) => getName(name, table));
+  const [from, interim] = [old.name, findFreeName(`stored_${old.name}`, table.takenNames)].map((name) =>
+    getName(name, table),
+  );
   const alter = `ALTER TABLE ${standard.getFullName(table)}`;
   const block = [
     `BEGIN ${alter} ADD COLUMN IF NOT EXISTS ${interim} ${getType(column)}`,
@@ -412,6 +419,11 @@ export const snowflakeProvider: DdlProvider = {
       : operations.hydrateColumn(column),
   // Existing rows can't be numbered.
   canNumberRows: false,
+  requireValues: (column, table) =>
+    changesOf(
+      [table, column],
+      [`ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${getName(column.name, table)} SET NOT NULL;`],
+    ),
   // Only hybrid tables have indexes.
   hydrateIndex: (index, table) => (table.properties.hybrid && index.keys.length > 0 ? index : undefined),
   createDatabase: (database) => `CREATE DATABASE IF NOT EXISTS ${getName(database.name)};\n${enterDatabase(database)}`,

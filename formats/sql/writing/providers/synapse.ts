@@ -49,6 +49,7 @@ export const synapseProvider: DdlProvider = {
   refuseRows: (rows) => refuseRows(rows, endBatch),
   refuseReferences: () => [],
   skipWhatHasRun: undefined,
+  enforcesKeys: false,
   refuseMisfits: () => [],
   guardScript,
   // The server refuses such statements inside of a transaction.

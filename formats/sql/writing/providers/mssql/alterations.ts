@@ -1,3 +1,4 @@
+import { findFreeName } from '../../../../delta/madeUpNames.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
@@ -5,7 +6,7 @@ import type { Change, ColumnDifference, DdlProvider, Difference, StandingConstra
 import type { Column, Index, Schema, SchemaObject, SqlView, Table } from '../../sqlObjects.ts';
 import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
-import { changesOf, compareColumns, differ, hasCertainName, isSameWithoutCase } from '../common.ts';
+import { changesOf, compareColumns, differ, refuseChanges, hasCertainName, isSameWithoutCase } from '../common.ts';
 import { isInTheWay } from './cascades.ts';
 import { isInMemory } from './indexes.ts';
 import {
@@ -131,9 +132,10 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const renaming = [`${tableName}.${quote(old.name)}`, column.name, 'COLUMN'].map(quoteText).join(', ');
   // A computed column has the type of its expression, which can't be altered.
   const hasOwnType = trimmedText(column.properties.expression) === '';
-  const isMadeAnew = hasOwnType && (differ(types) || old.isRequired !== column.isRequired);
-  // A column that numbers itself does so for good, and the server refuses a default for it.
+  // A column that numbers itself does so for good, and the server refuses a default for it, and what is no whole number.
   const takesDefault = getIdentity(old.properties.identity) === '';
+  const isRefused = !takesDefault && differ(types) && !wholeNumber.test(types.new);
+  const isMadeAnew = hasOwnType && !isRefused && (differ(types) || old.isRequired !== column.isRequired);
   const options = changeOptions(difference, table);
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
@@ -149,8 +151,11 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   return [
     ...changesOf([table, column], inBatches([dropping]), { isDrop: !defaults.new }),
     ...changesOf([table, column], inBatches(others)),
+    ...refuseChanges([when(isRefused, convertColumnDefinition(column, table))]),
   ];
 };
+
+const wholeNumber = /^(?:(?:BIG|SMALL|TINY)?INT|(?:DECIMAL|NUMERIC)\(\d+(?:,\s*0)?\))$/;
 
 /**
  * Keeps the collation of a text. It would get that of the database, in which different letters of its key might be the
@@ -171,6 +176,16 @@ const changeType = ({ old, new: column, types }: ColumnDifference, table: Table)
     `DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE ${row}), N'');\n` +
     `EXEC(${quoteText(start)} + @collation + ${quoteText(end)})`
   );
+};
+
+const requireValues: DdlProvider['requireValues'] = (column, table) => {
+  const type = getType(column, table.schema);
+  const difference = {
+    ...compareColumns({ old: column, new: column }, spelling(table.schema)),
+    types: { old: type, new: type },
+  };
+  const required = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)} AND is_nullable = 0`;
+  return changesOf([table, column], [writeBatches(changeType(difference, table), [], required)]);
 };
 
 /** Masks and storage that the column gains or loses. What it keeps stands in each statement with its type. */
@@ -219,7 +234,7 @@ const dropColumn = (column: Column, table: Table): readonly Change[] => {
 /** All or nothing, since the values are only in one of the columns meanwhile. */
 const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) => {
   const name = standard.getFullName(table);
-  const [from, interim] = [old.name, `stored_${old.name}`];
+  const [from, interim] = [old.name, findFreeName(`stored_${old.name}`, table.takenNames)];
   const definition = `${quote(interim)} ${getType(column, table.schema)} NULL`;
   const statements = [
     `ALTER TABLE ${name} ADD ${definition}`,
@@ -410,6 +425,11 @@ const redescribe = (old: string, { name, description }: Column, table: Table): s
 const inTransactions = (changes: readonly Change[], table: Table): readonly Change[] =>
   isInMemory(table) ? changes.map((change) => ({ ...change, runsAlone: true })) : changes;
 
+const spelling = (schema: Schema) => ({
+  getType: (column: Column) => getType(column, schema),
+  getDefault: getDefaultValue,
+});
+
 const inBatches = (statements: readonly string[]): readonly string[] =>
   statements.map((statement) => statement && writeBatches(statement));
 
@@ -423,8 +443,8 @@ export const alterations = {
   alterDatabase,
   addColumn: (column, table) => addColumn(column, table),
   addMissingColumn,
-  hydrateAlterColumn: (columns, { schema }) =>
-    compareColumns(columns, { getType: (column) => getType(column, schema), getDefault: getDefaultValue }),
+  hydrateAlterColumn: (columns, { schema }) => compareColumns(columns, spelling(schema)),
+  requireValues,
   alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),
   dropColumn: (column, table) => inTransactions(dropColumn(column, table), table),
   storeValues,
@@ -441,6 +461,7 @@ export const alterations = {
   isInTheWay,
   canConvert: canConvertSilently,
   canRenameSchemas: false,
+  enforcesKeys: true,
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
   refuseReferences,
   skipWhatHasRun,
