@@ -42,6 +42,8 @@ export interface StructureFault {
   readonly namePath: string;
   /** The keyword whose value is wrong, if that is the fault. */
   readonly keyword?: string;
+  /** What is wrong about that value, wherever it stands. */
+  readonly mistake?: string;
 }
 
 /** The reasons why a schema can't become an entity of the target. None if it can. */
@@ -51,8 +53,8 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
   if (!isRecord(schema)) return [{ errorMessage: 'A schema must be an object.', namePath: '' }];
 
   const faults: StructureFault[] = [];
-  const report: Place['report'] = (namePath, errorMessage, keyword) =>
-    void faults.push({ errorMessage, namePath, ...(keyword !== undefined && { keyword }) });
+  const report: Place['report'] = (namePath, errorMessage, wrongValue) =>
+    void faults.push({ errorMessage, namePath, ...wrongValue });
   const place: Place = { ...check, document: schema, report, path: '', name: textOf(schema['title']) ?? 'the root' };
   const { type = 'object' } = schema;
   if (!['object', 'document', 'array'].includes(textOf(type) ?? '')) {
@@ -77,7 +79,11 @@ export const withoutFaultyValue = (schema: JsonSchema, { namePath }: StructureFa
 
 interface Place extends Omit<StructureCheck, 'schema'> {
   readonly document: JsonSchema;
-  readonly report: (namePath: string, errorMessage: string, keyword?: string) => void;
+  readonly report: (
+    namePath: string,
+    errorMessage: string,
+    wrongValue?: Pick<StructureFault, 'keyword' | 'mistake'>,
+  ) => void;
   readonly path: string;
   /** The name of the subschema in messages. */
   readonly name: string;
@@ -199,9 +205,11 @@ const verifyKeywords = (schema: JsonSchema, kinds: KeywordKinds, { document, rep
     const expected: readonly string[] = [isBound ? 'number' : (ownValue(kinds, keyword) ?? [])].flat();
     const isChecked =
       expected.length > 0 && keyword !== 'name' && keyword !== 'type' && !(keyword === 'default' && value === null);
-    if (isChecked && !expected.includes(getKindOfValue(value))) {
-      const wanted = expected.map((kind) => `"${kind}"`).join(' or ');
-      report(`${path}/${keyword}`, `The keyword "${keyword}" of "${name}" must be of the type ${wanted}.`, keyword);
+    const kind = getKindOfValue(value);
+    if (isChecked && !expected.includes(kind)) {
+      const wanted = expected.map((each) => `"${each}"`).join(' or ');
+      const message = `The keyword "${keyword}" of "${name}" must be of the type ${wanted}.`;
+      report(`${path}/${keyword}`, message, { keyword, mistake: `${keyword} is "${kind}", not ${wanted}` });
     }
   }
 };

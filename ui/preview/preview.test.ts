@@ -383,6 +383,14 @@ test('a pasted schema without a name leaves the name of the entity', async () =>
   });
 });
 
+test('a field can be renamed though its value isn’t what the text may say, as with the defaults of scripts', async () => {
+  const model = await modelOfDdl('CREATE TABLE shelves (id int PRIMARY KEY, places int DEFAULT 0);');
+  const { id } = model.collections![0]!;
+  const { shown, type, getFields } = await open({ schemaType: 'extended' }, id, model, exampleTarget);
+  await type(shown.replace('"places"', '"rooms"'));
+  expect(getFields()).toMatchObject([{ code: 'id' }, { code: 'rooms', default: 0 }]);
+});
+
 test('a pasted schema brings no ids of other items', async () => {
   const { shown: ofOrders } = await open({ schemaType: 'extended' }, 'orders');
   const { type, getFields, getFaults } = await open({ schemaType: 'extended' });

@@ -77,8 +77,9 @@ const readSchema = async (text: string, preview: Preview): Promise<ReadSchema> =
     return { faults: [{ title, context, command: 'reverseEngineer:jsonDocument' }] };
   }
 
-  // What the model itself has wrong must not stand in the way of an edit elsewhere.
-  const describe = ({ errorMessage, namePath }: StructureFault): string => `${namePath} ${errorMessage}`;
+  // What the model itself has wrong must not stand in the way of an edit, such as another name for the field that has it.
+  const describe = ({ errorMessage, namePath, mistake }: StructureFault): string =>
+    mistake ?? `${namePath} ${errorMessage}`;
   const known = new Set(findStructureFaults({ target, schema: getSchema(preview) }).map(describe));
   const warnings: string[] = parsed.hasComments ? [getTargetText(target, 'PREVIEW___COMMENTS')] : [];
   const schema = isRecord(parsed.value)
