@@ -22,6 +22,14 @@ test.each([
   ['dbo.gross(tax) + CURRENT_TIMESTAMP', undefined],
   ["notes.value('(/a)[1]', 'int') + notes:size", undefined],
   ["sold + INTERVAL '1' day", undefined],
+  ['sold + INTERVAL 1 week', undefined],
+  ['(CONVERT([varchar](max),[notes]))', undefined],
+  ["JSON_VALUE(notes, '$.a' RETURNING number NULL ON EMPTY)", undefined],
+  ["cast(json_extract(`notes`,_utf8mb4'$.a') as char charset utf8mb4)", undefined],
+  ['CONVERT(tax, signed)', undefined],
+  ['(public.st_setsrid(notes, 4326))::public.geometry(Point,4326)', undefined],
+  ['CASE WHEN tax IS NULL THEN total ELSE tax END', 'total'],
+  ['(total)::text COLLATE "C"', 'total'],
 ])('of what %s names, the table lacks %s', (expression, lost) => {
   const columns = ['tax', 'sold', 'notes'].map((name) => field(name, 'varchar'));
   const orders = entity('orders', [...columns, field('gross', 'int', { expression })]);
@@ -70,6 +78,13 @@ test.each([
       { $unwind: '$who' },
       { $addFields: { first: '$who.name', both: { a: '$total' } } },
       { $match: { first: 1, 'both.a': 1 } },
+    ],
+    [],
+  ],
+  [
+    [
+      { $graphLookup: { from: 'buyers', startWith: '$buyer', as: 'chain', depthField: 'depth' } },
+      { $match: { 'chain.depth': 1, 'chain.name': 'x' } },
     ],
     [],
   ],

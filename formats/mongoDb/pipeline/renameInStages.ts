@@ -159,11 +159,12 @@ const putNew = (scope: StageScope, name: unknown, content?: Paths) => {
 const renameInLookup: RenameContent = (scope, content) => {
   const lookup = recordOrEmpty(content);
   const { from, localField, pipeline, startWith, restrictSearchWithMatch } = lookup;
+  const depth = textOf(lookup['depthField']);
   const source = renameSource(scope, from);
   const { value: variables, variables: held } = renameInVariables(scope, lookup['let']);
   const inner = { ...scope, paths: source.paths };
   const { stages, paths } = renameInStages({ ...inner, variables: held }, listRows(pipeline));
-  const { to, paths: joined } = putNew(scope, lookup['as'], paths);
+  const { to, paths: joined } = putNew(scope, lookup['as'], depth ? putAt(paths, [depth, depth]) : paths);
   const foreign = (name: string) => textOf(lookup[name]) && renamePath(source.paths, String(lookup[name]));
 
   return {

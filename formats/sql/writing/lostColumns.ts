@@ -34,13 +34,36 @@ const isColumn = (tokens: readonly string[], place: number, tableName: string): 
   if (after === '.' || after === ':' || (after === '=' && tokens[place + 2] === '>')) return false;
   const isFirstOfSeveral = before === '(' && (after === ',' || after === 'from');
   if (beforeOthers.has(before ?? '') || (isFirstOfSeveral && withParts.test(owner ?? ''))) return false;
+  if (isBesideOperand(tokens, place) || (before === '(' && isType(tokens, place - 2))) return false;
   if (/^["`[]/.test(token)) return true;
 
   const isPart = dateParts.has(token.toLowerCase()) && tokens.some((each) => withParts.test(toName(each)));
   return !isPart && !otherWords.has(token.toLowerCase()) && !reservedWords.has(token.toUpperCase());
 };
 
+/**
+ * No column stands beside another operand without an operator between them. It belongs to the language then:
+ * `char CHARACTER SET utf8mb4`, `'$.price' RETURNING number`, `interval 1 WEEK`.
+ */
+const isBesideOperand = (tokens: readonly string[], place: number): boolean => {
+  const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
+  return (
+    (/^[)\]"`[\p{L}\p{N}_]/u.test(before) && !operators.has(before.toLowerCase())) ||
+    (/^["`\p{L}\p{N}_]/u.test(after) && !operators.has(after.toLowerCase()))
+  );
+};
+
+/** What a type has in brackets isn't a column: `::public.geometry(Point, 4326)`. */
+const isType = (tokens: readonly string[], place: number): boolean =>
+  tokens[place - 1] === '.' ? isType(tokens, place - 2) : beforeOthers.has(toName(tokens[place - 1]));
+
 const wordsOf = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/));
+
+/** Words that may stand before or after a column. */
+const operators =
+  wordsOf(`and or xor not is in like ilike rlike regexp similar to between case when then else end div mod
+  collate at zone from for as using placing escape distinct both leading trailing binary isnull notnull separator over
+  persisted`);
 
 /** What stands before a type, a collation or a unit. */
 const beforeOthers = wordsOf(': as collate interval using');
@@ -54,4 +77,5 @@ const dateParts = wordsOf(`year yyyy yy y quarter qq q month mm mon m dayofyear 
 
 const otherWords =
   wordsOf(`at time zone escape next value of separator placing within over partition unknown div mod xor
-  both leading trailing sysdate systimestamp system_user session_user current_role rownum level persisted`);
+  both leading trailing sysdate systimestamp system_user session_user current_role rownum level persisted
+    signed unsigned max nfc nfd nfkc nfkd`);
