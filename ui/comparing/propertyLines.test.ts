@@ -11,6 +11,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
+import { films, networkTarget } from '../../testing/graphPlugin.ts';
 import { getPropertyTabs } from './propertyLines.ts';
 
 type Change = Pick<Field, 'type'> & Partial<Field>;
@@ -83,4 +84,16 @@ test('the merged model says what it has: an index isn’t there without a field 
     const line = tabs.flatMap(({ lines }) => lines).find(({ name }) => name === 'Key');
     expect(line).toMatchObject({ left: '', right: 'note (ascending)', merged: key });
   }
+});
+
+test('an edge of a graph has the properties of relationships', () => {
+  const [edge, ...others] = films.model.relationships!;
+  const relationships = [{ ...edge!, name: 'PLAYED_IN', description: 'A role' }, ...others];
+  const right = { ...films, model: { ...films.model, relationships } };
+  const comparison = atOnce(compareModelObjects({ target: networkTarget, left: films, right }));
+  const tabs = getPropertyTabs({ comparison, row: comparison.differences[0]!, displayName: 'business' });
+  const changed = tabs.flatMap(({ name, lines }) =>
+    lines.flatMap((line) => (line.difference ? `${name}: ${line.name}` : [])),
+  );
+  expect(changed).toEqual(['Details: Business name', 'Details: Description']);
 });

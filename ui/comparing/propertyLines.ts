@@ -133,7 +133,8 @@ const createHolder = (
     item,
     values: { ...item, refPath: nameReference(model, stored, nameOf) },
     path: place.path,
-    selection: { ...place, category },
+    // The row of an edge compares its relationship. Its fields have rows of their own.
+    selection: { ...place, category: category === 'graphConnection' ? 'relationship' : category },
     context: getDependencyContext(place),
   };
 };
