@@ -215,8 +215,8 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       "pg_index JOIN pg_class c ON c.oid = indexrelid WHERE indrelid = to_regclass('$1') AND relname = ",
     ],
     [
-      /sys\.columns WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /,
-      "pg_attribute WHERE attrelid = to_regclass('$1') AND NOT attisdropped AND attname = ",
+      /sys\.columns WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = (N'[^']*')/,
+      "pg_attribute WHERE attrelid = to_regclass('$1') AND NOT attisdropped AND attname = LOWER($2)",
     ],
     // Columns that have changed allow empty values here.
     [/ AND is_nullable = 0/, ''],

@@ -5,6 +5,7 @@ import { appliesDrops } from '../../../writing/drops.ts';
 import { isActive } from '../lists.ts';
 import { nameFully } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
+import type { ForeignKey } from '../sqlObjects.ts';
 import type { Certainty } from './signs.ts';
 import { refuseRows } from './changeTables.ts';
 import { withoutExchanges } from './exchangedNames.ts';
@@ -50,7 +51,7 @@ const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
   const isNote = ({ change }: Step): boolean => change.afterDeletions !== undefined;
   if (!appliesDrops(job)) {
     const { notes: standing = [], others = [] } = Object.groupBy(steps, (step) => (isNote(step) ? 'notes' : 'others'));
-    const [now, later] = [[...first.steps, ...standing], others];
+    const [now, later] = [[...explainNeeding(halves.needing), ...first.steps, ...standing], others];
     return {
       jobs: createJobs(job, delta),
       delta,
@@ -63,6 +64,12 @@ const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
     change: { ...change, statement: change.afterDeletions ?? change.statement },
   }));
   return { jobs: createJobs(job, delta), delta, first, second: { ...second, steps: last } };
+};
+
+const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {
+  const names = keys.map(({ name, foreignTable }) => `${nameFully(foreignTable)}.${name}`).join(', ');
+  const statement = getText('SCRIPTS___KEYS_IN_THE_WAY', { names });
+  return keys.slice(0, 1).flatMap(({ foreignTable }) => at(foreignTable.schema, [{ statement, isActivated: false }]));
 };
 
 /**
@@ -106,7 +113,7 @@ const listActive = ({ steps }: PlannedSteps) => steps.map(({ change }) => change
 /** All checks, and then all steps. */
 const arrangeInOne = ({ jobs, first, second }: PlannedHalves, applies: boolean): SafeSteps => {
   const running = [...listActive(first), ...(applies ? listActive(second) : [])];
-  const { checks: names, certainty } = refuseOtherDatabases(applies ? jobs : first.jobs, running, [], jobs);
+  const { checks: names, certainty } = refuseOtherDatabases(applies ? jobs : first.jobs, running, jobs);
   const checks = [
     ...names,
     ...refuseReferences(applies ? jobs : first.jobs, running),
@@ -166,7 +173,7 @@ const arrangeInTwoParts = (job: DdlJob, { jobs, first, second }: PlannedHalves):
   const schema = first.steps[0]?.schema;
   if (!frame || !schema) return undefined;
 
-  const before = refuseOtherDatabases(first.jobs, listActive(first), [], jobs);
+  const before = refuseOtherDatabases(first.jobs, listActive(first), jobs);
   const between = refuseOtherDatabases(second.jobs, listActive(second));
   if (before.certainty !== 'always' || between.certainty !== 'always') return undefined;
   const write = (statement: string, isActivated = true): readonly Step[] => at(schema, [{ statement, isActivated }]);

@@ -29,6 +29,8 @@ export interface BetweenKeys {
   readonly relationships: readonly RelationshipRecord[];
   /** What old foreign keys need, for which there are no new ones yet. */
   readonly needed: readonly NeededColumns[];
+  /** Old foreign keys that need something. */
+  readonly needing: readonly ForeignKey[];
 }
 
 /**
@@ -37,6 +39,7 @@ export interface BetweenKeys {
  */
 export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): BetweenKeys => {
   const needed: NeededColumns[] = [];
+  const needing: ForeignKey[] = [];
   const before = indexById(delta.old.relationships);
   const withRelationships = (relationships: readonly RelationshipRecord[]): DdlJob => ({
     ...between,
@@ -44,7 +47,10 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
   });
   const keep = (old: RelationshipRecord): RelationshipRecord => {
     const record = withoutLostActions(between, old);
-    needed.push(...findNeeded(jobs, withRelationships([record]), record));
+    const own = findNeeded(jobs, withRelationships([record]), record);
+    const key = own.length > 0 ? findKey(jobs.renamed, old.id) : undefined;
+    needed.push(...own);
+    if (key) needing.push(key);
     return record;
   };
   const present = delta.new.relationships ?? [];
@@ -68,7 +74,7 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
     if (!key?.isActivated) return mayStand ? relationship : [];
     return isInTheWay(jobs, relationship, present) || isNameLost(jobs, key) ? [] : keep(relationship);
   });
-  return { relationships: [...relationships, ...staying], needed };
+  return { relationships: [...relationships, ...staying], needed, needing };
 };
 
 /** Whether another key or check of the same table gets the name, and the existing one can't have another. */

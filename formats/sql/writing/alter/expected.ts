@@ -7,7 +7,7 @@ import type { Change, ExpectedNames, ListedNames, OwnName } from '../provider.ts
 import type { Table } from '../sqlObjects.ts';
 import { joinFilled } from '../values.ts';
 import { describeOne, type Jobs } from './jobs.ts';
-import { listPlacesAfter, listPlacesBefore, type Place } from './places.ts';
+import { listPlacesBefore, type Place } from './places.ts';
 import { certainties, type Certainty, chooseSigns, listSigns, type Sign } from './signs.ts';
 import { at, type Step } from './steps.ts';
 import { listConstraintNames, type TakenNames } from './constraintNames.ts';
@@ -33,24 +33,18 @@ interface Refusal {
  * The names may be the same afterwards: each object has passed its name on. So the check is tried on the names of both
  * states, and looks for others that only one of them has. The order of columns says nothing: a database adds new ones at
  * the end, wherever the model has them, unless its table was created later.
- * @param earlier what has run before these changes
+ * @param whole the states of the whole update, of which these changes may only be the first half
  */
-export const refuseOtherDatabases = (
-  jobs: Jobs,
-  changes: readonly Change[],
-  earlier: readonly Change[] = [],
-  whole = jobs,
-): Refusal => {
+export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[], whole = jobs): Refusal => {
   const isLasting = createLastingCheck(jobs, whole);
-  const first = listPlacesBefore(jobs);
-  const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
+  const before = listPlacesBefore(jobs);
   const findExpected = (listed: readonly Change[]): readonly Place[] => {
     const ids = new Set<Id | undefined>(listed.map(({ expects }) => expects));
     return before.filter(({ id, isActivated }) => isActivated && ids.has(id));
   };
   const present = findExpected(changes);
   if (present.length === 0) {
-    const signs = listSigns(jobs, first, changes, earlier).filter(isLasting);
+    const signs = listSigns(jobs, before, changes).filter(isLasting);
     return { checks: refuseSecondRun(jobs, changes, signs), certainty: 'always' };
   }
 
@@ -58,7 +52,7 @@ export const refuseOtherDatabases = (
   const keeping = changes.filter(({ losesData }) => !losesData);
   const runs = [changes, ...(keeping.length < changes.length ? [keeping] : [])].map((listed) => ({
     expected: findExpected(listed),
-    signs: listSigns(jobs, first, listed, earlier).filter(isLasting),
+    signs: listSigns(jobs, before, listed).filter(isLasting),
   }));
   const refusals = [...Map.groupBy(present, ({ schema }) => schema.databaseName)].map(([databaseName, own]) => {
     const isOwn = ({ schema }: Place): boolean => schema.databaseName === databaseName;

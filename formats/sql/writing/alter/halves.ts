@@ -20,7 +20,7 @@ import { type Delta, deltaGroups, listObjects, sortChanges } from '../../../delt
 import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
-import type { SchemaObject } from '../sqlObjects.ts';
+import type { ForeignKey, SchemaObject } from '../sqlObjects.ts';
 import { type BetweenTable, findBetweenTable, type NeededOfTable } from './betweenTable.ts';
 import { findBetweenKeys } from './betweenKeys.ts';
 import { findBetweenViews, isUntouched } from './betweenViews.ts';
@@ -37,13 +37,15 @@ import { withAllNeighbours } from './neighbours.ts';
 export interface Halves {
   readonly first: Delta;
   readonly second: Delta;
+  /** The foreign keys for which something has to wait. */
+  readonly needing: readonly ForeignKey[];
 }
 
 export const findHalves = (job: DdlJob, given: Delta): Halves => {
   const listed = listKeys(withSeparateKeys(job), withAllNeighbours(given));
   const jobs = createJobs(job, listed);
   const delta = noteLostNames(jobs, withRenamedExpressions(jobs, listed));
-  const between = findBetween(jobs, delta);
+  const { between, needing } = findBetween(jobs, delta);
   const types = [...delta.definitions.new, ...findTypesInUse(delta, between)];
   const groups = deltaGroups.map((group) => {
     const { old, new: present } = delta[group];
@@ -66,6 +68,7 @@ export const findHalves = (job: DdlJob, given: Delta): Halves => {
   };
   const { old: views, new: viewsBetween } = first.views;
   return {
+    needing,
     first: { ...first, views: { old: without(views, isLeftAlone), new: without(viewsBetween, isLeftAlone) } },
     second: { ...second, views: { ...second.views, old: mapList(second.views.old, keepNote) } },
   };
@@ -119,7 +122,8 @@ const listKeys = (job: DdlJob, delta: Delta): Delta => {
   };
 };
 
-const findBetween = (jobs: Jobs, delta: Delta): Model => {
+const findBetween = (jobs: Jobs, delta: Delta) => {
+  const needing = new Map<Id, ForeignKey>();
   // What is switched off stays in the database.
   const keepActive = (bucket: Container): Container =>
     isItemActivated(bucket) || !isItemActivated(indexById(delta.old.buckets).get(bucket.id) ?? bucket)
@@ -142,12 +146,14 @@ const findBetween = (jobs: Jobs, delta: Delta): Model => {
       needed.set(id, next);
       isOpen = true;
     }
+    if (isOpen) for (const key of keys.needing) needing.set(key.properties.id, key);
     if (isOpen) continue;
     const joined = freeNamesBetween(jobs, {
       ...jobs.present,
       model: { ...model, relationships: keys.relationships },
     });
-    return findBetweenViews(jobs, delta, { ...jobs.present, model: joined }, tables);
+    const between = findBetweenViews(jobs, delta, { ...jobs.present, model: joined }, tables);
+    return { between, needing: [...needing.values()] };
   }
 };
 

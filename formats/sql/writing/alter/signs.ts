@@ -16,17 +16,10 @@ export interface Sign {
 
 /**
  * All names that are missing or new for a while, or for good.
- * @param first what the database has before all changes
- * @param earlier what has changed before these
+ * @param before what the database has before all changes
  */
-export const listSigns = (
-  jobs: Jobs,
-  first: readonly Place[],
-  changes: readonly Change[],
-  earlier: readonly Change[] = [],
-): readonly Sign[] => {
-  const before = earlier.length > 0 ? listPlacesAfter(jobs, first, earlier) : first;
-  const after = listPlacesAfter(jobs, first, [...earlier, ...changes]);
+export const listSigns = (jobs: Jobs, before: readonly Place[], changes: readonly Change[]): readonly Sign[] => {
+  const after = listPlacesAfter(jobs, before, changes);
   const views = new Set(listViews(jobs));
   const known = new Set(before.map(({ key }) => key));
   const times = Map.groupBy(
