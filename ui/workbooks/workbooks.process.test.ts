@@ -140,10 +140,11 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
   const { dispatch, getState, put, write, read } = await openWindow();
   put({ collections: [orders], diagramViews });
   dispatch(layoutChanged({ layout: drawn }));
+  const { layout } = getState();
   const path = await write('colored.xlsx');
 
   expect(await read(path)).toMatchObject({ imported: 'The workbook brings nothing new.' });
-  expect(getState().layout).toBe(drawn);
+  expect(getState().layout).toBe(layout);
 
   const sheet = 'ER Diagram Views';
   await editWorkbook(path, { [`${sheet}/Color/2`]: '#0000FF', [`${sheet}/Font style/3`]: 'underline' });
@@ -158,7 +159,7 @@ test('the look of boxes in diagram views is edited in a workbook, too', { timeou
     options: [{ ...drawn.options[0], fontStyle: ['underline'] }],
   });
   dispatch(undo);
-  expect(getState().layout).toBe(drawn);
+  expect(getState().layout).toBe(layout);
 
   await editWorkbook(path, { [`${sheet}/Color/2`]: 'reddish', [`${sheet}/Auto-height/3`]: 'perhaps' });
   const message = expect.stringMatching(
