@@ -55,9 +55,13 @@ const leadToSameFields = ({ keyword, oldValue, currentValue }: PropertyDifferenc
 
 const nameEnds = (path: IdPath): IdPath => [path[0] ?? '', path.at(-1) ?? ''];
 
-const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);
+export const queryKeys: ReadonlySet<string> = new Set(['pipeline', 'selectStatement']);
 
-const isConsequence = ({ target, left, right }: Comparison, { left: before, right: now }: ComparedRow): boolean => {
+/** Whether the query of a view differs only by what others have made of the fields that it names. */
+export const isConsequence = (
+  { target, left, right }: Pick<Comparison, 'target' | 'left' | 'right'>,
+  { left: before, right: now }: Pick<ComparedRow, 'left' | 'right'>,
+): boolean => {
   if (!before || !now) return false;
 
   const edit = { model: right.model, before: left.model };

@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
+import { indexById } from '../../model/indexById.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
@@ -8,6 +9,7 @@ import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/com
 import { getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { listEndDifferences } from '../visual/propertyEnds.ts';
+import { isConsequence, queryKeys } from './consequences.ts';
 
 /**
  * What one side has lost by deleting objects is no change of its own: it follows the answer about them. So an object
@@ -91,7 +93,7 @@ function* follow({ comparison, decisions, among }: Deciding, { answered, keeper,
     if (isSo || decided.has(row.key)) continue;
     for (const lost of losses) {
       const loss = lost.get(row.elsewhere === undefined ? row.key : nameMoved(row));
-      const decision = loss && decide(row, loss, { keeper, isKept });
+      const decision = loss && decide(comparison, { row, loss }, { keeper, isKept });
       if (decision) changed.set(row.key, mergeDecisions(changed.get(row.key), decision));
     }
   }
@@ -104,10 +106,16 @@ const mergeDecisions = (before: Decision | undefined, decision: Decision): Decis
   ...(decision.properties && { properties: { ...before?.properties, ...decision.properties } }),
 });
 
+interface Loss {
+  readonly row: ComparedRow;
+  /** What the deletion does to the same object. */
+  readonly loss: ComparedRow;
+}
+
 /** What the answer means for another object, or for its properties. Nothing where the deletion took something else. */
 const decide = (
-  row: ComparedRow,
-  loss: ComparedRow,
+  comparison: Comparison,
+  { row, loss }: Loss,
   { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>,
 ): Decision | undefined => {
   const other = otherSide[keeper];
@@ -120,7 +128,11 @@ const decide = (
   }
 
   const isMoved = loss.types.includes('moved') && row.types.includes('moved');
-  const ends = listLostEnds(row, loss, other).map((key) => [key, side] as const);
+  const isInBase = indexById(comparison.base?.model.views).has(row.item.id);
+  const ends = [
+    ...listLostEnds(row, loss, other).filter((key) => !isInBase || !queryKeys.has(key)),
+    ...listLostQueries(comparison, { row, loss }, otherSide[side]),
+  ].map((key) => [key, side] as const);
   if (!isMoved && ends.length === 0) return undefined;
   return {
     ...(isMoved && { moved: side === 'right' }),
@@ -147,6 +159,23 @@ function* listLosses(
 
 /** An object with another parent on each side has a row in both places. Which of them has which key depends on the sides. */
 const nameMoved = ({ item }: ComparedRow): string => `${item.id} elsewhere`;
+
+/**
+ * The properties of a view that hold its query, where the deletion changes that. What a side has written there is its own,
+ * and no part of the answer. Otherwise the query goes along, also where somebody has given other fields other names.
+ */
+const listLostQueries = (
+  { target, base, left, right }: Comparison,
+  { row, loss }: Loss,
+  refused: 'left' | 'right',
+): readonly string[] => {
+  const before = indexById(base?.model.views).get(row.item.id);
+  const keys = row.properties.flatMap(({ key }) => (queryKeys.has(key) ? key : []));
+  const isLost = keys.some((key) => loss.properties.some((each) => each.key === key));
+  if (!base || !before || !isLost) return [];
+  const version = refused === 'left' ? left : right;
+  return isConsequence({ target, left: base, right: version }, { left: before, right: row[refused] }) ? keys : [];
+};
 
 /** The properties in which a side has exactly what the deletion leaves. */
 const listLostEnds = (row: ComparedRow, loss: ComparedRow, side: 'left' | 'right'): readonly string[] => {

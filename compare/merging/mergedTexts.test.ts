@@ -110,6 +110,47 @@ test('a query follows a column that one person renames, and another one deletes,
     expect(view).toMatchObject({ pipeline: pipeline.replace('shipped', 'delivered') });
 });
 
+test.each([
+  [
+    'kept',
+    'sku',
+    'SELECT sku, price AS p FROM orders WHERE sku > 7',
+    'SELECT sku, price AS p FROM orders GROUP BY sku, price',
+  ],
+  ['gone', 'id', 'SELECT id FROM orders WHERE id > 7', 'SELECT id FROM orders GROUP BY id, price'],
+])(
+  'what one person writes in a query stays where a column that another one deletes is %s',
+  (answer, newName, ...expected) => {
+    const target = exampleTarget;
+    const queries = ['', ' GROUP BY id, price'].map((end) => `SELECT id, price AS p FROM orders${end}`);
+    const views = queries.map((selectStatement, place) => {
+      const properties = [show('id'), show('price', 'p')].map((each) => ({ ...each, id: `${each.id} ${place}` }));
+      return { id: `v${place}`, name: `v${place}`, selectStatement, properties };
+    });
+    const orders = entity('orders', [field('id', 'string'), field('price', 'string')]);
+    const base = modelOf([orders], { appTarget: target.target.link, views });
+    const described = mapFields(base, (each) => (each.id === 'price' ? { ...each, description: 'without tax' } : each));
+    const [first, ...others] = views;
+    const written = {
+      ...described,
+      views: [{ ...first!, selectStatement: `${first!.selectStatement} WHERE id > 7` }, ...others],
+    };
+    const renamed = followNames({ target, model: renameField('id', newName)(base), before: base });
+    const deleted = withoutItems({ target, model: renamed }, [['orders', 'price']]);
+    for (const keeper of ['left', 'right'] as const) {
+      const [left, right] = keeper === 'left' ? [written, deleted] : [deleted, written];
+      const request = { target, left: document(left), right: document(right) };
+      const { comparison, decisions } = atOnce(compareWithBase(request, document(base)));
+      const row = comparison.differences.find(({ item }) => item.id === 'price')!;
+      const side = (answer === 'kept') === (keeper === 'left') ? 'left' : 'right';
+      const { model } = atOnce(
+        mergeModels(comparison, decideDependents(comparison, decideFor(decisions, row, side), row)),
+      );
+      expect(model.views?.map(({ selectStatement }) => selectStatement)).toEqual(expected);
+    }
+  },
+);
+
 test('a view shows no column twice whose table one person deletes, and that is kept', () => {
   const orders = entity('orders', [field('sku', 'string'), field('price', 'string')]);
   const selectStatement = 'SELECT sku, price FROM orders';
