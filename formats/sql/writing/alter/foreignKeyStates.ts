@@ -98,9 +98,10 @@ const findStateOfExisting = (
   const gone = [renamed.foreignTable, renamed.primaryTable].filter(ends.isDropped);
   const isRefused = !next && provider.isInTheWay(old.properties, model.relationships ?? []);
   const fault = relationship && isItemActivated(relationship) && !isRefused ? findKeyFault(relationship) : undefined;
-  const isUntouched = !isInTheWay && !ends.isLost(old) && gone.length === 0 && ends.joinTypes(renamed);
+  const isLost = ends.isLost(old);
+  const isUntouched = !isInTheWay && !isLost && gone.length === 0 && ends.joinTypes(renamed);
   if (fault && isUntouched) return { state: 'stays', fault };
-  if (isInTheWay || isRefused) return { state: 'goes', fault };
+  if (isInTheWay || isRefused || isLost) return { state: 'goes', fault };
 
   const isSwitchedOff = gone.length > 0 && gone.every(({ id }) => indexById(delta.entities.new).has(id));
   const needsPerson = need !== 'nothing' || (isSwitchedOff && next?.isActivated !== true);
