@@ -5,16 +5,15 @@ import { getFieldPaths, type RelationshipRecord } from '../../../../model/relati
 import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
 import { listUniqueKeys } from '../../../../modelling/keys/uniqueKeys.ts';
 import { isReference } from '../../../../modelling/navigation.ts';
+import { relationshipsOf } from '../../../../modelling/relationships/relationshipsOf.ts';
 import { listEmptyingActions } from '../../../../modelling/relationships/keyActions.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { isActive } from '../lists.ts';
-import { toNameKey } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
 import { changesType } from './columnPairs.ts';
-import { listConstraints } from './constraintNames.ts';
 import { describeOne, findKey, type Jobs } from './jobs.ts';
 import { withoutActions } from './judgedKeys.ts';
 
@@ -41,13 +40,9 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
   const needed: NeededColumns[] = [];
   const needing: ForeignKey[] = [];
   const before = indexById(delta.old.relationships);
-  const withRelationships = (relationships: readonly RelationshipRecord[]): DdlJob => ({
-    ...between,
-    model: { ...between.model, relationships },
-  });
   const keep = (old: RelationshipRecord): RelationshipRecord => {
     const record = withoutLostActions(between, old);
-    const own = findNeeded(jobs, withRelationships([record]), record);
+    const own = findNeeded(jobs, between, record);
     const key = own.length > 0 ? findKey(jobs.renamed, old.id) : undefined;
     needed.push(...own);
     if (key) needing.push(key);
@@ -61,7 +56,7 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
     if (!isItemActivated(relationship)) return relationship;
     const next = findKey(jobs.present, id);
     if (!next?.isActivated) return standing ? keep(standing) : relationship.keyFault || next?.fault ? relationship : [];
-    const isPossible = findNeeded(jobs, withRelationships([relationship]), relationship).length === 0;
+    const isPossible = findNeeded(jobs, between, relationship).length === 0;
     if (isPossible) return relationship;
     return standing ? keep(standing) : [];
   });
@@ -80,17 +75,12 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
 /** Whether another key or check of the same table gets the name, and the existing one can't have another. */
 const isNameLost = ({ present }: Jobs, { name, foreignTable, properties: { id } }: ForeignKey): boolean => {
   if (present.provider.renameConstraint({ old: name, new: `${name}_` }, foreignTable).length > 0) return false;
-  const table = indexById(present.model.collections).get(foreignTable.id);
-  const keys = (present.model.relationships ?? []).flatMap((each) => findKey(present, each.id) ?? []);
-  const others = keys.filter((key) => key.foreignTable.id === foreignTable.id && key.properties.id !== id);
-  const constraints = table
-    ? listConstraints({ ...present, model: { ...present.model, relationships: [] } }, [table])
-    : [];
-  const names = [
-    ...others.map((key) => toNameKey(foreignTable.schema.name, key.name)),
-    ...constraints.map(([key]) => key),
-  ];
-  return names.includes(toNameKey(foreignTable.schema.name, name));
+  const others = relationshipsOf(present.model, foreignTable.id).flatMap((each) =>
+    each.childCollection === foreignTable.id && each.id !== id ? (findKey(present, each.id) ?? []) : [],
+  );
+  const isThere = indexById(present.model.collections).has(foreignTable.id);
+  const { keys = [], checks = [] } = isThere ? describeOne(present, foreignTable.id) : {};
+  return [...others, ...keys, ...checks].some((each) => each.name.toLowerCase() === name.toLowerCase());
 };
 
 const isInTheWay = (
@@ -118,7 +108,8 @@ const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecor
   const parent = { id: parentCollection, columns: listEnd(parentField) };
   const child = { id: childCollection, columns: listEnd(childField) };
   const ends = [parent, child].map((end) => ({ ...end, isKey: false }));
-  if (!findKey(between, relationship.id)?.isActivated) return ends;
+  const alone = { ...between, model: { ...between.model, relationships: [relationship] } };
+  if (!findKey(alone, relationship.id)?.isActivated) return ends;
 
   const table = indexById(between.model.collections).get(parentCollection);
   const keys = table && !table.compMod ? listUniqueKeys(table) : undefined;

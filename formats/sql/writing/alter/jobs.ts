@@ -1,3 +1,4 @@
+import { memoizeWith } from '../../../../common/memoize.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
@@ -64,4 +65,6 @@ export const findKey = (job: DdlJob, id: Id): ForeignKey | undefined => {
   return relationship && describeForeignKey(job, relationship);
 };
 
-export const describeOne = (job: DdlJob, id: Id): Table => describeTable(job, findEntity(job, id));
+export const describeOne = (job: DdlJob, id: Id): Table => describeEntity(findEntity(job, id), job);
+
+const describeEntity = memoizeWith((entity: Entity, job: DdlJob): Table => describeTable(job, entity));
