@@ -223,6 +223,10 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
     [
+      /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.check_constraints.* IN \((.*?)\), 1, -1.*$/s,
+      "CALL public.drop_constraint('$1', 'CHECK', ARRAY[$2]::text[])",
+    ],
+    [
       /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.(?:foreign_keys|key_constraints.* k\.type = N'(\w+)')?.* IN \((.*?)\), 1, -1.*$/s,
       "CALL public.drop_constraint('$1', '$2', ARRAY[$3]::text[])",
     ],

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
+import { noteLostNames } from '../../formats/following/lostNames.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 
@@ -888,7 +890,9 @@ test('what is checked, computed and filtered by a column is away while that gets
   const old = await modelOfDdl(
     'CREATE TABLE s.t (b AS (a * 2), a int, c int, CONSTRAINT k CHECK (a > 0)); CREATE INDEX i ON s.t (c) WHERE a > 1',
   );
-  const present = JSON.parse(JSON.stringify(old).replaceAll('"a"', '"the a"')) as Model;
+  const renamed = JSON.parse(JSON.stringify(old).replaceAll('"a"', '"the a"')) as Model;
+  // An opened file has notes on the names that its expressions lack.
+  const present = noteLostNames({ target: exampleTarget, model: renamed });
   const script = await writeChanges(old, present, { matching: 'id' });
   expect(script.split(/\s+GO\s+/).map((statement) => statement.replace(/\s+/g, ' '))).toEqual([
     'SET QUOTED_IDENTIFIER ON',

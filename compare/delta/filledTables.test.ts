@@ -285,3 +285,19 @@ test.each([
     await redshift.clear();
   },
 );
+
+test('a column gets the name of a deleted one, whose check has no name', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.items (id int, price int CHECK (price > 0), new_price int)');
+  const table = old.collections![0]!;
+  const [id, , price] = table.properties!;
+  const properties = [id!, { ...price!, name: 'price', code: 'price' }];
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run('INSERT INTO s.items VALUES (1, 2, -3)');
+  const present = { ...old, collections: [{ ...table, chkConstr: [], properties }] };
+  await database.run(await writeAlter(old, present, { matching: 'id' }));
+  expect((await database.readValues()).map(({ name, values }) => `${name} ${values}`)).toEqual([
+    's.items.id 1',
+    's.items.price -3',
+  ]);
+});

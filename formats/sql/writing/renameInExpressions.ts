@@ -3,9 +3,11 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { getProperty, listRows, withChanges } from '../../../model/objects.ts';
+import { getProperty, listRows, textOrEmpty, withChanges } from '../../../model/objects.ts';
+import { withNote } from '../../../model/systemData.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { findNames, quoteLike, replaceNames } from './expressions.ts';
+import { findLostColumn } from './lostColumns.ts';
 
 interface Renaming {
   /** The table with its old names. */
@@ -35,11 +37,17 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
     getProperty(entity, list)
       ? { [list]: mapList(listRows(getProperty(entity, list)), (row) => rewrite(row, keyword)) }
       : {};
+  const rewriteField = (field: Field): Field => {
+    const written = rewrite(field, 'expression');
+    if (written === field || !now) return written;
+    // What the old expression lacked may be the column that it names now.
+    return withNote(written, 'lostColumn', findLostColumn(textOrEmpty(written['expression']), now));
+  };
   return withChanges(entity, {
     ...rewriteRows('chkConstr', 'constrExpression'),
     ...rewriteRows('Indxs', 'indxFilterExpression'),
     ...(entity.properties && {
-      properties: mapList(entity.properties, (field: Field) => rewrite(field, 'expression')),
+      properties: mapList(entity.properties, rewriteField),
     }),
   });
 };
