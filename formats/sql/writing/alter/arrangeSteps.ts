@@ -191,6 +191,8 @@ const arrangeInTwoParts = (job: DdlJob, { jobs, first, second }: PlannedHalves):
     ...isDone,
     ...between.checks,
     ...requireValues(job, first),
+    // If the first part has ended before them, nothing tells that.
+    ...first.steps.filter(({ change }) => isActive(change) && change.altersView),
     ...listChecks(second),
   ];
   return {

@@ -81,7 +81,12 @@ interface Successor extends ViewPlan {
 const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: Successor): readonly Change[] => {
   const isUntouched = state === 'stays' && missing.length === 0;
   const statement = isUntouched ? '' : (alter ?? createViewDdl(job, view));
-  const change = { statement, isActivated: true, ...(statement && isActive(view) && { createsView: view }) };
+  const change = {
+    statement,
+    isActivated: true,
+    altersView: alter !== undefined,
+    ...(statement && isActive(view) && { createsView: view }),
+  };
   // The statement of a deactivated view is a comment already.
   if (missing.length === 0) return [...asComments(job, dropped), change];
 
