@@ -136,27 +136,32 @@ test.each([
 });
 
 test.each([
-  ['x date', 'x int'],
-  ['x int', 'x date'],
-  ['x int', 'x uniqueidentifier'],
-])('nothing makes %s of %s: another column takes its place, if no row has a value', async (from, to) => {
-  const old = await modelOfDdl(`CREATE TABLE s.a (${from}, y int)`);
-  const present = await modelOfDdl(`CREATE TABLE s.a (${to}, y int)`);
-  await database.clear();
-  await database.run(await writeDdl(old));
-  await database.run('INSERT INTO s.a VALUES (NULL, 5)');
-  const script = await writeAlter(old, present);
-  await database.run(script);
-  expect((await database.readValues()).map(({ name, values }) => `${name} ${values}`)).toContain('s.a.y 5');
-  expect(await database.describe()).toEqual([
-    { name: 's.a', definition: `${to}, y int`.replaceAll('int', 'integer').replace('uniqueidentifier', 'uuid') },
-  ]);
+  ['mssql', 'x date', 'x int'],
+  ['mssql', 'x int', 'x date'],
+  ['mssql', 'x int', 'x uniqueidentifier'],
+  ['redshift', 'x int', 'x date'],
+] as const)(
+  '%s: nothing makes %s of %s: another column takes its place, if no row has a value',
+  async (format, from, to) => {
+    const replaced = await startDatabase(format);
+    const old = await modelOfDdl(`CREATE TABLE s.a (${from}, y int)`);
+    const present = await modelOfDdl(`CREATE TABLE s.a (${to}, y int)`);
+    await replaced.clear();
+    await replaced.run(await writeDdl(old, { format }));
+    await replaced.run('INSERT INTO s.a VALUES (NULL, 5)');
+    const script = await writeAlter(old, present, { format });
+    await replaced.run(script);
+    expect((await replaced.readValues()).map(({ name, values }) => `${name} ${values}`)).toContain('s.a.y 5');
+    expect(await replaced.describe()).toEqual([
+      { name: 's.a', definition: `${to}, y int`.replaceAll('int', 'integer').replace('uniqueidentifier', 'uuid') },
+    ]);
 
-  await database.clear();
-  await database.run(await writeDdl(old));
-  await database.run(`INSERT INTO s.a VALUES (${from === 'x int' ? '1' : "'2024-01-01'"}, 5)`);
-  await expect(database.run(script)).rejects.toThrow('division by zero');
-});
+    await replaced.clear();
+    await replaced.run(await writeDdl(old, { format }));
+    await replaced.run(`INSERT INTO s.a VALUES (${from === 'x int' ? '1' : "'2024-01-01'"}, 5)`);
+    await expect(replaced.run(script)).rejects.toThrow('division by zero');
+  },
+);
 
 test('rows that a table has in a column which is activated again need no other value, and a parent that is has its own', async () => {
   const present = await modelOfDdl(

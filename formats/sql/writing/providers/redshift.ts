@@ -334,12 +334,21 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   ];
 };
 
-/** Keys aren't enforced, so only a shorter text can refuse rows. That would happen behind the transaction. */
+/**
+ * Keys aren't enforced, so only types can refuse rows. A text that is too long would do so behind the transaction, and a
+ * column whose values can't be converted is replaced by an empty one.
+ */
 const refuseMisfits: DdlProvider['refuseMisfits'] = ({ kind, table, values: [value] }) => {
-  const [, size = 256] = /^VARCHAR(?:\((\d+)\))?$/.exec(value ? getType(value.new) : '') ?? [];
-  const types = value?.old ? [getType(value.old), getType(value.new)] : [];
-  if (kind !== 'type' || !value?.old || !types.every(isText)) return [];
-  const rows = `${standard.getFullName(table)} WHERE OCTET_LENGTH(${quote(value.old.name)}) > ${size}`;
+  if (kind !== 'type' || !value?.old) return [];
+  const types = { old: getType(value.old), new: getType(value.new) };
+  const name = quote(value.old.name);
+  const [, size = 256] = /^VARCHAR(?:\((\d+)\))?$/.exec(types.new) ?? [];
+  const isShortened = isText(types.old) && isText(types.new);
+  const condition = canConvertSilently(types)
+    ? when(isShortened, `OCTET_LENGTH(${name}) > ${size}`)
+    : `${name} IS NOT NULL`;
+  if (!condition) return [];
+  const rows = `${standard.getFullName(table)} WHERE ${condition}`;
   return changesOf([], [`SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${rows};`]);
 };
 
