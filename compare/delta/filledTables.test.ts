@@ -160,6 +160,12 @@ test.each([
     await replaced.run(await writeDdl(old, { format }));
     await replaced.run(`INSERT INTO s.a VALUES (${from === 'x int' ? '1' : "'2024-01-01'"}, 5)`);
     await expect(replaced.run(script)).rejects.toThrow('division by zero');
+
+    const values = await replaced.readValues();
+    const offered = activate(await writeAlter(old, present, { format, applyDropStatements: false }));
+    expect(offered).toContain('DROP COLUMN');
+    await replaced.run(offered, { goesOn: true });
+    expect(await replaced.readValues()).toEqual(values);
   },
 );
 

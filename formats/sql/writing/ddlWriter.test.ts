@@ -556,8 +556,6 @@ test('a database that is updated has the functions that the import of its dump h
   expect(script.match(/^.*fnNet.*$/gm)).toEqual([
     'ALTER TABLE [dbo].[orders] ADD [tax] AS (dbo.fnNet(total))',
     'AS SELECT dbo.fnNet(total) AS net FROM dbo.orders',
-    // Once more, should a run have ended before it.
-    'AS SELECT dbo.fnNet(total) AS net FROM dbo.orders',
   ]);
   expect(await writeDdl(old)).toContain('-- The script leaves out the view nets: the database has no dbo.fnNet.');
 });

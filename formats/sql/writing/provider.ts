@@ -320,7 +320,13 @@ export interface RefusedReferences {
 
 /** A condition on rows, with the future names of columns. */
 export type Demand =
-  | { readonly kind: 'type'; readonly tableId: Id; readonly name: string }
+  | {
+      readonly kind: 'type';
+      readonly tableId: Id;
+      readonly name: string;
+      /** Whether an empty column takes the place of the one whose values can't be converted. */
+      readonly isReplaced: boolean;
+    }
   | {
       readonly kind: 'key';
       readonly tableId: Id;

@@ -82,10 +82,10 @@ export const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
   const inTwoParts = arrangeInTwoParts(job, planned);
   if (applies && inTwoParts) return inTwoParts;
 
-  const { skipWhatHasRun } = job.provider;
-  const isSkipped =
-    inTwoParts !== undefined || !findProofs(planned.first.jobs, listActive(planned.first), planned.jobs);
-  const canContinue = applies || (skipWhatHasRun !== undefined && isSkipped);
+  // Without a name that tells what has been done, such as after the drop of a key, the other script would do it again.
+  const canContinue =
+    applies ||
+    (job.provider.skipWhatHasRun !== undefined && (inTwoParts !== undefined || listActive(planned.first).length === 0));
   const plan = { ...arrangeInOne(planned, applies), canContinue };
   if (plan.certainty === 'always') return plan;
   const keeping = applies ? arrangeInOne(planned, false) : plan;
@@ -127,9 +127,17 @@ const arrangeInOne = ({ jobs, first, second }: PlannedHalves, applies: boolean):
         })
       : []),
   ];
-  const later = applies ? second.steps : second.steps.map((step) => ({ ...step, isOffered: true }));
+  const later = applies
+    ? second.steps
+    : [...refuseEmptying(second), ...second.steps].map((step) => ({ ...step, isOffered: true }));
   const steps = [...checks, ...first.steps, ...later];
   return { steps, checks, certainty, applies, reason: '', canContinue: true };
+};
+
+/** Where a person runs the second half by hand, a column with values isn't replaced by an empty one either. */
+const refuseEmptying = (second: PlannedSteps): readonly Step[] => {
+  const replacing = listActive(second).filter(({ demand }) => demand?.kind === 'type' && demand.isReplaced);
+  return refuseMisfits(second.jobs, replacing, second);
 };
 
 /** Stops the script before it changes anything if rows would stop it halfway. */

@@ -48,7 +48,7 @@ const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonl
   const changes = isReplaced
     ? [...provider.dropColumn(old, table), ...provider.addColumn(column, table)]
     : provider.alterColumn(difference, table);
-  const demand = { kind: 'type', tableId: table.id, name: column.name } as const;
+  const demand = { kind: 'type', tableId: table.id, name: column.name, isReplaced } as const;
   const isDemanding =
     isReplaced || (holdsLess(difference.types, provider.plainLength) && changesType(job, difference, table));
   return isDemanding ? changes.map((change, place) => (place === 0 ? { ...change, demand } : change)) : changes;

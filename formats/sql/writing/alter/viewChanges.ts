@@ -88,7 +88,7 @@ const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: 
     ...(statement && isActive(view) && { createsView: view }),
   };
   // The statement of a deactivated view is a comment already.
-  if (missing.length === 0) return [...asComments(job, dropped), change];
+  if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
 
   const key = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
   const warning = getText(key, { view: nameFully(view), names: missing.join(', ') });

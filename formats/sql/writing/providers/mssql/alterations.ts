@@ -351,7 +351,7 @@ const refuseReferences: DdlProvider['refuseReferences'] = ({ tables, keys, known
       ? `${isOfTable(table)} AND k.name = ${quoteText(constraint.name)}`
       : matchColumns(constraint, table),
   );
-  const others = when(dropped.length > 0, `\nAND NOT (${dropped.join('\n OR ')})`);
+  const others = when(dropped.length > 0, `\nAND NOT (${[...new Set(dropped)].join('\n OR ')})`);
   return refuse(`sys.foreign_keys k WHERE (${joinFilled(referring, '\n OR ')})${others}`, message);
 };
 
