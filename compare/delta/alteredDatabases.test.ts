@@ -1012,14 +1012,32 @@ test('Redshift makes up no name that another table or column has', async () => {
   await database.clear();
 });
 
-test('a column that numbers its rows and can not have another type keeps the key and what refers to it', async () => {
+test.each([
+  {
+    name: 'keeps what refers to it, and its type',
+    child: 'int',
+    next: 'varchar(36)',
+    type: 'varchar(36)',
+    isKept: true,
+  },
+  { name: 'lets others grow with it', child: 'int', next: 'bigint IDENTITY', type: 'bigint', isKept: false },
+])('a column that numbers its rows $name', async ({ child, next, type, isKept }) => {
   const [old, present] = await Promise.all(
-    ['int IDENTITY', 'varchar(36)'].map((type) =>
-      modelOfDdl(`CREATE TABLE s.p (id ${type} NOT NULL, CONSTRAINT pk PRIMARY KEY (id));
-        CREATE TABLE s.c (p ${type.replace(' IDENTITY', '')}, CONSTRAINT f FOREIGN KEY (p) REFERENCES s.p (id));`),
+    [
+      ['int IDENTITY', child],
+      [next, type],
+    ].map(([parentType, childType]) =>
+      modelOfDdl(`CREATE TABLE s.p (id ${parentType} NOT NULL, CONSTRAINT pk PRIMARY KEY (id));
+        CREATE TABLE s.c (p ${childType}, CONSTRAINT f FOREIGN KEY (p) REFERENCES s.p (id));
+        CREATE TABLE s.d (p ${childType})`),
     ),
   );
-  const script = await writeAlter(old!, present!, { applyDropStatements: false });
-  expect(listStatements(script)).toEqual([]);
-  expect(script).toContain("-- -- The database doesn't change this in a column that exists.");
+  for (const applyDropStatements of [false, true]) {
+    const script = await writeAlter(old!, present!, { applyDropStatements });
+    const changed = ['p', 'c', 'd'].filter((table) => script.includes(`\nALTER TABLE [s].[${table}] ALTER COLUMN`));
+    expect(changed).toEqual(isKept ? ['d'] : ['p', 'c', 'd']);
+    expect(script.includes('DROP CONSTRAINT [f]')).toBe(!isKept);
+    expect(script.match(/^-- \[id\] VARCHAR/gm) ?? []).toHaveLength(isKept ? 1 : 0);
+    expect(script.includes('change these, too: s.c.p\n')).toBe(isKept);
+  }
 });

@@ -147,6 +147,7 @@ export const scriptsTexts = {
   SCRIPTS___INDEX_OF_UNBOUND_VIEW: 'Only a view with SCHEMABINDING can have an index:',
   SCRIPTS___TABLE_WITHOUT_COLUMNS: 'The table ${table} has no columns yet, so no database takes it.',
   SCRIPTS___KEY_OF_OLD_TYPES: 'The database doesn\'t change the types of columns that it has. Once both ends have the same, create this:',
+  SCRIPTS___TYPES_OF_KEYS: 'These columns keep their types, and so their foreign keys, since the database refuses the new type of the columns that these join. Once you have replaced those, change these, too: ${columns}',
   SCRIPTS___KEY_WITHOUT_PARENT: 'The table that this refers to doesn\'t have that key yet. Create it once it has:',
   SCRIPTS___UNALTERABLE_SEQUENCE: 'No statement lets an existing sequence begin with a different number: ${start}',
   SCRIPTS___UNALTERABLE_TABLE: 'No statement gives an existing table all that it should have:',

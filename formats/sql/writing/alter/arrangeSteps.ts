@@ -12,6 +12,7 @@ import { withoutExchanges } from './exchangedNames.ts';
 import { findProofs, refuseOtherDatabases } from './expected.ts';
 import { findHalves } from './halves.ts';
 import { createJobs, type Jobs } from './jobs.ts';
+import type { JoinedColumn } from './joinedTypes.ts';
 import { listSteps, type PlannedSteps } from './listSteps.ts';
 import { refuseMisfits } from './misfits.ts';
 import { refuseReferences } from './references.ts';
@@ -43,7 +44,7 @@ const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
   const halves = findHalves(job, delta);
   const [first, second] = [listSteps(job, halves.first), listSteps(job, halves.second)];
   const notes = new Set(first.steps.flatMap(({ change }) => (isActive(change) ? [] : change.statement)));
-  const steps = second.steps.flatMap((step): Step | readonly Step[] => {
+  const steps = [...second.steps, ...explainJoined(halves.joined)].flatMap((step): Step | readonly Step[] => {
     if (isActive(step.change)) return { ...step, change: { ...step.change, losesData: true } };
     return notes.has(step.change.statement) ? [] : step;
   });
@@ -64,6 +65,12 @@ const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
     change: { ...change, statement: change.afterDeletions ?? change.statement },
   }));
   return { jobs: createJobs(job, delta), delta, first, second: { ...second, steps: last } };
+};
+
+const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
+  const columns = joined.map(({ table, name }) => `${nameFully(table)}.${name}`).join(', ');
+  const statement = getText('SCRIPTS___TYPES_OF_KEYS', { columns });
+  return joined.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
 };
 
 const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {

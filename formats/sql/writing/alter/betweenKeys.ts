@@ -134,7 +134,7 @@ const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecor
 };
 
 /** The column as it is then. Some databases don't change the type of one that they have. */
-const findType = (jobs: Jobs, between: DdlJob, tableId: Id, id: Id): Field | undefined => {
+export const findType = (jobs: Jobs, between: DdlJob, tableId: Id, id: Id): Field | undefined => {
   const entity = indexById(between.model.collections).get(tableId);
   if (!entity || entity.compMod) {
     const field = indexById(entity?.properties).get(id);

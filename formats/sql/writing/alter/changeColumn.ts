@@ -26,15 +26,13 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   if (isComputedAnew(renamed, column))
     return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
 
-  return [
-    ...(isNarrowed(job, pair, table)
-      ? [
-          ...alter({ old, new: kept }),
-          ...retype(job, kept, column, table).map((change) => ({ ...change, isDrop: true })),
-        ]
-      : alter({ old, new: column })),
-    ...commentOnColumn(job, renamed, column, table),
-  ];
+  const changes = isNarrowed(job, pair, table)
+    ? [...alter({ old, new: kept }), ...retype(job, kept, column, table).map((change) => ({ ...change, isDrop: true }))]
+    : alter({ old, new: column });
+  // What is refused has a comment already.
+  const definition = provider.convertColumnDefinition(column, table);
+  const isExplained = changes.some((change) => !isActive(change) && change.statement.endsWith(`\n${definition}`));
+  return isExplained ? changes : [...changes, ...commentOnColumn(job, renamed, column, table)];
 };
 
 /**

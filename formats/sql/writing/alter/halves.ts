@@ -27,6 +27,7 @@ import { findBetweenViews, isUntouched } from './betweenViews.ts';
 import { sortTables } from './changeTables.ts';
 import { freeNamesBetween } from './freedNames.ts';
 import { createJobs, describeOne, type Jobs, withSeparateKeys } from './jobs.ts';
+import { type JoinedColumn, keepJoinedTypes } from './joinedTypes.ts';
 import { withListedKeys } from './listedKeys.ts';
 import { withAllNeighbours } from './neighbours.ts';
 
@@ -39,10 +40,12 @@ export interface Halves {
   readonly second: Delta;
   /** The foreign keys for which something has to wait. */
   readonly needing: readonly ForeignKey[];
+  /** Columns that keep their types for good, since the database refuses the new one at the other end of a foreign key. */
+  readonly joined: readonly JoinedColumn[];
 }
 
 export const findHalves = (job: DdlJob, given: Delta): Halves => {
-  const listed = listKeys(withSeparateKeys(job), withAllNeighbours(given));
+  const { delta: listed, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), withAllNeighbours(given)));
   const jobs = createJobs(job, listed);
   const delta = noteLostNames(jobs, withRenamedExpressions(jobs, listed));
   const { between, needing } = findBetween(jobs, delta);
@@ -69,6 +72,7 @@ export const findHalves = (job: DdlJob, given: Delta): Halves => {
   const { old: views, new: viewsBetween } = first.views;
   return {
     needing,
+    joined,
     first: { ...first, views: { old: without(views, isLeftAlone), new: without(viewsBetween, isLeftAlone) } },
     second: { ...second, views: { ...second.views, old: mapList(second.views.old, keepNote) } },
   };
