@@ -312,3 +312,16 @@ test('a column gets the name of a deleted one, whose check has no name', async (
     's.items.price -3',
   ]);
 });
+
+test('a second run takes no foreign key away while the key of its parent has its new name already', async () => {
+  const old = await modelOfDdl(`${parent} CREATE TABLE s.b (x int, CONSTRAINT f FOREIGN KEY (x) REFERENCES s.a (x));`);
+  const present = JSON.parse(JSON.stringify(old).replace('"constraintName":"p"', '"constraintName":"pk"')) as Model;
+  await database.clear();
+  await database.run(await writeDdl(old));
+  const script = await writeAlter(old, present);
+  await database.run(script);
+  const state = await database.describe();
+  expect(state.map(({ name }) => name)).toEqual(expect.arrayContaining(['pk', 'f']));
+  await expect(database.run(script)).rejects.toThrow('division by zero');
+  expect(await database.describe()).toEqual(state);
+});

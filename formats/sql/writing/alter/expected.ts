@@ -4,7 +4,7 @@ import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { isActive } from '../lists.ts';
 import type { Change, ExpectedNames, ListedNames, OwnName } from '../provider.ts';
-import type { Table } from '../sqlObjects.ts';
+import type { Schema, Table } from '../sqlObjects.ts';
 import { joinFilled } from '../values.ts';
 import { describeOne, type Jobs } from './jobs.ts';
 import { listPlacesBefore, type Place } from './places.ts';
@@ -90,19 +90,31 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[], who
  * were to come back after it.
  */
 const refuseSecondRun = (
-  { present: { provider } }: Jobs,
+  { old, present: { provider } }: Jobs,
   changes: readonly Change[],
   signs: readonly Sign[],
 ): readonly Step[] => {
   const makesRoom = changes.findIndex((change) => change.dropsView || change.dropsForeignKey || change.dropsParent);
+  if (provider.undoesFailures || makesRoom < 0) return [];
+  const refuse = (schema: Schema, name: string, absent: ListedNames): readonly Step[] =>
+    at(
+      schema,
+      provider.refuseOtherDatabase({
+        present: listNames([]),
+        absent,
+        message: getText('SCRIPTS___HAS_RUN_BEFORE', { name }),
+      }),
+    );
   const [fresh] = signs.filter(({ kind }) => kind === 'fresh').toSorted((a, b) => a.from - b.from);
-  if (provider.undoesFailures || !fresh || makesRoom < 0 || fresh.from < makesRoom) return [];
-  const { place } = fresh;
-  const message = getText('SCRIPTS___HAS_RUN_BEFORE', { name: nameWhole(place) });
-  return at(
-    place.schema,
-    provider.refuseOtherDatabase({ present: listNames([]), absent: listNames([place]), message }),
-  );
+  if (fresh)
+    return fresh.from < makesRoom ? [] : refuse(fresh.place.schema, nameWhole(fresh.place), listNames([fresh.place]));
+
+  const before = listConstraintNames(old, old.model.collections);
+  const isNew = ({ table, name }: OwnName): boolean => name !== '' && !before.has(toNameKey(table.schema.name, name));
+  const added = changes.find(({ addsConstraint: each }) => each && !each.mayBeThere && isNew(each))?.addsConstraint;
+  if (!added) return [];
+  const { table, name } = added;
+  return refuse(table.schema, `${nameFully(table)}.${name}`, { ...listNames([]), constraints: [added] });
 };
 
 /**

@@ -32,6 +32,10 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
   const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
+  // Once the views that are bound to it are there again, a view can't change any more.
+  const bound = now.filter((view) => jobs.present.provider.holdsSources(view) !== 'nothing');
+  const held = new Set(bound.flatMap((view) => findSources(jobs.present, view).map(({ id }) => id)));
+
   const drop = (view: SqlView): readonly Change[] =>
     jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone, dropsView: true }));
   const create = (view: SqlView): readonly Step[] => {
@@ -39,7 +43,10 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const { state, alter } = find(view.id);
     const old = state === 'is left to a person' && alter === undefined ? standing.get(view.id) : undefined;
     const dropped = old ? drop(old) : [];
-    return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
+    return at(
+      view.schema,
+      createSuccessor(jobs.present, { ...find(view.id), view, dropped, isHeld: held.has(view.id) }),
+    );
   };
   const leaving = before.filter(({ id }) => {
     const { state, alter } = find(id);
@@ -76,15 +83,19 @@ interface Successor extends ViewPlan {
   readonly view: SqlView;
   /** The drop of the old one, which is left to a person. */
   readonly dropped: readonly Change[];
+  readonly isHeld: boolean;
 }
 
-const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: Successor): readonly Change[] => {
+const createSuccessor = (
+  job: DdlJob,
+  { view, state, missing, alter, dropped, isHeld }: Successor,
+): readonly Change[] => {
   const isUntouched = state === 'stays' && missing.length === 0;
   const statement = isUntouched ? '' : (alter ?? createViewDdl(job, view));
   const change = {
     statement,
     isActivated: true,
-    altersView: alter !== undefined,
+    altersView: alter !== undefined && !isHeld,
     ...(statement && isActive(view) && { createsView: view }),
   };
   // The statement of a deactivated view is a comment already.
