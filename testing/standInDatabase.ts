@@ -222,6 +222,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/ AND is_nullable = 0/, ''],
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
+    [/sys\.dm_exec_describe_first_result_set\((.*), NULL, 0\)/, 'public.describe_result($1)'],
     [
       /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.check_constraints.* IN \((.*?)\), 1, -1.*$/s,
       "CALL public.drop_constraint('$1', 'CHECK', ARRAY[$2]::text[])",
@@ -327,7 +328,10 @@ const readColumns = (
 const procedures = `
   CREATE VIEW public.capital_schemata AS SELECT upper(schema_name) AS schema_name FROM information_schema.schemata;
   CREATE VIEW public.capital_columns AS SELECT upper(table_schema) AS table_schema, upper(table_name) AS table_name,
-    upper(column_name) AS column_name, ordinal_position FROM information_schema.columns;
+    upper(column_name) AS column_name, ordinal_position, character_maximum_length, numeric_precision,
+    coalesce(numeric_scale, 0) AS numeric_scale, CASE WHEN data_type ~ '^(text|char)' THEN 'TEXT'
+      WHEN data_type ~ '^(real|double)' THEN 'FLOAT' WHEN numeric_precision > 0 THEN 'NUMBER' ELSE upper(data_type) END
+      AS data_type FROM information_schema.columns;
   CREATE VIEW public.capital_table_constraints AS SELECT upper(table_schema) AS table_schema,
     upper(table_name) AS table_name, upper(constraint_name) AS constraint_name, constraint_type FROM information_schema.table_constraints;
   CREATE VIEW public.capital_tables AS SELECT DISTINCT table_schema, table_name FROM public.capital_columns;
@@ -349,6 +353,13 @@ const procedures = `
   CREATE FUNCTION public.plain_type(id oid, size int) RETURNS text LANGUAGE sql AS
     'SELECT CASE typtype WHEN ''d'' THEN format_type(typbasetype, typtypmod) ELSE format_type(id, size) END
       FROM pg_type WHERE oid = id';
+  CREATE FUNCTION public.describe_result(query text) RETURNS TABLE (system_type_name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    EXECUTE 'CREATE TEMP TABLE described AS ' || query || ' WITH NO DATA';
+    RETURN QUERY SELECT public.plain_type(atttypid, atttypmod) FROM pg_attribute
+      WHERE attrelid = 'described'::regclass AND attnum > 0;
+    DROP TABLE described;
+  END $$;
   CREATE PROCEDURE public.require_free(name regclass) LANGUAGE plpgsql AS $$
   BEGIN
     IF EXISTS (SELECT FROM pg_depend WHERE refobjid = name AND classid = 'pg_rewrite'::regclass AND deptype = 'n')

@@ -978,6 +978,28 @@ test.each(['mssql', 'snowflake'] as const)(
   },
 );
 
+test.each(['mssql', 'snowflake'] as const)(
+  '%s: nothing is deleted while a column has the type that the model had for it before',
+  async (format) => {
+    const [old, first, second] = await Promise.all(
+      ['first_name varchar(20)', 'full_name varchar(50)', 'full_name varchar(80)'].map((column) =>
+        modelOfDdl(`CREATE TABLE s.people (id int, ${column})`),
+      ),
+    );
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(old!, { format }));
+    await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
+    const script = await writeAlter(old!, second!, { format });
+    await expect(database.run(script)).rejects.toThrow('s.people.full_name VARCHAR(80)');
+    expect((await database.describe())[0]?.definition).toContain('first_name');
+    await database.run(await writeAlter(first!, second!, { format }));
+    await database.run(script);
+    const definition = 'full_name character varying(80), id integer';
+    expect(await database.describe()).toEqual([{ name: 's.people', definition }]);
+    await database.clear();
+  },
+);
+
 test('a column that a bound view reads gets another name while the view is away', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (a int, b int)\nGO\nCREATE VIEW s.v WITH SCHEMABINDING AS SELECT a FROM s.t',

@@ -138,6 +138,7 @@ export const scriptsTexts = {
   SCRIPTS___KEEPS_HISTORY: 'The server refuses some of what follows while ${table} keeps its history. Switch that off first, change the history table in the same way, and switch it on again.',
   SCRIPTS___REFUSES_HERE: 'The next statement fails where this script must not run. Nothing after it is done then, whatever else your client reports.',
   SCRIPTS___REFUSED_BEFORE: 'Nothing more has been changed, since the first part of this script has failed',
+  SCRIPTS___OTHER_TYPE: 'Nothing has been deleted. This column is there from an earlier version of the model, with another type. Give it this one, and run the script again: ${column} ${type}',
   SCRIPTS___REFUSED_CHANGES:
     'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
   SCRIPTS___KEY_OF_EMPTY_COLUMNS:

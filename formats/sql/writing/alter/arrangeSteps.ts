@@ -8,6 +8,7 @@ import type { DdlJob } from '../provider.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
 import type { Certainty } from './signs.ts';
 import { refuseRows } from './changeTables.ts';
+import { changesType, getExpression } from './columnPairs.ts';
 import { withoutExchanges } from './exchangedNames.ts';
 import { findProofs, refuseOtherDatabases } from './expected.ts';
 import { findHalves } from './halves.ts';
@@ -173,6 +174,23 @@ const requireValues = ({ provider }: DdlJob, { tables }: PlannedSteps): readonly
     });
   });
 
+/** The same for its type, which only a person can change by then: keys, indexes and values may depend on it. */
+const refuseOtherTypes = (job: DdlJob, { tables }: PlannedSteps): readonly Step[] =>
+  tables.changed.flatMap(({ renamed, table }) =>
+    table.columns.flatMap((column) => {
+      if (!table.isActivated || !isActive(column) || getExpression(column)) return [];
+      const old = renamed.columns.find((each) => isActive(each) && each.properties.id === column.properties.id);
+      const difference = old && job.provider.hydrateAlterColumn({ old, new: column }, table);
+      if (difference && !changesType(job, difference, table)) return [];
+      const { types } = job.provider.hydrateAlterColumn({ old: column, new: column }, table);
+      const message = getText('SCRIPTS___OTHER_TYPE', {
+        column: `${nameFully(table)}.${column.name}`,
+        type: types.new,
+      });
+      return at(table.schema, job.provider.refuseOtherType(column, table, message));
+    }),
+  );
+
 /**
  * First everything that deletes nothing, then the deletions. So the script also does what is left where it has run without
  * them. Nothing if the database can't tell that.
@@ -205,6 +223,7 @@ const arrangeInTwoParts = (job: DdlJob, { jobs, first, second }: PlannedHalves):
     ...write(frame[1]),
     ...isDone,
     ...between.checks,
+    ...refuseOtherTypes(job, first),
     ...requireValues(job, first),
     // If the first part has ended before them, nothing tells that.
     ...first.steps.filter(({ change }) => isActive(change) && change.altersView),

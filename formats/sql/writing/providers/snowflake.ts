@@ -6,7 +6,7 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { areAlike, holdsLess } from '../alter/narrowing.ts';
+import { areAlike, holdsLess, readType } from '../alter/narrowing.ts';
 import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
 import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '../provider.ts';
@@ -27,7 +27,7 @@ import type {
 import { numberOf } from '../../../../common/readNumber.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
-import { countExpected } from './expectedNames.ts';
+import { countExpected, findRows } from './expectedNames.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   getNewStart,
@@ -41,7 +41,7 @@ import {
 } from './standard.ts';
 import { snowflakeTypes } from '../../../../modelling/columnTypes/typeTables.ts';
 import { snowflakeWordings } from './wordings.ts';
-import { commentOn, createWarehouseSql } from './warehouse.ts';
+import { commentOn, createWarehouseSql, refuse } from './warehouse.ts';
 
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
@@ -380,6 +380,31 @@ const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
   return [`IF (EXISTS (SELECT * FROM ${rows})) THEN`, 'END IF;'];
 };
 
+/** The database lists each type by the one for which it stands. */
+const refuseOtherType: DdlProvider['refuseOtherType'] = (column, table, message) => {
+  const conditions = findStoredType(getType(column));
+  if (conditions.length === 0) return [];
+  const name = `COLUMN_NAME = ${catalogue.write(column.name, table)}`;
+  const rows = `${findRows(table, catalogue)} AND ${name} AND NOT (${conditions.join(' AND ')})`;
+  const others = `(SELECT COUNT(*) AS found FROM INFORMATION_SCHEMA.COLUMNS WHERE ${rows}) AS others`;
+  return refuse('found > 0', message, others);
+};
+
+const findStoredType = (written: string): readonly string[] => {
+  const type = readType(written);
+  const isExact = written.includes('(');
+  if (type?.kind === 'text') {
+    return ["DATA_TYPE = 'TEXT'", ...(isExact ? [`CHARACTER_MAXIMUM_LENGTH = ${type.length}`] : [])];
+  }
+  if (type?.kind === 'number') {
+    const precision = isExact ? [`NUMERIC_PRECISION = ${type.whole + type.scale}`] : [];
+    return ["DATA_TYPE = 'NUMBER'", ...precision, `NUMERIC_SCALE = ${type.scale}`];
+  }
+  if (type?.kind === 'float') return ["DATA_TYPE = 'FLOAT'"];
+  if (type?.kind === 'moment') return [written === 'DATE' ? "DATA_TYPE = 'DATE'" : "DATA_TYPE LIKE 'TIMESTAMP%'"];
+  return written === 'BOOLEAN' ? ["DATA_TYPE = 'BOOLEAN'"] : [];
+};
+
 /** The default of a new column can only be a plain value of its own type, and can't be changed later. */
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   const tableName = standard.getFullName(table);
@@ -412,6 +437,7 @@ export const snowflakeProvider: DdlProvider = {
   guardScript,
   keepTogether: guardScript,
   skipWhatHasRun,
+  refuseOtherType,
   storeValues,
   hydrateColumn: (column) =>
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)

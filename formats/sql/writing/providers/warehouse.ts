@@ -169,9 +169,7 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     // Converting this text to a number fails, with an error that contains the whole text.
     refuseOtherDatabase: (expected) => {
       const { found, total } = countExpected(expected, catalogue);
-      const answer = `CASE WHEN found < ${total} THEN ${quoteEscapedText(expected.message)} ELSE '0' END`;
-      const note = commentLines(getText('SCRIPTS___REFUSES_HERE'), '-- ');
-      return changesOf([], [`${note}\nSELECT CAST(${answer} AS INT)\nFROM (SELECT ${found} AS found) AS expected;`]);
+      return refuse(`found < ${total}`, expected.message, `(SELECT ${found} AS found) AS expected`);
     },
     // No other statement in these databases fails on a condition.
     refuseRows: ({ table, column, wanted, mayExist }) =>
@@ -192,6 +190,13 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
   } satisfies Partial<DdlProvider>;
 
   return { standard, getType, getDefault, catalogue, addIfMissing, operations };
+};
+
+/** Stops the script with this message if the condition holds for the rows. */
+export const refuse = (condition: string, message: string, rows: string): readonly Change[] => {
+  const answer = `CASE WHEN ${condition} THEN ${quoteEscapedText(message)} ELSE '0' END`;
+  const note = commentLines(getText('SCRIPTS___REFUSES_HERE'), '-- ');
+  return changesOf([], [`${note}\nSELECT CAST(${answer} AS INT)\nFROM ${rows};`]);
 };
 
 export const commentOn = (object: string, description: string): string =>

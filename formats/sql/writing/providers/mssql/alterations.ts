@@ -30,7 +30,7 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import { refuse, refuseMisfits, refuseOtherDatabase, refuseRows, skipWhatHasRun } from './refusals.ts';
+import { refuse, refuseMisfits, refuseOtherDatabase, refuseOtherType, refuseRows, skipWhatHasRun } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { writeWhole } from './wholeBatch.ts';
 import { getIdentity } from '../standard.ts';
@@ -445,6 +445,7 @@ export const alterations = {
   addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) => compareColumns(columns, spelling(schema)),
   requireValues,
+  refuseOtherType,
   alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),
   dropColumn: (column, table) => inTransactions(dropColumn(column, table), table),
   storeValues,

@@ -1,4 +1,4 @@
-import { isBlank } from '../../../../../model/objects.ts';
+import { isBlank, listRows } from '../../../../../model/objects.ts';
 import { areAlike, canConvertSilently } from '../../alter/narrowing.ts';
 import { inBrackets } from '../../expressions.ts';
 import {
@@ -56,6 +56,20 @@ export const refuseRows = (
 export const refuse = (rows: string, message: string, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
   const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
   return changesOf([], [writeBatches(`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`)]);
+};
+
+/** The server describes both types, so that it doesn't matter how they are written. */
+export const refuseOtherType: DdlProvider['refuseOtherType'] = (column, table, message) => {
+  // Its type is that of the encrypted value.
+  if (listRows(column.properties.encryption).length > 0) return [];
+
+  const type = `CAST(NULL AS ${getPlainType(column, table.schema)})`;
+  const query = `SELECT ${quote(column.name)} AS [old], ${type} AS [new] FROM ${standard.getFullName(table)}`;
+  const rows = `sys.dm_exec_describe_first_result_set(${quoteText(query)}, NULL, 0)`;
+  return refuse(
+    `(SELECT COUNT(DISTINCT system_type_name) AS [count] FROM ${rows}) AS [found] WHERE [count] > 1`,
+    message,
+  );
 };
 
 export const refuseMisfits = (misfits: Misfits): readonly Change[] | typeof onlyLate => {
