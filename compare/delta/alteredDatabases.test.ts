@@ -1035,23 +1035,17 @@ test('Redshift makes up no name that another table or column has', async () => {
 });
 
 test.each([
-  {
-    name: 'keeps what refers to it, and its type',
-    child: 'int',
-    next: 'varchar(36)',
-    type: 'varchar(36)',
-    isKept: true,
-  },
-  { name: 'lets others grow with it', child: 'int', next: 'bigint IDENTITY', type: 'bigint', isKept: false },
-])('a column that numbers its rows $name', async ({ child, next, type, isKept }) => {
+  { name: 'keeps what refers to it, and its type', next: 'varchar(36)', type: 'varchar(36)', isKept: true },
+  { name: 'lets others grow with it', next: 'bigint IDENTITY', type: 'bigint', isKept: false },
+])('a column that numbers its rows $name', async ({ next, type, isKept }) => {
   const [old, present] = await Promise.all(
     [
-      ['int IDENTITY', child],
-      [next, type],
-    ].map(([parentType, childType]) =>
+      ['int IDENTITY', 'int', ''],
+      [next, type, ', CONSTRAINT g FOREIGN KEY (p) REFERENCES s.p (id)'],
+    ].map(([parentType, childType, added]) =>
       modelOfDdl(`CREATE TABLE s.p (id ${parentType} NOT NULL, CONSTRAINT pk PRIMARY KEY (id));
         CREATE TABLE s.c (p ${childType}, CONSTRAINT f FOREIGN KEY (p) REFERENCES s.p (id));
-        CREATE TABLE s.d (p ${childType})`),
+        CREATE TABLE s.d (p ${childType}${added})`),
     ),
   );
   for (const applyDropStatements of [false, true]) {
@@ -1059,6 +1053,7 @@ test.each([
     const changed = ['p', 'c', 'd'].filter((table) => script.includes(`\nALTER TABLE [s].[${table}] ALTER COLUMN`));
     expect(changed).toEqual(isKept ? ['d'] : ['p', 'c', 'd']);
     expect(script.includes('DROP CONSTRAINT [f]')).toBe(!isKept);
+    expect(script.includes('\nALTER TABLE [s].[d] ADD CONSTRAINT [g]')).toBe(!isKept);
     expect(script.match(/^-- \[id\] VARCHAR/gm) ?? []).toHaveLength(isKept ? 1 : 0);
     expect(script.includes('change these, too: s.c.p\n')).toBe(isKept);
   }

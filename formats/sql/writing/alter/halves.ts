@@ -27,7 +27,7 @@ import { findBetweenViews, isUntouched } from './betweenViews.ts';
 import { sortTables } from './changeTables.ts';
 import { freeNamesBetween } from './freedNames.ts';
 import { createJobs, describeOne, type Jobs, withSeparateKeys } from './jobs.ts';
-import { type JoinedColumn, keepJoinedTypes } from './joinedTypes.ts';
+import { type JoinedColumn, keepJoinedTypes, keepRefusedTypes } from './joinedTypes.ts';
 import { withListedKeys } from './listedKeys.ts';
 import { withAllNeighbours } from './neighbours.ts';
 
@@ -50,20 +50,16 @@ export const findHalves = (job: DdlJob, given: Delta): Halves => {
   const delta = noteLostNames(jobs, withRenamedExpressions(jobs, listed));
   const { between, needing } = findBetween(jobs, delta);
   const types = [...delta.definitions.new, ...findTypesInUse(delta, between)];
-  const groups = deltaGroups.map((group) => {
-    const { old, new: present } = delta[group];
-    const items = indexById(group === 'definitions' ? types : listObjects(between, group));
-    return [
-      group,
-      [...new Set([...present, ...old].map(({ id }) => id))].flatMap((id) => items.get(id) ?? []),
-    ] as const;
-  });
-  const replace = (side: 'old' | 'new') =>
-    Object.fromEntries(groups.map(([group, items]) => [group, { ...delta[group], [side]: items }]));
-  const [first, second] = [
-    { ...delta, ...replace('new'), new: between },
-    { ...delta, ...replace('old'), old: between },
-  ];
+  const replace = (side: 'old' | 'new', model: Model): Delta => {
+    const groups = deltaGroups.map((group) => {
+      const { old, new: present } = delta[group];
+      const items = indexById(group === 'definitions' ? types : listObjects(model, group));
+      const listed = [...new Set([...present, ...old].map(({ id }) => id))].flatMap((id) => items.get(id) ?? []);
+      return [group, { ...delta[group], [side]: listed }] as const;
+    });
+    return { ...delta, ...Object.fromEntries(groups), [side]: model };
+  };
+  const [first, second] = [replace('new', between), replace('old', keepRefusedTypes(jobs, delta, between))];
   const isLeftAlone = ({ id }: View): boolean => indexById(between.views).has(id) && isUntouched(jobs.old, delta, id);
   const keepNote = (view: View): View => {
     const noted = indexById(delta.views.old).get(view.id);

@@ -4,6 +4,7 @@ import type { Field } from '../../../../model/field.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
+import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../../model/relationship.ts';
 import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
@@ -64,18 +65,42 @@ const findParted = (jobs: Jobs, delta: Delta, relationship: RelationshipRecord):
     return ends.filter((end) => {
       const [before, now] = [delta.old, delta.new].map((model) => findField(model.collections, end));
       const isPlain = before && now && !isReference(before) && !isReference(now);
-      return isPlain && !isEqual(pick(before, typeKeywords), pick(now, typeKeywords)) && isTaken(jobs, end);
+      return isPlain && changesKeywords(before, now) && isTaken(jobs, end);
     });
   });
 };
+
+/**
+ * The tables between the halves of an update, where the database has refused new types. So the second half knows which
+ * foreign keys it can't add.
+ */
+export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, between: Model): Model => {
+  const job = { ...jobs.present, model: between };
+  const changed = indexById(entities.new);
+  const keep = (entity: Entity): Entity => {
+    const known = indexById(indexById(old.collections).get(entity.id)?.properties);
+    if (!changed.has(entity.id) || known.size === 0) return entity;
+    const properties = mapList(entity.properties ?? [], (field): Field => {
+      const before = known.get(field.id);
+      const isOpen = before && !isReference(before) && !isReference(field) && changesKeywords(before, field);
+      if (!isOpen || isTaken(jobs, { tableId: entity.id, id: field.id }, job)) return field;
+      return { ...omit(field, refusedKeywords), ...pick(before, refusedKeywords) } as Field;
+    });
+    return { ...entity, properties };
+  };
+  return { ...between, collections: mapList(between.collections ?? [], keep) };
+};
+
+const changesKeywords = (before: Field, now: Field): boolean =>
+  !isEqual(pick(before, typeKeywords), pick(now, typeKeywords));
 
 const findField = (entities: readonly Entity[] | undefined, { tableId, id }: End): Field | undefined =>
   indexById(indexById(entities).get(tableId)?.properties).get(id);
 
 /** Whether the database gives the column its new type. */
-const isTaken = (jobs: Jobs, { tableId, id }: End): boolean => {
-  const column = describeOne(jobs.present, tableId).columns.find(({ properties }) => properties.id === id);
-  return findType(jobs, jobs.present, tableId, id) === column?.properties;
+const isTaken = (jobs: Jobs, { tableId, id }: End, job = jobs.present): boolean => {
+  const column = describeOne(job, tableId).columns.find(({ properties }) => properties.id === id);
+  return findType(jobs, job, tableId, id) === column?.properties;
 };
 
 const keepTypes = (delta: Delta, ends: readonly End[]): Delta => {
@@ -98,7 +123,13 @@ const keepTypes = (delta: Delta, ends: readonly End[]): Delta => {
   };
 };
 
+const plainKeywords =
+  'type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision'.split(
+    ' ',
+  );
+
 /** A default is a value of the type. */
-const typeKeywords =
-  `type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision default
-  refusal defaultConstraintName`.split(/\s+/);
+const typeKeywords = [...plainKeywords, 'default', 'refusal', 'defaultConstraintName'];
+
+/** A column that numbers itself does so for good. */
+const refusedKeywords = [...plainKeywords, 'identity'];
