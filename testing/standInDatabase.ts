@@ -220,6 +220,7 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     ],
     // Columns that have changed allow empty values here.
     [/ AND is_nullable = 0/, ''],
+    [/ AND default_object_id <> 0/, ' AND atthasdef'],
     [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
     [/\[(\w+)\]/g, '$1'],
     [/sys\.dm_exec_describe_first_result_set\((.*), NULL, 0\)/, 'public.describe_result($1)'],

@@ -1000,6 +1000,23 @@ test.each(['mssql', 'snowflake'] as const)(
   },
 );
 
+test('a column that is there from the first of two updates gets the default that the model has for it since', async () => {
+  const [old, first, second] = await Promise.all(
+    ['first_name int', 'full_name int', 'full_name int DEFAULT 7'].map((column) =>
+      modelOfDdl(`CREATE TABLE s.people (id int, ${column})`),
+    ),
+  );
+  const database = await startDatabase('mssql');
+  await database.run(await writeDdl(old!));
+  await database.run(await writeAlter(old!, first!, { applyDropStatements: false }));
+  await database.run(await writeAlter(old!, second!));
+  await database.run('INSERT INTO s.people (id) VALUES (1);');
+  expect(await database.readValues()).toContainEqual(
+    expect.objectContaining({ name: 's.people.full_name', values: '7' }),
+  );
+  await database.clear();
+});
+
 test('a column that a bound view reads gets another name while the view is away', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (a int, b int)\nGO\nCREATE VIEW s.v WITH SCHEMABINDING AS SELECT a FROM s.t',

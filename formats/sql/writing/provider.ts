@@ -185,6 +185,8 @@ interface Alteration {
   readonly canNumberRows: boolean;
   /** Makes a column required unless it is already. Its type and its name are those that it should have. */
   readonly requireValues: (column: Column, table: Table) => readonly Change[];
+  /** Gives the column its default unless it has one. */
+  readonly addMissingDefault: (column: Column, table: Table) => readonly Change[];
   /** Stops the script if the column has another type than it should have. */
   readonly refuseOtherType: (column: Column, table: Table, message: string) => readonly Change[];
   /** Whether existing columns of the table can be made required. */

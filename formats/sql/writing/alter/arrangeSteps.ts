@@ -174,6 +174,17 @@ const requireValues = ({ provider }: DdlJob, { tables }: PlannedSteps): readonly
     });
   });
 
+/** The same for the default of a new column. */
+const addDefaults = ({ provider }: DdlJob, { tables }: PlannedSteps): readonly Step[] =>
+  tables.changed.flatMap(({ standing, table }) => {
+    const known = new Set(standing.columns.map(({ properties }) => properties.id));
+    const added = table.columns.filter((column) => isActive(column) && !known.has(column.properties.id));
+    return at(
+      table.schema,
+      added.flatMap((column) => provider.addMissingDefault(column, table)),
+    );
+  });
+
 /** The same for its type, which only a person can change by then: keys, indexes and values may depend on it. */
 const refuseOtherTypes = (job: DdlJob, { tables }: PlannedSteps): readonly Step[] =>
   tables.changed.flatMap(({ renamed, table }) =>
@@ -225,6 +236,7 @@ const arrangeInTwoParts = (job: DdlJob, { jobs, first, second }: PlannedHalves):
     ...between.checks,
     ...refuseOtherTypes(job, first),
     ...requireValues(job, first),
+    ...addDefaults(job, first),
     // If the first part has ended before them, nothing tells that.
     ...first.steps.filter(({ change }) => isActive(change) && change.altersView),
     ...listChecks(second),

@@ -38,6 +38,7 @@ export const commonOperations = {
   enforcesKeys: false,
   canRequireValues: () => true,
   requireValues: () => [],
+  addMissingDefault: () => [],
   refuseOtherType: () => [],
   canMoveTable: () => true,
   remakeTable: () => [],

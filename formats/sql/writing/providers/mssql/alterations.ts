@@ -188,6 +188,12 @@ const requireValues: DdlProvider['requireValues'] = (column, table) => {
   return changesOf([table, column], [writeBatches(changeType(difference, table), [], required)]);
 };
 
+const addMissingDefault: DdlProvider['addMissingDefault'] = (column, table) => {
+  if (!getDefaultValue(column)) return [];
+  const existing = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)} AND default_object_id <> 0`;
+  return changesOf([table, column], [writeBatches(createDefaultConstraint(column, table), [], existing)]);
+};
+
 /** Masks and storage that the column gains or loses. What it keeps stands in each statement with its type. */
 const changeOptions = ({ old, new: column }: ColumnDifference, table: Table): Versions<readonly string[]> => {
   const alter = `ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${quote(column.name)}`;
@@ -445,6 +451,7 @@ export const alterations = {
   addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) => compareColumns(columns, spelling(schema)),
   requireValues,
+  addMissingDefault,
   refuseOtherType,
   alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),
   dropColumn: (column, table) => inTransactions(dropColumn(column, table), table),
