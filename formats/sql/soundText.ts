@@ -1,3 +1,4 @@
+import { rememberLast } from '../../common/memoize.ts';
 import { beginsStatement, endOfMatch, isFirstOnLine } from './lexemes.ts';
 import { createPartFinder, type QuotedPart } from './quotedParts.ts';
 
@@ -15,14 +16,14 @@ export interface TextFault {
 /**
  * Repairs what would cost a script tables, whatever its dialect. Invisible characters become blanks, and lines that are
  * no SQL go. A quote or a comment that is never closed ends before the next line that begins a statement. All lines keep
- * their numbers.
+ * their numbers. A script is looked through several times, so the last result is kept.
  */
-export const repairText = (given: string, typeOfDb: string): SoundText => {
+export const repairText = rememberLast((given: string, typeOfDb: string): SoundText => {
   const plain = withPlainBlanks(given, typeOfDb);
   const once = endOpenParts(plain, { typeOfDb, isOpen: false });
   // An odd quote turns texts into code and code into texts, up to the end of the script.
   return once.isOpen ? endOpenParts(plain, { typeOfDb, isOpen: true }) : once;
-};
+});
 
 const withPlainBlanks = (script: string, typeOfDb: string): string => {
   if (!invisible.test(script)) return script;
