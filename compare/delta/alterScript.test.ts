@@ -20,7 +20,7 @@ const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERE
 /** Without what looks first whether it is the right database, and keeps the rest from running elsewhere. */
 const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<string> =>
   (await writeAlter(...given))
-    .replace(/^-- What deletes nothing comes first.*\n\nIF [^]*?(?: THEN|ON\nGO)\n\n/m, '')
+    .replace(/^-- New names and types come first.*\n\nIF [^]*?(?: THEN|ON\nGO)\n\n/m, '')
     .replace(/^END IF;\n\n/m, '')
     .replace(
       /^(?:-- The next statement fails.*\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/gm,
@@ -782,11 +782,11 @@ test('the history of a table pauses again for deletions, and has all that they c
 test.each([
   ['int', true],
   ['bigint', false],
-])('a script with deletions goes on where a history has not paused: with a key of %s', async (type, isSkipped) => {
+])('a script with deletions goes on where a history has not paused: with a key of %s', async (type, isRepeatable) => {
   const old = await modelOfDdl(versioned);
   const present = await modelOfDdl(versioned.replace('id int', `id ${type}`).replace('n int', 'full_name int'));
   const script = await writeAlter(old, present);
-  expect(script.includes('-- What deletes nothing comes first')).toBe(isSkipped);
+  expect(/^IF NOT EXISTS .* name = N'full_name'/m.test(script)).toBe(isRepeatable);
 });
 
 test('old rows keep the values of a column that is no longer computed, and tell how long they were valid', async () => {

@@ -839,7 +839,7 @@ test.each([
   ['table', 'replaces the key', '', longerKey.replace('5', '9') + otherChild],
   ['column', 'drops the table', shortChild, `CREATE TABLE s.d (t int); ${shortChild}`],
   ['column', 'drops both tables', shortChild, 'CREATE TABLE s.d (t int);'],
-])('a foreign key that was left with its %s stops a script that %s, before it changes anything', async (...given) => {
+])('a foreign key that was left with its %s stops a script that %s, before it drops anything', async (...given) => {
   const [, , second, third] = given;
   const versions = [key + otherChild + child, key + otherChild + second, third];
   const [first, next, last] = (await Promise.all(versions.map((each) => modelOfDdl(each)))) as [Model, Model, Model];
@@ -847,10 +847,11 @@ test.each([
     const database = await startDatabase(format);
     await database.run(await writeDdl(first, { format }));
     await database.run(await writeAlter(first, next, { format, applyDropStatements: false }));
-    const state = await database.describe();
+    const listNames = async () => (await database.describe()).map(({ name }) => name);
+    const names = await listNames();
     const script = await writeAlter(next, last, { format });
     await database.run(script, { goesOn: true });
-    expect(await database.describe()).toEqual(state);
+    expect(await listNames()).toEqual(names);
 
     await database.run('ALTER TABLE s.c DROP CONSTRAINT f;');
     await expect(database.run(script)).resolves.toBeUndefined();
@@ -956,66 +957,136 @@ CREATE VIEW s.w AS SELECT * FROM s.v`),
   expect(await writeAlter(old!, present!)).not.toContain('pk_orders');
 });
 
-test.each(['mssql', 'snowflake'] as const)(
-  '%s: a column that was filled between two updates gets what the model has come to say of it since',
-  async (format) => {
-    const [old, first, second] = await Promise.all(
-      ['first_name int, last_name int', 'full_name int', 'full_name int NOT NULL'].map((columns) =>
-        modelOfDdl(`CREATE TABLE s.people (id int, ${columns})`),
+const key2 = 'CONSTRAINT pk PRIMARY KEY (id)';
+
+/** What the first script may have done that the second one must not do again. */
+test.each([
+  [
+    'another key, and one that refers to it',
+    `CREATE TABLE s.t (id int NOT NULL, x int NOT NULL, ${key2}); CREATE TABLE s.c (t int, x int);`,
+    `CREATE TABLE s.t (id int NOT NULL, x int NOT NULL, ${key2.replace('id', 'id, x')}); CREATE TABLE s.c (t int, x int, CONSTRAINT f FOREIGN KEY (t, x) REFERENCES s.t (id, x));`,
+  ],
+  [
+    'a wider key, and one that refers to it',
+    `CREATE TABLE s.t (id int NOT NULL, ${key2}); CREATE TABLE s.c (t int, CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id));`,
+    `CREATE TABLE s.t (id bigint NOT NULL, ${key2}); CREATE TABLE s.c (t bigint, CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id));`,
+  ],
+  [
+    'keys and checks without names',
+    'CREATE TABLE s.t (id int NOT NULL, x int);',
+    'CREATE TABLE s.t (id int NOT NULL PRIMARY KEY, x int, UNIQUE (x), CHECK (x > 0));',
+  ],
+  [
+    'a new table with a counter',
+    'CREATE TABLE s.t (id int);',
+    'CREATE TABLE s.t (id int); CREATE TABLE s.n (id int IDENTITY(1, 1), x int DEFAULT 5, day date, PRIMARY KEY (id));',
+  ],
+  [
+    'a unique index and a default',
+    'CREATE TABLE s.t (id int, x int);',
+    'CREATE TABLE s.t (id int, x int DEFAULT 5); CREATE UNIQUE INDEX i ON s.t (id);',
+  ],
+])('the script with deletions follows the one without them, and leaves as it is: %s', async (_what, from, to) => {
+  for (const format of ['mssql', 'snowflake'] as const) {
+    const [old, present] = await Promise.all(
+      [`${from} CREATE TABLE s.people (id int, gone int)`, `${to} CREATE TABLE s.people (id int)`].map((text) =>
+        modelOfDdl(text),
       ),
     );
     const database = await startDatabase(format);
     await database.run(await writeDdl(old!, { format }));
-    await database.run('INSERT INTO s.people VALUES (1, 2, 3);');
-    await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
-    const script = await writeAlter(old!, second!, { format });
-    await expect(database.run(script)).rejects.toThrow('division by zero');
-    await database.run('UPDATE s.people SET full_name = 5;');
+    await database.run(await writeAlter(old!, present!, { format, applyDropStatements: false }));
+    const state = await database.describe();
+    const script = await writeAlter(old!, present!, { format });
     await database.run(script);
-    expect(await database.describe()).toEqual([{ name: 's.people', definition: 'full_name integer, id integer' }]);
-    expect(script).toMatch(/ALTER COLUMN \W?full_name\W? .*NOT NULL/);
-    await database.clear();
-  },
-);
-
-test.each(['mssql', 'snowflake'] as const)(
-  '%s: nothing is deleted while a column has the type that the model had for it before',
-  async (format) => {
-    const [old, first, second] = await Promise.all(
-      ['first_name varchar(20)', 'full_name varchar(50)', 'full_name varchar(80)'].map((column) =>
-        modelOfDdl(`CREATE TABLE s.people (id int, ${column})`),
-      ),
+    expect(await database.describe(), script).toEqual(
+      state.map((each) => (each.name === 's.people' ? { ...each, definition: 'id integer' } : each)),
     );
-    const database = await startDatabase(format);
-    await database.run(await writeDdl(old!, { format }));
-    await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
-    const script = await writeAlter(old!, second!, { format });
-    await expect(database.run(script)).rejects.toThrow('s.people.full_name VARCHAR(80)');
-    expect((await database.describe())[0]?.definition).toContain('first_name');
-    await database.run(await writeAlter(first!, second!, { format }));
-    await database.run(script);
-    const definition = 'full_name character varying(80), id integer';
-    expect(await database.describe()).toEqual([{ name: 's.people', definition }]);
     await database.clear();
-  },
-);
-
-test('a column that is there from the first of two updates gets the default that the model has for it since', async () => {
-  const [old, first, second] = await Promise.all(
-    ['first_name int', 'full_name int', 'full_name int DEFAULT 7'].map((column) =>
-      modelOfDdl(`CREATE TABLE s.people (id int, ${column})`),
-    ),
-  );
-  const database = await startDatabase('mssql');
-  await database.run(await writeDdl(old!));
-  await database.run(await writeAlter(old!, first!, { applyDropStatements: false }));
-  await database.run(await writeAlter(old!, second!));
-  await database.run('INSERT INTO s.people (id) VALUES (1);');
-  expect(await database.readValues()).toContainEqual(
-    expect.objectContaining({ name: 's.people.full_name', values: '7' }),
-  );
-  await database.clear();
+  }
 });
+
+/** What a model says of people one after another: before an update, in it, and some days later. */
+const people = 'CREATE TABLE s.people (id int, first_name varchar(20))';
+const renewed = "CREATE TABLE s.people (id int, full_name varchar(50) DEFAULT 'a'); CREATE TABLE s.cities (id int);";
+
+/** The script without deletions has run, and somebody has filled the new column. The next one begins before both. */
+const updateLater = async (last: string, format: Dialect) => {
+  const [old, first, later] = await Promise.all([people, renewed, last].map((text) => modelOfDdl(text)));
+  const database = await startDatabase(format);
+  await database.run(await writeDdl(later!, { format }));
+  const wanted = await database.describe();
+  await database.clear();
+  await database.run(await writeDdl(old!, { format }));
+  await database.run("INSERT INTO s.people VALUES (1, 'Ada');");
+  await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
+  await database.run("UPDATE s.people SET full_name = 'Ada L.';");
+  return { database, wanted, script: await writeAlter(old!, later!, { format }) };
+};
+
+test.each([
+  ['mssql', 'nothing else', renewed],
+  ['mssql', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
+  ['mssql', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
+  ['mssql', 'another default', renewed.replace("'a'", "'b'")],
+  [
+    'mssql',
+    'a key, a check and a table',
+    `${renewed.replace("'a'", "'a', CONSTRAINT c CHECK (id > 0), CONSTRAINT u UNIQUE (id)")} CREATE TABLE s.x (y int);`,
+  ],
+  ['snowflake', 'nothing else', renewed],
+  ['snowflake', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
+  ['snowflake', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
+  [
+    'snowflake',
+    'a key and a table',
+    `${renewed.replace("'a'", "'a', CONSTRAINT u UNIQUE (id)")} CREATE TABLE s.x (y int);`,
+  ],
+] as const)(
+  '%s: an update that begins before the last one also adds what the model has got since: %s',
+  async (format, _what, last) => {
+    const { database, wanted, script } = await updateLater(last, format);
+    await database.run(script);
+    expect(await database.describe(), script).toEqual(wanted);
+    expect((await database.readValues()).map(({ values }) => values)).toContain('Ada L.');
+    await database.clear();
+  },
+);
+
+test.each([
+  ['mssql', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80))'],
+  ['mssql', 'no default any more', renewed.replace("DEFAULT 'a'", ''), 's.people (full_name VARCHAR(50))'],
+  [
+    'mssql',
+    'another column in a new table',
+    renewed.replace('(id int);', '(id int, name int);'),
+    's.cities (id INT, name INT)',
+  ],
+  [
+    'mssql',
+    'a check in a new table',
+    renewed.replace('(id int);', '(id int, CONSTRAINT c CHECK (id > 0));'),
+    's.cities (c)',
+  ],
+  ['snowflake', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80))'],
+  ['snowflake', 'no default any more', renewed.replace("DEFAULT 'a'", ''), 's.people (full_name VARCHAR(50))'],
+  [
+    'snowflake',
+    'another column in a new table',
+    renewed.replace('(id int);', '(id int, name int);'),
+    's.cities (id INT, name INT)',
+  ],
+] as const)(
+  '%s: an update deletes nothing while there is something from the last one that a person has to change: %s',
+  async (format, _what, last, parts) => {
+    const { database, script } = await updateLater(last, format);
+    await expect(database.run(script)).rejects.toThrow(parts);
+    expect((await database.readValues()).map(({ values }) => values)).toEqual(
+      expect.arrayContaining(['Ada', 'Ada L.']),
+    );
+    await database.clear();
+  },
+);
 
 test('a column that a bound view reads gets another name while the view is away', async () => {
   const old = await modelOfDdl(

@@ -133,12 +133,8 @@ test('a table of Snowflake is no longer clustered by a column before that goes',
     ...old,
     collections: [{ ...entity, ...clustered('id'), properties: entity.properties!.slice(0, 2) }],
   };
-  expect(listStatements(await writeAlter(old, present, { format: 'snowflake' })).slice(-4)).toEqual([
-    'ALTER TABLE s.t CLUSTER BY (id)',
-    'ALTER TABLE s.t DROP COLUMN n',
-    'END',
-    '$$',
-  ]);
+  const script = await writeAlter(old, present, { format: 'snowflake' });
+  expect(script).toMatch(/ALTER TABLE s.t CLUSTER BY \(id\);[^]*ALTER TABLE s.t DROP COLUMN n;/);
 });
 
 const model = await modelOfDdl(`${plain}; CREATE INDEX i ON s.t (n)\nGO\nCREATE VIEW s.v AS SELECT id FROM s.t`);

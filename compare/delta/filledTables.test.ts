@@ -105,16 +105,27 @@ test.each([
   expect(await database.readValues()).toEqual(filled);
 });
 
-test('rows refer to a new table as soon as somebody has filled that', async () => {
-  const { script } = await fillTables(
-    child,
-    parent + child.replace('z int', 'z int, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)'),
-  );
-  await expect(database.run(script)).rejects.toThrow('division by zero');
-  await database.run('INSERT INTO s.a SELECT z, z FROM s.b');
-  await database.run(script);
-  expect((await database.describe()).map(({ name }) => name)).toContain('f');
-});
+test.each([
+  ['', 'z int'],
+  [', which also adds a column', 'z int, n int'],
+  [', which also changes a type', 'z bigint'],
+])(
+  'rows refer to a new table as soon as somebody has filled that, and run the script again%s',
+  async (_what, columns) => {
+    const { script } = await fillTables(
+      child,
+      parent.replace('x int', columns.includes('big') ? 'x bigint' : 'x int') +
+        child.replace('z int', `${columns}, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)`),
+    );
+    await expect(database.run(script)).rejects.toThrow('division by zero');
+    await database.run('INSERT INTO s.a SELECT z, z FROM s.b');
+    await database.run(script);
+    const state = await database.describe();
+    expect(state.map(({ name }) => name)).toContain('f');
+    await database.run(script);
+    expect(await database.describe()).toEqual(state);
+  },
+);
 
 test.each([
   ['a shorter text', 'x varchar(2)'],

@@ -63,26 +63,6 @@ test.each(dialects)(
   600_000,
 );
 
-test.each(['mssql', 'snowflake'])('%s: the script with deletions does all that the other one does', async (format) => {
-  for (const seed of listSeeds(20)) {
-    const old = createModel(createPicker(seed));
-    const present = changeModel(old, createPicker(seed + 1000), format as Dialect);
-    const [first, second] = await Promise.all(
-      [false, true].map(async (applyDropStatements) => {
-        const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
-        return script.split('\n\n').filter((part) => /^(?:ALTER|CREATE|DROP|EXEC sp_)/.test(part));
-      }),
-    );
-    let end = 0;
-    const missing = first!.filter((statement) => {
-      const place = second!.indexOf(statement, end);
-      if (place >= 0) end = place + 1;
-      return place < 0;
-    });
-    expect(missing, `Seed ${seed}`).toEqual([]);
-  }
-});
-
 test.each(['mssql', 'snowflake'] as const)(
   'a %s database runs the script without deletions, gets other values, and then runs the one with them, and both again',
   async (format) => {
@@ -121,6 +101,45 @@ test.each(['mssql', 'snowflake'] as const)(
       );
       for (const script of [first!, second!]) await database.run(script, { goesOn: true });
       expect(await database.readValues(), title).toEqual(values);
+      await database.clear();
+    }
+  },
+  600_000,
+);
+
+test.each(['mssql', 'snowflake'] as const)(
+  'a %s database gets what has changed in the model since its last update, whose script begins before that',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of listSeeds(20)) {
+      const old = createModel(createPicker(seed));
+      const pick = createPicker(seed + 5000);
+      const keepsNames = pick([true, true, false]);
+      const present = changeModel(old, createPicker(seed + 1000), format, { keepsNames });
+      const later = growOn(present, pick, format);
+      if (findStuck(old, present).size + findStuck(old, later).size > 0) continue;
+      await database.run(await writeDdl(later, { format }));
+      const wanted = await database.describe();
+      await database.clear();
+      await database.run(await writeDdl(old, { format }));
+      await database.run(await writeAlter(old, present, { format, matching: 'id', applyDropStatements: false }));
+      const before = await database.describe();
+      const script = await writeAlter(old, later, { format, matching: 'id' });
+      const title = `Seed ${seed}\n${script}`;
+      const problem = await database.run(script).then(
+        () => '',
+        (error: unknown) => String(error).split('\nof\n')[0]!,
+      );
+      const state = await database.describe();
+      if (problem === '') expect(state, title).toEqual(wanted);
+      else {
+        // Some names tell nothing, and a table that is there from the last update isn't made again.
+        expect(problem, title).toMatch(/'Nothing (?:more has been changed|has been deleted)|already exists/);
+        expect(
+          state.map(({ name }) => name),
+          title,
+        ).toEqual(expect.arrayContaining(before.map(({ name }) => name)));
+      }
       await database.clear();
     }
   },
@@ -513,6 +532,47 @@ const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = fal
       }
     : renamed;
   return pick([true, false]) ? writeQuery(present) : present;
+};
+
+/** What people do in the days after an update: they add something, and change what they have just added. */
+const growOn = (model: Model, pick: Pick, format: Dialect): Model => {
+  const { collections = [], buckets = [] } = model;
+  const changed = pick(collections);
+  const add = (entity: Entity): Entity => ({
+    ...entity,
+    properties: [...entity.properties!, { ...createField('later', () => 9), name: 'later', ...pick(fillings) }],
+  });
+  const revise = (entity: Entity): Entity => {
+    const field = pick(entity.properties!.filter(({ required }) => !required));
+    const change = pick<Partial<Field>>([{ length: 12 }, { default: 'y' }, { required: true }]);
+    return {
+      ...entity,
+      properties: entity.properties!.map((each) => (each === field ? { ...each, ...change } : each)),
+    };
+  };
+  const constrain = (entity: Entity): Entity => {
+    const name = entity.properties!.at(-1)!.name;
+    return {
+      ...entity,
+      chkConstr: [{ id: 'check', chkConstrName: 'later_check', constrExpression: `${name} <> 'none'` }],
+    };
+  };
+  const ways = [add, revise, ...(format === 'mssql' ? [constrain] : [])];
+  const hasFields = changed.properties!.some(({ required }) => !required);
+  const change = pick(hasFields ? ways : [add]);
+  const late = createEntity('late', pick(buckets).id, pick, [9]);
+  const named = {
+    ...late,
+    collectionName: 'late',
+    properties: late.properties!.map((field) => ({ ...field, name: field.id })),
+  };
+  return {
+    ...model,
+    collections: [
+      ...collections.map((each) => (each === changed ? change(each) : each)),
+      ...(pick([true, false]) ? [named] : []),
+    ],
+  };
 };
 
 /** One object goes, another one gets its name, and maybe a new one the name of that. Maybe something else changes, too. */

@@ -7,12 +7,13 @@ import { readTextLiteral } from './textLiterals.ts';
  */
 export const readBlock = (block: string): string => {
   const body = /^do\b[^$]*(\$\w*\$)([^]*)\1/i.exec(block)?.[2] ?? block;
-  if (!/^(?:do|begin|declare)\b/i.test(block)) return '';
+  if (!beginsBlock.test(block)) return '';
   return splitStatements(body)
     .flatMap((statement) => {
       const [, own = ''] = definition.exec(statement) ?? [];
       const handedOver = /^execute\s+(?:immediate\s+)?([^]*)$/i.exec(own)?.[1];
       const sql = handedOver === undefined ? own : readTextLiteral(handedOver.trim());
+      if (sql && beginsBlock.test(sql)) return readBlock(sql);
       return sql && definition.test(sql) ? `${sql.trimEnd().replace(/;$/, '')}\n;` : [];
     })
     .join('\n');
@@ -27,5 +28,7 @@ const splitStatements = (body: string): readonly string[] => {
   }
   return statements;
 };
+
+const beginsBlock = /^(?:do|begin|declare)\b/i;
 
 const definition = /(?:^|\b(?:begin|then|else|loop)\s)\s*((?:create|alter|drop|comment\s+on|execute)\s[^]*)$/i;

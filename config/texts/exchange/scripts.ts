@@ -99,7 +99,7 @@ export const scriptsTexts = {
   SCRIPTS___EXCHANGES_ONCE: 'Where names are exchanged, the statements are comments here, and so is what depends on them. Nothing in the database would show that they have run, and a second run would exchange them back. Run them yourself, once.',
   SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. ${option} writes them out.',
   SCRIPTS___DELETES_IN_LINES: 'Statements that would delete data are comments here. ${option} writes them out. Once this script has run, run only these lines instead, from the first to the last: the other script would begin again.',
-  SCRIPTS___DELETES_LAST: 'What deletes nothing comes first. It is left out where this script has run without its deletions.',
+  SCRIPTS___NAMES_FIRST: 'New names and types come first. They are left out where the database has them already.',
   SCRIPTS___FILES: 'Files',
   SCRIPTS___GENERATING: 'Generating: ${name}',
   SCRIPTS___KIND: 'Kind of script',
@@ -138,7 +138,7 @@ export const scriptsTexts = {
   SCRIPTS___KEEPS_HISTORY: 'The server refuses some of what follows while ${table} keeps its history. Switch that off first, change the history table in the same way, and switch it on again.',
   SCRIPTS___REFUSES_HERE: 'The next statement fails where this script must not run. Nothing after it is done then, whatever else your client reports.',
   SCRIPTS___REFUSED_BEFORE: 'Nothing more has been changed, since the first part of this script has failed',
-  SCRIPTS___OTHER_TYPE: 'Nothing has been deleted. This column is there from an earlier version of the model, with another type. Give it this one, and run the script again: ${column} ${type}',
+  SCRIPTS___EARLIER_PARTS: 'Nothing has been deleted. Something in this table is missing, or is as an earlier version of the model had it. Give it these parts, and run the script again: ${table} (${parts})',
   SCRIPTS___REFUSED_CHANGES:
     'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
   SCRIPTS___KEY_OF_EMPTY_COLUMNS:

@@ -45,6 +45,8 @@ export interface DdlJob extends ScriptJob {
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
   /** Whether tables are there before the script. Their columns may be in another order than in the model. */
   readonly isUpdate?: boolean;
+  /** Whether the script may have run before, and then changes what has changed in the model since. */
+  readonly isRepeatable?: boolean;
   /** Whether the database has the functions that an import has left out. Only a new one lacks them. */
   readonly hasFunctions?: boolean;
 }
@@ -153,8 +155,14 @@ interface Alteration {
   readonly fixedOptions: readonly string[];
   /** The keywords of what `alterColumn` changes, beside what all databases change in a column. */
   readonly alterableOptionsOfColumns: readonly string[];
-  /** Adds a key without a name unless the table has such a one on these columns. No name would stop a second run. */
-  readonly addMissingKey: (key: Constraint, columns: readonly string[], table: SchemaObject) => string;
+  /** Adds a key or a check unless the table has it. One without a name is found by its columns. */
+  readonly addMissingKey: (
+    key: Constraint,
+    place: Pick<StandingConstraint, 'kind' | 'columns'>,
+    table: Table,
+  ) => string;
+  /** Changes a statement that adds a foreign key, so that it does nothing if the table has one of this name. */
+  readonly addOnce: (name: string, table: SchemaObject, statement: string) => string;
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
   /**
    * Whether the name is of the kind that the server makes up for a constraint without one. It stays when the table or a
@@ -171,6 +179,8 @@ interface Alteration {
    * @param needsQuery whether more changes than its description and who may see it
    */
   readonly alterView: (views: Versions<SqlView>, needsQuery: boolean) => string | undefined;
+  /** Creates the view, or puts it in the place of the one with its name, which keeps its rights. */
+  readonly replaceView: (view: SqlView) => string;
   /** What can't change in the tables of a view as long as the view exists. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
@@ -185,10 +195,10 @@ interface Alteration {
   readonly canNumberRows: boolean;
   /** Makes a column required unless it is already. Its type and its name are those that it should have. */
   readonly requireValues: (column: Column, table: Table) => readonly Change[];
-  /** Gives the column its default unless it has one. */
-  readonly addMissingDefault: (column: Column, table: Table) => readonly Change[];
-  /** Stops the script if the column has another type than it should have. */
-  readonly refuseOtherType: (column: Column, table: Table, message: string) => readonly Change[];
+  /** Gives the column its default unless it has that already. */
+  readonly setDefault: (column: Column, table: Table) => readonly Change[];
+  /** Stops the script unless the table has these columns. */
+  readonly refuseOtherColumns: (shaped: ShapedColumns, message: string) => readonly Change[];
   /** Whether existing columns of the table can be made required. */
   readonly canRequireValues: (table: Table) => boolean;
   /** Stops the script before its first change, unless all of these names exist, or don't. */
@@ -202,11 +212,11 @@ interface Alteration {
   /** Stops the script if rows don't fit something new. Empty if that can't happen or doesn't matter. */
   readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
   /**
-   * What stands before and behind statements so that they are left out where these names tell that they have run. Nothing
-   * if a script can't ask for names.
+   * What stands before and behind statements so that they are left out where the database has these names and columns
+   * already, and that nothing else runs if they fail. Nothing if a script can't ask for names.
    */
   readonly skipWhatHasRun:
-    | ((signs: Omit<ExpectedNames, 'message'>) => readonly [start: string, end: string])
+    | ((signs: ExpectedNames, columns: readonly ShapedColumns[]) => readonly [start: string, end: string])
     | undefined;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
@@ -266,6 +276,8 @@ export interface Change extends Statement {
   readonly isWhole?: boolean;
   /** Whether no name tells that an existing column has changed, so that it has to come before what is told by one. */
   readonly leavesNoSign?: boolean;
+  /** Whether it must not happen again, although no name tells that it has. */
+  readonly isOnce?: boolean;
   /** Whether it is a comment for a person who has run the rest. It may have a transaction of its own. */
   readonly comesLast?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
@@ -299,6 +311,21 @@ export interface ListedNames {
 export interface OwnName {
   readonly table: SchemaObject;
   readonly name: string;
+}
+
+/** Columns that a table should have, with these types. */
+export interface ShapedColumns {
+  readonly table: Table;
+  readonly columns: readonly ShapedColumn[];
+}
+
+/** What isn't said of it doesn't matter, or isn't certain. */
+export interface ShapedColumn {
+  readonly column: Column;
+  readonly isRequired?: boolean | undefined;
+  readonly hasDefault?: boolean | undefined;
+  /** Whether its type has to be the one with this name, and not only of the same kind. */
+  readonly hasOwnType?: boolean;
 }
 
 export interface DroppedParent {
@@ -353,6 +380,12 @@ export interface RefusedRows {
   /** The message for the person who runs the script. */
   readonly message: string;
 }
+
+/**
+ * The property of a table that may have changed already, to this or an earlier version of the model. So nothing fails if
+ * something is there already, or no longer.
+ */
+export const mayDiffer = 'mayDiffer';
 
 /** No query can find such rows beforehand: the change itself fails on them. */
 export const onlyLate = 'only late';

@@ -15,7 +15,7 @@ import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
 import { keepTogether, splitByConnection, type Step, writeSteps } from './steps.ts';
 import { withoutLostNotes } from './lostNames.ts';
-import { createLookupsOnce, createOnlyMissing, deactivateWithColumns } from './switchedOn.ts';
+import { createOnlyMissing, deactivateWithColumns } from './switchedOn.ts';
 import { listSafeSteps } from './arrangeSteps.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model. */
@@ -26,7 +26,7 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const { checks, steps, applies, reason, canContinue } = listSafeSteps(
     job,
-    createLookupsOnce(job, createOnlyMissing(job, deleteReplaced(spelled))),
+    createOnlyMissing(job, deleteReplaced(spelled)),
   );
   const written = mapList(steps, (step) => (step.change.losesData && !applies ? { ...step, isOffered: true } : step));
   const losing = steps.flatMap(({ change }) => (change.losesData ? change : []));

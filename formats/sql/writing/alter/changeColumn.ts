@@ -13,7 +13,9 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   const { provider } = job;
   const { old, renamed, new: column } = pair;
   if (!column) return [];
-  if (!old || !renamed) return provider.addColumn(column, table);
+  const mayBeThere = job.isRepeatable && isActive(column);
+  if (!old || !renamed)
+    return mayBeThere ? provider.addMissingColumn(column, table) : provider.addColumn(column, table);
   if (!isActive(old) && isActive(column)) return provider.addMissingColumn(column, table);
 
   const alter = (columns: Versions<Column>): readonly Change[] =>

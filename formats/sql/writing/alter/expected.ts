@@ -1,16 +1,16 @@
 import { shortenList } from '../../../../common/shortenList.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { indexById } from '../../../../model/indexById.ts';
+import { describeObject } from '../describeTable.ts';
 import { isActive } from '../lists.ts';
 import type { Change, ExpectedNames, ListedNames, OwnName } from '../provider.ts';
-import type { Schema, Table } from '../sqlObjects.ts';
+import type { Schema, SchemaObject } from '../sqlObjects.ts';
 import { joinFilled } from '../values.ts';
-import { describeOne, type Jobs } from './jobs.ts';
+import { describeOne, findKey, type Jobs } from './jobs.ts';
 import { listPlacesBefore, type Place } from './places.ts';
 import { certainties, type Certainty, chooseSigns, listSigns, type Sign } from './signs.ts';
 import { at, type Step } from './steps.ts';
-import { listConstraintNames, type TakenNames } from './constraintNames.ts';
+import { listConstraintNames } from './constraintNames.ts';
 import { nameFully, toNameKey } from '../order.ts';
 
 /** Marks changes that drop or rename an object of the old model. */
@@ -33,10 +33,9 @@ interface Refusal {
  * The names may be the same afterwards: each object has passed its name on. So the check is tried on the names of both
  * states, and looks for others that only one of them has. The order of columns says nothing: a database adds new ones at
  * the end, wherever the model has them, unless its table was created later.
- * @param whole the states of the whole update, of which these changes may only be the first half
+ * @param later the states of what the script does after these changes
  */
-export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[], whole = jobs): Refusal => {
-  const isLasting = createLastingCheck(jobs, whole);
+export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[], ...later: readonly Jobs[]): Refusal => {
   const before = listPlacesBefore(jobs);
   const findExpected = (listed: readonly Change[]): readonly Place[] => {
     const ids = new Set<Id | undefined>(listed.map(({ expects }) => expects));
@@ -44,7 +43,7 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[], who
   };
   const present = findExpected(changes);
   if (present.length === 0) {
-    const signs = listSigns(jobs, before, changes).filter(isLasting);
+    const signs = listLastingSigns(jobs, changes, later);
     return { checks: refuseSecondRun(jobs, changes, signs), certainty: 'always' };
   }
 
@@ -52,7 +51,7 @@ export const refuseOtherDatabases = (jobs: Jobs, changes: readonly Change[], who
   const keeping = changes.filter(({ losesData }) => !losesData);
   const runs = [changes, ...(keeping.length < changes.length ? [keeping] : [])].map((listed) => ({
     expected: findExpected(listed),
-    signs: listSigns(jobs, before, listed).filter(isLasting),
+    signs: listLastingSigns(jobs, listed, later),
   }));
   const refusals = [...Map.groupBy(present, ({ schema }) => schema.databaseName)].map(([databaseName, own]) => {
     const isOwn = ({ schema }: Place): boolean => schema.databaseName === databaseName;
@@ -105,7 +104,9 @@ const refuseSecondRun = (
         message: getText('SCRIPTS___HAS_RUN_BEFORE', { name }),
       }),
     );
-  const [fresh] = signs.filter(({ kind }) => kind === 'fresh').toSorted((a, b) => a.from - b.from);
+  const [fresh] = signs
+    .filter(({ kind, to }) => kind === 'fresh' && to === Infinity)
+    .toSorted((a, b) => a.from - b.from);
   if (fresh)
     return fresh.from < makesRoom ? [] : refuse(fresh.place.schema, nameWhole(fresh.place), listNames([fresh.place]));
 
@@ -126,12 +127,9 @@ const refuseSecondRun = (
 export const findProofs = (
   jobs: Jobs,
   changes: readonly Change[],
-  whole = jobs,
+  ...later: readonly Jobs[]
 ): Omit<ExpectedNames, 'message'> | undefined => {
-  const isLastingSign = createLastingCheck(jobs, whole);
-  const signs = listSigns(jobs, listPlacesBefore(jobs), changes).filter(
-    (sign) => sign.to === Infinity && isLastingSign(sign),
-  );
+  const signs = listLastingSigns(jobs, changes, later).filter(({ to }) => to === Infinity);
   /** What is in them isn't listed. */
   const list = (wanted: (typeof signs)[number]['kind']): readonly Place[] => {
     const places = signs.flatMap(({ kind, place }) => (kind === wanted ? place : []));
@@ -139,41 +137,59 @@ export const findProofs = (
     return places.filter(({ owners }) => !owners.some((owner) => keys.has(owner)));
   };
   const [fresh, gone] = [list('fresh'), list('gone')];
-  const [before, now] = [jobs.old, whole.present].map((job) => listConstraintNames(job, job.model.collections)) as [
-    TakenNames,
-    TakenNames,
-  ];
-  const isIn = (names: TakenNames, { table, name }: OwnName): boolean => names.has(toNameKey(table.schema.name, name));
-  const entities = indexById(whole.present.model.collections);
-  const describeNow = ({ table: { id } }: OwnName): Partial<Table> =>
-    entities.has(id) ? describeOne(whole.present, id) : {};
-  const isLasting = (added: OwnName): boolean =>
-    added.name === '' ? hasPrimaryKey(describeNow(added)) : isIn(now, added);
+  const states = [jobs, ...later].map(listParts);
+  const isLasting = ({ table, name }: OwnName): boolean =>
+    states.every((parts) => parts.has(toNameKey(nameFully(table), name)));
   const constraints = changes.flatMap(({ addsConstraint: added }) => (added && isLasting(added) ? added : []));
-  const isTold =
-    fresh.length + gone.length > 0 ||
-    constraints.some((each) => each.name !== '' && !each.mayBeThere && !isIn(before, each));
-  if (!isTold) return undefined;
+  const before = listConstraintNames(jobs.old, jobs.old.model.collections);
+  const isNew = ({ table, name, mayBeThere }: OwnName & { readonly mayBeThere?: boolean }): boolean =>
+    name !== '' && !mayBeThere && !before.has(toNameKey(table.schema.name, name));
+  if (fresh.length + gone.length === 0 && !constraints.some(isNew)) return undefined;
   const present = listNames(fresh);
-  const views = changes.flatMap(({ createsView }) => createsView ?? []);
-  const indexes = changes.flatMap(({ addsIndex: added }) =>
-    added && describeNow(added).indexes?.some((index) => isActive(index) && index.name === added.name) ? added : [],
-  );
+  const views = changes.flatMap(({ createsView: view }) => (view && isLasting({ table: view, name: '' }) ? view : []));
+  const indexes = changes.flatMap(({ addsIndex: added }) => (added && isLasting(added) ? added : []));
   return {
     present: { ...present, tables: [...present.tables, ...views], constraints, indexes },
     absent: listNames(gone),
   };
 };
 
-/** Whether a sign of the first half is still one behind the deletions, which may take it back. */
-const createLastingCheck = (jobs: Jobs, whole: Jobs): ((sign: Sign) => boolean) => {
-  if (whole === jobs) return () => true;
-  const last = new Map(listPlacesBefore({ ...whole, old: whole.present }).map(({ key, id }) => [key, id]));
-  return ({ kind, place: { key, id } }) => (kind === 'gone' ? !last.has(key) || last.get(key) !== id : last.has(key));
+/**
+ * The names of keys, checks and indexes behind those of their tables. No name stands for a primary key, and for a view
+ * itself.
+ */
+const listParts = ({ present }: Jobs): ReadonlySet<string> => {
+  const { collections = [], relationships = [], views = [] } = present.model;
+  const toKeys = (owner: SchemaObject, names: readonly string[]): readonly string[] =>
+    names.map((name) => toNameKey(nameFully(owner), name));
+  return new Set([
+    ...collections.flatMap(({ id }) => {
+      const table = describeOne(present, id);
+      const parts = [...table.keys, ...table.checks, ...table.indexes].filter(isActive);
+      const hasPrimaryKey = table.keys.some((key) => isActive(key) && key.keyType === 'PRIMARY KEY');
+      return toKeys(table, [...parts.map(({ name }) => name).filter(Boolean), ...(hasPrimaryKey ? [''] : [])]);
+    }),
+    ...relationships.flatMap(({ id }) => {
+      const key = findKey(present, id);
+      return key && isActive(key) ? toKeys(key.foreignTable, [key.name]) : [];
+    }),
+    ...views.flatMap((view) => toKeys(describeObject(present, view), [''])),
+  ]);
 };
 
-const hasPrimaryKey = ({ keys = [] }: Partial<Table>): boolean =>
-  keys.some((key) => isActive(key) && key.keyType === 'PRIMARY KEY');
+/** All signs, of which some end with these changes: what the script does later takes them back. */
+const listLastingSigns = (jobs: Jobs, changes: readonly Change[], later: readonly Jobs[]): readonly Sign[] => {
+  const states = later
+    .filter((each) => each !== jobs)
+    .map((each) => new Set(listPlacesBefore({ ...each, old: each.present }).map(({ key }) => key)));
+  const isLasting = ({ kind, place }: Sign): boolean =>
+    states.every((names) => names.has(place.key) === (kind === 'fresh'));
+  return listSigns(jobs, listPlacesBefore(jobs), changes).map((sign) =>
+    isLasting(sign) ? sign : { ...sign, to: Math.min(sign.to, changes.length) },
+  );
+};
+
+export const noNames: ListedNames = { schemas: [], tables: [], columns: [], constraints: [], indexes: [] };
 
 const listNames = (places: readonly Place[]): ListedNames => ({
   schemas: places.flatMap(({ schema, table }) => (table ? [] : schema)),

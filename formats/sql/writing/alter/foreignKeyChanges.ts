@@ -63,7 +63,9 @@ const mayBeMissing = (key: StandingForeignKey | undefined): boolean => key?.cons
 const addSuccessor = (job: DdlJob, { state, existing, successor: key, need }: KeyPlan): readonly Step[] => {
   if (!key) return [];
   const { name, foreignTable: table } = key;
-  const statement = writeForeignKey(job, key);
+  const written = writeForeignKey(job, key);
+  const isOnce = job.isRepeatable && isActive(written);
+  const statement = isOnce ? { ...written, statement: job.provider.addOnce(name, table, written.statement) } : written;
   const mayBeThere = state === 'may be there' || existing?.constraint.name === name;
   const added: Change = isActive(statement)
     ? { ...statement, demand: { kind: 'foreign key', key }, addsConstraint: { table, name, mayBeThere } }

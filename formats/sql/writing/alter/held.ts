@@ -82,7 +82,7 @@ interface HeldConstraint {
 }
 
 const holdConstraint = (
-  { provider }: DdlJob,
+  { provider, isRepeatable }: DdlJob,
   table: Table,
   { kind, constraint, identity = constraint.statement, columns, members = columns, demand }: HeldConstraint,
 ): Held => {
@@ -92,8 +92,11 @@ const holdConstraint = (
   const write = (): string => {
     // All its columns are switched off.
     if (!isCheck && members.length === 0) return '';
-    const mayBeThere = kind === 'UNIQUE' && name === '' && isActivated;
-    return mayBeThere ? provider.addMissingKey(constraint, members, table) : provider.addConstraint(constraint, table);
+    // Without a name, nothing else would stop a second run.
+    const mayBeThere = isActivated && (isRepeatable || (kind === 'UNIQUE' && name === ''));
+    return mayBeThere
+      ? provider.addMissingKey(constraint, { kind, columns: isCheck ? own : members }, table)
+      : provider.addConstraint(constraint, table);
   };
   return {
     name,

@@ -6,7 +6,8 @@ import { without } from '../../../../model/lists.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeTable } from '../describeTable.ts';
-import type { DdlJob } from '../provider.ts';
+import { isActive } from '../lists.ts';
+import type { Change, DdlJob } from '../provider.ts';
 import type { Column } from '../sqlObjects.ts';
 import { listRefusals } from '../providers/common.ts';
 import { createTableDdl, warnOfLostParts } from '../statements.ts';
@@ -35,6 +36,9 @@ export interface PlannedSteps {
   readonly added: readonly Step[];
   readonly steps: readonly Step[];
 }
+
+export const listActive = ({ steps }: PlannedSteps): readonly Change[] =>
+  steps.map(({ change }) => change).filter(isActive);
 
 /** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
 export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {

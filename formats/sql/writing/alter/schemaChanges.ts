@@ -192,6 +192,11 @@ const changeObject = (
   if (isSame && old.isActivated === isActivated) return [];
   const isSuccessor = old !== undefined && withoutSpelling(old.name) !== withoutSpelling(wanted.name);
   const written = isSuccessor ? succeed?.(old.fullName) : old?.isActivated && alter?.(old.row);
-  const change = { statement: written || statement, isActivated: isActivated && schema.isActivated };
+  const change = {
+    statement: written || statement,
+    isActivated: isActivated && schema.isActivated,
+    // A counter would begin again with numbers that it has given.
+    isOnce: Boolean(written),
+  };
   return [{ schema, needsTables: Boolean(query), change }];
 };

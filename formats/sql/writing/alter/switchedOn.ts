@@ -2,7 +2,7 @@ import type { Entity } from '../../../../model/entity.ts';
 import type { TreeItem } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { omit } from '../../../../model/objects.ts';
-import { type Delta, mapObjects, sortChanges } from '../../../delta/delta.ts';
+import { type Delta, mapObjects } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import type { View } from '../../../../model/view.ts';
 import { describeView } from '../describeView.ts';
@@ -34,22 +34,6 @@ export const createOnlyMissing = (given: DdlJob, delta: Delta): Delta => {
   const keep = <Item extends TreeItem>(item: Item): Item =>
     isSwitchedOn(item) ? { ...omit(item, ['orReplace']), ifNotExist: true } : item;
   return mapObjects(delta, 'new', { containers: keep, entities: keep, views: mark });
-};
-
-/**
- * Marks new tables to which the rows of standing ones refer: somebody has to fill them before their foreign keys can be
- * added, and then runs the script again.
- */
-export const createLookupsOnce = ({ provider }: DdlJob, delta: Delta): Delta => {
-  const added = indexById(sortChanges(delta.entities).added);
-  const lookups = new Set(
-    (delta.new.relationships ?? []).flatMap(({ parentCollection = '', childCollection = '' }) =>
-      added.has(parentCollection) && !added.has(childCollection) ? parentCollection : [],
-    ),
-  );
-  if (!provider.enforcesKeys || lookups.size === 0) return delta;
-  const entities = (entity: Entity): Entity => (lookups.has(entity.id) ? { ...entity, ifNotExist: true } : entity);
-  return mapObjects(delta, 'new', { entities });
 };
 
 /** The same job with all keys and checks in the statement of the table, so that they are only created with it. */

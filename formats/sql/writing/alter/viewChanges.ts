@@ -2,7 +2,9 @@ import { indexById } from '../../../../model/indexById.ts';
 import { without } from '../../../../model/lists.ts';
 import type { View } from '../../../../model/view.ts';
 import { getText } from '../../../../config/texts/getText.ts';
+import type { Id } from '../../../../model/ids.ts';
 import type { Delta } from '../../../delta/delta.ts';
+import { describeObject } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, nameFully } from '../order.ts';
@@ -12,7 +14,8 @@ import { renameInQueries } from '../renameInQueries.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { asComments, at, type Step } from './steps.ts';
-import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
+import { findUsedColumns } from '../queries.ts';
+import { planViews, type Surroundings, type ViewPlan, writePlainly } from './viewStates.ts';
 
 export interface ViewChanges {
   readonly drop: readonly Step[];
@@ -52,8 +55,10 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const { state, alter } = find(id);
     return alter === undefined && (state === 'goes' || state === 'comes back');
   });
+  const inTheWay = jobs.present.isRepeatable ? findEarlierViews({ jobs, bound, find, leaving }, surroundings) : [];
   return {
     drop: [
+      ...inTheWay.toReversed().flatMap((view) => at(view.schema, drop(view))),
       ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
       ...leaving.toReversed().flatMap((view) => at(view.schema, drop(view))),
     ],
@@ -66,6 +71,33 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
       ...now.flatMap((view) => (find(view.id).missing.length > 0 ? create(view) : [])),
     ],
   };
+};
+
+interface RepeatedViews {
+  readonly jobs: Jobs;
+  /** Those of the new model that are bound to what they read. */
+  readonly bound: readonly SqlView[];
+  readonly find: (id: Id) => ViewPlan;
+  readonly leaving: readonly SqlView[];
+}
+
+/** New views that may be there from an earlier run, and would hold what changes. */
+const findEarlierViews = (
+  { jobs: { old, present }, bound, find, leaving }: RepeatedViews,
+  surroundings: Surroundings,
+): readonly SqlView[] => {
+  const taken = new Set(
+    [...(old.model.collections ?? []).map((entity) => describeObject(old, entity)), ...leaving].map(nameFully),
+  );
+  return bound.filter((view) => {
+    if (find(view.id).state === 'stays' || taken.has(nameFully(view))) return false;
+    const usedColumns = findUsedColumns(writePlainly(present, view));
+    return findSources(present, view).some((source) =>
+      indexById(present.model.views).has(source.id)
+        ? find(source.id).state !== 'stays'
+        : surroundings.isInTheWay(source, view, usedColumns),
+    );
+  });
 };
 
 /** Old views can be created from it after all other changes. */
@@ -91,7 +123,9 @@ const createSuccessor = (
   { view, state, missing, alter, dropped, isHeld }: Successor,
 ): readonly Change[] => {
   const isUntouched = state === 'stays' && missing.length === 0;
-  const statement = isUntouched ? '' : (alter ?? createViewDdl(job, view));
+  const statement = isUntouched
+    ? ''
+    : (alter ?? createViewDdl(job, view, job.isRepeatable ? job.provider.replaceView(view) : undefined));
   const change = {
     statement,
     isActivated: true,

@@ -402,8 +402,8 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
 const dropNameless = (constraint: StandingConstraint, table: SchemaObject, start: string): string =>
   runForNameless(constraint, table, `EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP;`);
 
-const addMissingKey: DdlProvider['addMissingKey'] = (key, columns, table) => {
-  const constraint = { kind: 'UNIQUE', name: '', columns, isActivated: true } as const;
+const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
+  const constraint = { ...place, name: '', isActivated: true };
   return runForNameless(constraint, table, `RETURN; END LOOP; ${operations.addConstraint(key, table)}`);
 };
 
@@ -463,6 +463,7 @@ export const redshiftProvider: DdlProvider = {
   createIndex: () => '',
   createView,
   alterView,
+  replaceView: createView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
   refuseMisfits,

@@ -9,7 +9,14 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { areAlike, holdsLess, readType } from '../alter/narrowing.ts';
 import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
-import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '../provider.ts';
+import {
+  type Change,
+  type ColumnDifference,
+  type DdlProvider,
+  mayDiffer,
+  type ShapedColumns,
+  type StandingConstraint,
+} from '../provider.ts';
 import type {
   Column,
   Database,
@@ -62,7 +69,7 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
   [/^/, /^[^']/],
 ];
 
-const { standard, getType, getDefault, catalogue, addIfMissing, operations } = createWarehouseSql(
+const { standard, getType, getDefault, catalogue, addIfMissing, addOnce, operations } = createWarehouseSql(
   getName,
   snowflakeTypes,
   {
@@ -334,6 +341,16 @@ const dropColumn: DdlProvider['dropColumn'] = (column, table) => {
   return [{ ...change, statement: `${release}\n${change.statement}` }, ...others];
 };
 
+/** No list of the server tells the columns of a key, so that one without a name is made anew. */
+const addMissingKey: DdlProvider['addMissingKey'] = (key, { kind, columns }, table) => {
+  const add = operations.addConstraint(key, table);
+  if (!getProperty(table.properties, mayDiffer)) return add;
+  if (key.name || kind === 'PRIMARY KEY') return addOnce(key.name, table, add);
+  const names = columns.map((column) => getName(column, table)).join(', ');
+  const drop = `ALTER TABLE ${standard.getFullName(table)} DROP ${kind} (${names});`;
+  return `EXECUTE IMMEDIATE ${quoteEscapedText(`BEGIN ${drop} EXCEPTION WHEN OTHER THEN NULL; END;`)};\n${add}`;
+};
+
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) => /^SYS_CONSTRAINT_[\da-f-]+$/i.test(name);
 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
@@ -342,6 +359,7 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   // Nothing tells whether a key has its own name in quotes where its table has.
   const isSpelled = ![table, table.schema].some(({ properties }) => getProperty(properties, 'isCaseSensitive'));
   const isNamed = hasCertainName(constraint, isGeneratedName) && (isSpelled || name === name.toUpperCase());
+  if (isNamed && getProperty(table.properties, mayDiffer)) return operations.dropPossibleKey(name, table);
   const named = isNamed ? `CONSTRAINT ${getName(name, table)}` : kind + list;
   return changesOf([table, constraint], [`ALTER TABLE ${standard.getFullName(table)} DROP ${named};`], {
     isDrop: true,
@@ -374,20 +392,41 @@ const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) =>
   return changesOf([table, old], [`EXECUTE IMMEDIATE ${quoteEscapedText(block)};`]);
 };
 
-const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
+const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs, columns) => {
   const { found, total } = countExpected(signs, catalogue);
-  const rows = `(SELECT ${found} AS found) AS signs WHERE found <> ${total}`;
-  return [`IF (EXISTS (SELECT * FROM ${rows})) THEN`, 'END IF;'];
+  const conditions = [
+    when(found !== '0', `EXISTS (SELECT * FROM (SELECT ${found} AS found) AS signs WHERE found <> ${total})`),
+    ...columns.map((each) => {
+      const { rows, count } = findColumns(each);
+      return when(count > 0, `EXISTS (SELECT * FROM ${rows} WHERE found < ${count})`);
+    }),
+  ];
+  return [`IF (${joinFilled(conditions, '\nOR ')}) THEN`, 'END IF;'];
 };
 
-/** The database lists each type by the one for which it stands. */
-const refuseOtherType: DdlProvider['refuseOtherType'] = (column, table, message) => {
-  const conditions = findStoredType(getType(column));
-  if (conditions.length === 0) return [];
-  const name = `COLUMN_NAME = ${catalogue.write(column.name, table)}`;
-  const rows = `${findRows(table, catalogue)} AND ${name} AND NOT (${conditions.join(' AND ')})`;
-  const others = `(SELECT COUNT(*) AS found FROM INFORMATION_SCHEMA.COLUMNS WHERE ${rows}) AS others`;
-  return refuse('found > 0', message, others);
+const refuseOtherColumns: DdlProvider['refuseOtherColumns'] = (shaped, message) => {
+  const { rows, count } = findColumns(shaped);
+  return count > 0 ? refuse(`found < ${count}`, message, rows) : [];
+};
+
+/** Counts these columns in the database, which lists each type by the one for which it stands. */
+const findColumns = ({ table, columns }: ShapedColumns) => {
+  const conditions = columns.map(({ column, isRequired, hasDefault }) =>
+    joinFilled(
+      [
+        `COLUMN_NAME = ${catalogue.write(column.name, table)}`,
+        ...findStoredType(getType(column)),
+        when(isRequired !== undefined, `IS_NULLABLE = '${isRequired ? 'NO' : 'YES'}'`),
+        when(hasDefault !== undefined, `COLUMN_DEFAULT IS ${when(hasDefault, 'NOT ')}NULL`),
+      ],
+      ' AND ',
+    ),
+  );
+  const found = `${findRows(table, catalogue)}\nAND (${conditions.join('\n OR ')})`;
+  return {
+    rows: `(SELECT COUNT(*) AS found FROM INFORMATION_SCHEMA.COLUMNS WHERE ${found}) AS columns`,
+    count: columns.length,
+  };
 };
 
 const findStoredType = (written: string): readonly string[] => {
@@ -402,7 +441,8 @@ const findStoredType = (written: string): readonly string[] => {
   }
   if (type?.kind === 'float') return ["DATA_TYPE = 'FLOAT'"];
   if (type?.kind === 'moment') return [written === 'DATE' ? "DATA_TYPE = 'DATE'" : "DATA_TYPE LIKE 'TIMESTAMP%'"];
-  return written === 'BOOLEAN' ? ["DATA_TYPE = 'BOOLEAN'"] : [];
+  const [, name] = /^(?:VAR)?(BINARY|BOOLEAN|TIME|VARIANT|OBJECT|ARRAY|GEOGRAPHY|GEOMETRY)\b/.exec(written) ?? [];
+  return name ? [`DATA_TYPE = '${name}'`] : [];
 };
 
 /** The default of a new column can only be a plain value of its own type, and can't be changed later. */
@@ -430,6 +470,19 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   ];
 };
 
+/** The statement only asks by itself for a column that gets no value. */
+const addMissingColumn: DdlProvider['addMissingColumn'] = (column, table) => {
+  const changes = addColumn(column, table);
+  const isPlain = !/ (?:DEFAULT|IDENTITY|AUTOINCREMENT|AS|PRIMARY KEY|UNIQUE)\b/.test(
+    convertColumnDefinition(column, table),
+  );
+  const ask = (change: Change): Change => ({
+    ...change,
+    statement: change.statement.replace(' ADD COLUMN ', ' ADD COLUMN IF NOT EXISTS '),
+  });
+  return isPlain ? changes.map(ask) : addIfMissing(changes, column, table);
+};
+
 const plainValue = /^(?:'[^'\\]*(?:(?:''|\\.)[^'\\]*)*'|-?\d+(?:\.\d+)?|TRUE|FALSE|NULL|)$/i;
 
 export const snowflakeProvider: DdlProvider = {
@@ -437,7 +490,7 @@ export const snowflakeProvider: DdlProvider = {
   guardScript,
   keepTogether: guardScript,
   skipWhatHasRun,
-  refuseOtherType,
+  refuseOtherColumns,
   storeValues,
   hydrateColumn: (column) =>
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
@@ -461,17 +514,18 @@ export const snowflakeProvider: DdlProvider = {
   createIndex,
   createView,
   alterView,
+  replaceView: (view) => alterView({ old: view, new: view }, true) ?? '',
   createDualityView: createView,
   addColumn,
-  addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),
+  addMissingColumn,
+  addOnce,
   hydrateAlterColumn,
   alterColumn,
   dropColumn,
   alterTable,
   alterOptions,
   listAlterableOptions: () => ['clusteringKey', 'DATA_RETENTION_TIME_IN_DAYS'],
-  // No list of the server tells the columns of a key.
-  addMissingKey: (key, _columns, table) => operations.addConstraint(key, table),
+  addMissingKey,
   dropConstraint,
   isGeneratedName,
   dropIndex: (index, table) =>

@@ -4,6 +4,7 @@ import type { Field } from '../../../../model/field.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
+import { isActive } from '../lists.ts';
 import type { Change, DdlProvider } from '../provider.ts';
 import type { Column, Quote, Schema, SchemaObject, Table } from '../sqlObjects.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
@@ -86,13 +87,22 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     `NOT EXISTS (SELECT * FROM INFORMATION_SCHEMA.COLUMNS WHERE ${findRows(table, catalogue)}` +
     ` AND ${catalogue.read('COLUMN_NAME')} = ${catalogue.write(name, table)})`;
 
-  /** Adds a column by these changes if the table lacks it. */
-  const addIfMissing = (changes: readonly Change[], { name }: Column, table: Table): readonly Change[] =>
-    changes.map((change, place) =>
-      place === 0 && change.isActivated
-        ? { ...change, statement: runIf(findColumn(name, table), change.statement, table.schema) }
-        : change,
-    );
+  /** Without a name, it is the primary key. */
+  const findConstraint = (name: string, table: SchemaObject): string =>
+    `EXISTS (SELECT * FROM INFORMATION_SCHEMA.TABLE_CONSTRAINTS WHERE ${findRows(table, catalogue)} AND ` +
+    `${name ? `${catalogue.read('CONSTRAINT_NAME')} = ${catalogue.write(name, table.schema)}` : "CONSTRAINT_TYPE = 'PRIMARY KEY'"})`;
+
+  /** Adds a column by these changes if the table lacks it. Otherwise, its values stay as well. */
+  const addIfMissing = (changes: readonly Change[], { name }: Column, table: Table): readonly Change[] => {
+    const { active = [], others = [] } = Object.groupBy(changes, (change) => (isActive(change) ? 'active' : 'others'));
+    const statements = active.map(({ statement }) => statement).join(' ');
+    return [
+      ...active
+        .slice(0, 1)
+        .map((change) => ({ ...change, statement: runIf(findColumn(name, table), statements, table.schema) })),
+      ...others,
+    ];
+  };
 
   const operations = {
     ...commonOperations,
@@ -159,10 +169,8 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     },
     dropUdt: () => [],
     dropPossibleKey: (name, table) => {
-      const rows = `INFORMATION_SCHEMA.TABLE_CONSTRAINTS WHERE ${findRows(table, catalogue)}`;
-      const condition = `EXISTS (SELECT * FROM ${rows} AND ${catalogue.read('CONSTRAINT_NAME')} = ${catalogue.write(name, table.schema)})`;
       const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT ${quote(name, table.schema)};`;
-      return changesOf([table], [runIf(condition, drop, table.schema)], { isDrop: true });
+      return changesOf([table], [runIf(findConstraint(name, table), drop, table.schema)], { isDrop: true });
     },
     renameConstraint: () => [],
     canRenameSchemas: true,
@@ -189,7 +197,10 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     holdsColumns: 'never',
   } satisfies Partial<DdlProvider>;
 
-  return { standard, getType, getDefault, catalogue, addIfMissing, operations };
+  const addOnce: DdlProvider['addOnce'] = (name, table, statement) =>
+    runIf(`NOT ${findConstraint(name, table)}`, statement, table.schema);
+
+  return { standard, getType, getDefault, catalogue, addIfMissing, addOnce, operations };
 };
 
 /** Stops the script with this message if the condition holds for the rows. */

@@ -1,8 +1,15 @@
 import { findFreeName } from '../../../../delta/madeUpNames.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
-import { textOrEmpty } from '../../../../../model/objects.ts';
+import { getProperty, omit, textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
-import type { Change, ColumnDifference, DdlProvider, Difference, StandingConstraint } from '../../provider.ts';
+import {
+  type Change,
+  type ColumnDifference,
+  type DdlProvider,
+  type Difference,
+  mayDiffer,
+  type StandingConstraint,
+} from '../../provider.ts';
 import type { Column, Index, Schema, SchemaObject, SqlView, Table } from '../../sqlObjects.ts';
 import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
@@ -22,6 +29,7 @@ import {
 } from './columns.ts';
 import {
   changeDescription,
+  setDescription,
   findObject,
   defaultSchemaName,
   isDefaultSchema,
@@ -30,7 +38,14 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import { refuse, refuseMisfits, refuseOtherDatabase, refuseOtherType, refuseRows, skipWhatHasRun } from './refusals.ts';
+import {
+  refuse,
+  refuseMisfits,
+  refuseOtherDatabase,
+  refuseOtherColumns,
+  refuseRows,
+  skipWhatHasRun,
+} from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { writeWhole } from './wholeBatch.ts';
 import { getIdentity } from '../standard.ts';
@@ -78,7 +93,7 @@ const addColumn = (column: Column, table: Table, existing = ''): readonly Change
   const definition =
     convertColumnDefinition(column, table) + when(name && value, ` CONSTRAINT ${quote(name)} DEFAULT ${value}`);
   const add = `ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`;
-  const description = redescribe('', column, table);
+  const description = redescribe({ old: '', new: column.description }, table, column.name);
   const others = description ? [{ statement: description, isActivated: true }] : [];
   return changesOf(
     [table, column],
@@ -100,7 +115,7 @@ const addPeriodColumn = (column: Column, table: Table): readonly Change[] => {
   const statements = [
     `ALTER TABLE ${tableName} ADD ${quote(column.name)} ${type} NOT NULL DEFAULT ${value}`,
     dropDefault(column, tableName),
-    redescribe('', column, table),
+    redescribe({ old: '', new: column.description }, table, column.name),
   ];
   return changesOf([table, column], inBatches(statements));
 };
@@ -137,6 +152,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const isRefused = !takesDefault && differ(types) && !wholeNumber.test(types.new);
   const isMadeAnew = hasOwnType && !isRefused && (differ(types) || old.isRequired !== column.isRequired);
   const options = changeOptions(difference, table);
+  const isRepeatable = Boolean(getProperty(table.properties, mayDiffer));
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
     ...options.old,
@@ -144,13 +160,15 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
     when(isMadeAnew, changeType(difference, table)),
     ...options.new,
     when(!isMadeAnew, changeMask(difference, table)),
-    when(isDefaultMadeAnew && takesDefault && defaults.new, createDefaultConstraint(column, table)),
-    redescribe(old.description, column, table),
+    when(isDefaultMadeAnew && takesDefault && defaults.new && !isRepeatable, createDefaultConstraint(column, table)),
+    redescribe({ old: old.description, new: column.description }, table, column.name),
   ];
-  const dropping = when(isDefaultMadeAnew && defaults.old, dropDefault(old, tableName));
+  const named = isRepeatable ? { ...old, properties: omit(old.properties, ['defaultConstraintName']) } : old;
+  const dropping = when(isDefaultMadeAnew && defaults.old, dropDefault(named as Column, tableName));
   return [
     ...changesOf([table, column], inBatches([dropping]), { isDrop: !defaults.new }),
     ...changesOf([table, column], inBatches(others)),
+    ...(isDefaultMadeAnew && takesDefault && isRepeatable ? setDefault(column, table) : []),
     ...refuseChanges([when(isRefused, convertColumnDefinition(column, table))]),
   ];
 };
@@ -188,10 +206,21 @@ const requireValues: DdlProvider['requireValues'] = (column, table) => {
   return changesOf([table, column], [writeBatches(changeType(difference, table), [], required)]);
 };
 
-const addMissingDefault: DdlProvider['addMissingDefault'] = (column, table) => {
-  if (!getDefaultValue(column)) return [];
-  const existing = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)} AND default_object_id <> 0`;
-  return changesOf([table, column], [writeBatches(createDefaultConstraint(column, table), [], existing)]);
+/** The server may write an expression in another way. Then its default is made anew, which changes nothing. */
+const setDefault: DdlProvider['setDefault'] = (column, table) => {
+  const value = getDefaultValue(column);
+  if (!value) return [];
+  const withoutBrackets = (text: string): string => `REPLACE(REPLACE(${text}, N'(', N''), N')', N'')`;
+  const isSame = `${withoutBrackets('definition')} = ${quoteText(value.replaceAll(/[()]/g, ''))}`;
+  const drop = dropDefault(
+    { ...column, properties: omit(column.properties, ['defaultConstraintName']) } as Column,
+    standard.getFullName(table),
+  );
+  const add = { statement: createDefaultConstraint(column, table), isActivated: true };
+  return changesOf(
+    [table, column],
+    [writeBatches(drop, [add], `${findDefault(column, standard.getFullName(table))} AND ${isSame}`)],
+  );
 };
 
 /** Masks and storage that the column gains or loses. What it keeps stands in each statement with its type. */
@@ -278,7 +307,7 @@ export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename =
     when(name !== old.name, rename(old, name)),
     when(from !== to, `ALTER SCHEMA ${to} TRANSFER ${from}.${quote(name)}`),
     when(isRenamed, rename({ name, schema: table.schema }, table.name)),
-    when(differ(texts), changeDescription(texts, table.schema, ['TABLE', table.name])),
+    when(differ(texts), redescribe(texts, table)),
   ];
   const names = joinFilled([old.schema.name, old.name], '.');
   return [...warnOfLostRights(from !== to, names), ...changesOf([table], inBatches(statements))];
@@ -289,15 +318,22 @@ const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) =>
 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
-  const whole = hasCertainName(constraint, isGeneratedName)
-    ? statement + quote(constraint.name)
-    : dropNameless(constraint, table, statement);
+  const isCertain = hasCertainName(constraint, isGeneratedName);
+  // In a script that has run before, another key may have the name by now.
+  const isRepeatable = Boolean(getProperty(table.properties, mayDiffer));
+  const isFound = isRepeatable && constraint.kind !== 'CHECK' && constraint.columns.length > 0;
+  const whole =
+    isCertain && !isFound
+      ? statement + when(isRepeatable, 'IF EXISTS ') + quote(constraint.name)
+      : dropNameless(constraint, table, { statement, isNamed: isCertain });
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
 };
 
-const addMissingKey: DdlProvider['addMissingKey'] = (key, columns, table) => {
-  const isSame = matchColumns({ kind: 'UNIQUE', columns }, table);
-  const existing = `sys.${keyRows.rows} k WHERE ${isSame} AND k.is_system_named = 1`;
+const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
+  const isNameless = when(place.kind !== 'CHECK', ' AND k.is_system_named = 1');
+  const existing = key.name
+    ? findObject(standard.getFullName({ name: key.name, schema: table.schema }))
+    : `sys.${namelessOnes[place.kind].rows} k WHERE ${matchColumns(place, table)}${isNameless}`;
   return writeBatches(standard.addConstraint(key, table), [], existing);
 };
 
@@ -312,9 +348,14 @@ const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
  * Drops a constraint with a generated name, which is found by its columns. Checks on the same columns can't be told
  * apart, so all of them are dropped.
  */
-const dropNameless = (constraint: StandingConstraint, table: SchemaObject, statement: string): string => {
+const dropNameless = (
+  constraint: StandingConstraint,
+  table: SchemaObject,
+  { statement, isNamed }: { readonly statement: string; readonly isNamed: boolean },
+): string => {
   const { kind, name } = constraint;
-  const preferred = when(name, ` ORDER BY IIF(k.name = ${quoteText(name)}, 0, 1)`);
+  const isIts = `k.name = ${quoteText(name)}`;
+  const preferred = isNamed ? ` AND ${isIts}` : when(name, ` ORDER BY IIF(${isIts}, 0, 1)`);
   const found = `${quoteText(statement)} + QUOTENAME(k.name)`;
   const opening =
     kind === 'CHECK'
@@ -416,16 +457,21 @@ const dropDefault = (column: Column, tableName: string): string => {
 
   return (
     `DECLARE @statement NVARCHAR(MAX) = (SELECT ${quoteText(statement)} + QUOTENAME(name)\n` +
-    `FROM sys.default_constraints WHERE parent_object_id = OBJECT_ID(${quoteText(tableName)})` +
-    ` AND COL_NAME(parent_object_id, parent_column_id) = ${quoteText(column.name)});\nEXEC(@statement)`
+    `FROM ${findDefault(column, tableName)});\nEXEC(@statement)`
   );
 };
 
-const redescribe = (old: string, { name, description }: Column, table: Table): string =>
-  when(
-    old !== description,
-    changeDescription({ old, new: description }, table.schema, ['TABLE', table.name, 'COLUMN', name]),
-  );
+const findDefault = ({ name }: Column, tableName: string): string =>
+  `sys.default_constraints WHERE parent_object_id = OBJECT_ID(${quoteText(tableName)})` +
+  ` AND COL_NAME(parent_object_id, parent_column_id) = ${quoteText(name)}`;
+
+const redescribe = (texts: Versions<string>, { name, schema, properties }: Table, column?: string): string => {
+  if (!differ(texts)) return '';
+  const levels = ['TABLE', name, ...(column === undefined ? [] : ['COLUMN', column])];
+  return getProperty(properties, mayDiffer)
+    ? setDescription(texts.new, schema, levels)
+    : changeDescription(texts, schema, levels);
+};
 
 /** The server refuses to change a table in its memory inside of a transaction. */
 const inTransactions = (changes: readonly Change[], table: Table): readonly Change[] =>
@@ -451,8 +497,8 @@ export const alterations = {
   addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) => compareColumns(columns, spelling(schema)),
   requireValues,
-  addMissingDefault,
-  refuseOtherType,
+  setDefault,
+  refuseOtherColumns,
   alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),
   dropColumn: (column, table) => inTransactions(dropColumn(column, table), table),
   storeValues,

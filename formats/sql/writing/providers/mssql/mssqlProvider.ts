@@ -14,7 +14,6 @@ import type {
 } from '../../sqlObjects.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
-import type { Versions } from '../../../../delta/delta.ts';
 import { commentInline } from '../../../../writing/comments.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { isBalanced, opaque, replaceNames, splitIntoTokens } from '../../expressions.ts';
@@ -38,7 +37,7 @@ import { historyOperations } from './history.ts';
 import { createIndex, hydrateIndex, isInMemory, isRowIndex } from './indexes.ts';
 import {
   changeDescription,
-  defaultSchemaName,
+  setDescription,
   describe,
   dialect,
   findObject,
@@ -251,31 +250,39 @@ const createView = (view: SqlView): string => {
     : writeBatches(statement, descriptions);
 };
 
-/** Whether its columns keep their descriptions isn't certain, so each is added if it is missing. */
+/** Whether its columns keep their descriptions isn't certain. */
 const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => {
   const before = new Map(old.columns.map(({ id, name, description }) => [`${id} ${name}`, description]));
-  const describeOne = (texts: Versions<string>, levels: readonly string[]): readonly string[] => {
-    const change = when(differ(texts), changeDescription(texts, view.schema, levels));
-    const isUncertain = needsQuery && levels.length > 2;
-    if (!isUncertain) return [change && writeBatches(change)];
-    const names = ['MS_Description', 'SCHEMA', view.schema.name || defaultSchemaName, ...levels].map(quoteText);
-    const listed = `sys.fn_listextendedproperty(${names.join(', ')})`;
-    if (!texts.new) return [when(texts.old, writeBatches(`IF EXISTS (SELECT * FROM ${listed}) ${change}`))];
-    const add = changeDescription({ old: '', new: texts.new }, view.schema, levels);
-    return [writeBatches(add, [], listed), when(texts.old && change, writeBatches(change))];
-  };
   const [description, wanted] = [old, view].map(({ properties }) => textOrEmpty(properties.description));
-  const statements = [
-    when(needsQuery, writeBatches(`ALTER ${writeView(view)}`)),
-    ...describeOne({ old: description ?? '', new: wanted ?? '' }, ['VIEW', view.name]),
-    ...view.columns
-      .filter(isActive)
-      .flatMap(({ id, name, description: text }) =>
-        describeOne({ old: before.get(`${id} ${name}`) ?? '', new: text }, ['VIEW', view.name, 'COLUMN', name]),
-      ),
-  ];
-  return joinFilled(statements, '\n\n');
+  const texts = { old: description ?? '', new: wanted ?? '' };
+  return joinBatches([
+    when(needsQuery, `ALTER ${writeView(view)}`),
+    when(differ(texts), changeDescription(texts, view.schema, ['VIEW', view.name])),
+    ...view.columns.filter(isActive).map(({ id, name, description: text }) => {
+      const versions = { old: before.get(`${id} ${name}`) ?? '', new: text };
+      const levels = ['VIEW', view.name, 'COLUMN', name];
+      if (needsQuery) return when(versions.old || text, setDescription(text, view.schema, levels));
+      return when(differ(versions), changeDescription(versions, view.schema, levels));
+    }),
+  ]);
 };
+
+const replaceView: DdlProvider['replaceView'] = (view) =>
+  joinBatches([
+    `CREATE OR ALTER ${writeView(view)}`,
+    ...[
+      { description: textOrEmpty(view.properties.description), levels: [] as string[] },
+      ...view.columns.filter(isActive).map(({ name, description }) => ({ description, levels: ['COLUMN', name] })),
+    ].map(({ description, levels }) =>
+      when(description, setDescription(description, view.schema, ['VIEW', view.name, ...levels])),
+    ),
+  ]);
+
+const joinBatches = (statements: readonly string[]): string =>
+  joinFilled(
+    statements.map((statement) => statement && writeBatches(statement)),
+    '\n\n',
+  );
 
 export const mssqlProvider: DdlProvider = {
   ...commonOperations,
@@ -308,6 +315,7 @@ export const mssqlProvider: DdlProvider = {
   createIndex,
   createView,
   alterView,
+  replaceView,
   createViewIndex,
   createDualityView: createView,
 };

@@ -9,9 +9,11 @@ import {
   onlyLate,
   type RefusedRows,
   type RowValue,
+  type ShapedColumn,
+  type ShapedColumns,
 } from '../../provider.ts';
 import type { Column, Schema, Table } from '../../sqlObjects.ts';
-import { clause, trimmedText, when } from '../../values.ts';
+import { clause, joinFilled, trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { type Catalogue, countExpected } from '../expectedNames.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
@@ -30,18 +32,25 @@ export const refuseOtherDatabase = (expected: ExpectedNames, skip?: string): rea
   return refuse(`(SELECT ${found} AS [count]) AS [found] WHERE [count] < ${total}`, expected.message, skip);
 };
 
-export const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs) => {
+export const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs, columns) => {
   const { found, total } = countExpected(signs, catalogue);
-  const rows = `(SELECT ${found} AS [count]) AS [found] WHERE [count] = ${total}`;
-  return [writeBatches(`IF EXISTS (SELECT * FROM ${rows}) SET NOEXEC ON`), writeBatches('SET NOEXEC OFF')];
+  const write = (condition = ''): string =>
+    joinFilled(
+      [
+        when(found !== '0', `EXISTS (SELECT * FROM (SELECT ${found} AS [count]) AS [found] WHERE [count] = ${total})`),
+        ...columns.map((each) => `NOT EXISTS (SELECT * FROM ${findOtherColumns(each)}${condition})`),
+      ],
+      '\nAND ',
+    );
+  const end = [writeBatches('SET NOEXEC OFF'), stopIf(`NOT (${write(' WHERE name IS NOT NULL')})`, signs.message)];
+  return [writeBatches(`IF ${write()} SET NOEXEC ON`), end.join('\n\n')];
 };
 
 export const refuseRows = (
   { table, column, wanted, mayExist, message }: RefusedRows,
   skip?: string,
 ): readonly Change[] => {
-  // The server fills columns of these types itself.
-  if (/^(?:timestamp|rowversion)$/i.test(getType(wanted, table.schema))) return [];
+  if (isVersion(wanted, table)) return [];
 
   const name = standard.getFullName(table);
   const existing = `${findObject(name, 'columns')} AND name = ${quoteText(wanted.name)}`;
@@ -52,24 +61,54 @@ export const refuseRows = (
   return refuse(rows, message, skip);
 };
 
+/** Whether the server fills the column itself. */
+const isVersion = (column: Column, { schema }: Table): boolean =>
+  /^(?:timestamp|rowversion)$/i.test(getType(column, schema));
+
 /** Many clients continue with the next batch after an error, so the server is told to `skip` it. */
 export const refuse = (rows: string, message: string, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
-  const stop = `RAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}`;
-  return changesOf([], [writeBatches(`IF EXISTS (SELECT * FROM ${rows})\nBEGIN\n${stop}\nEND`)]);
+  return changesOf([], [stopIf(`EXISTS (SELECT * FROM ${rows})`, message, skip)]);
 };
 
-/** The server describes both types, so that it doesn't matter how they are written. */
-export const refuseOtherType: DdlProvider['refuseOtherType'] = (column, table, message) => {
-  // Its type is that of the encrypted value.
-  if (listRows(column.properties.encryption).length > 0) return [];
+const stopIf = (condition: string, message: string, skip = '\nSET NOEXEC ON;'): string =>
+  writeBatches(`IF ${condition}\nBEGIN\nRAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}\nEND`);
 
-  const type = `CAST(NULL AS ${getPlainType(column, table.schema)})`;
-  const query = `SELECT ${quote(column.name)} AS [old], ${type} AS [new] FROM ${standard.getFullName(table)}`;
-  const rows = `sys.dm_exec_describe_first_result_set(${quoteText(query)}, NULL, 0)`;
-  return refuse(
-    `(SELECT COUNT(DISTINCT system_type_name) AS [count] FROM ${rows}) AS [found] WHERE [count] > 1`,
-    message,
+export const refuseOtherColumns: DdlProvider['refuseOtherColumns'] = (shaped, message) =>
+  refuse(`${findOtherColumns(shaped)} WHERE name IS NOT NULL`, message);
+
+/**
+ * The columns that are missing, or are otherwise, to select from. The server describes both types, so that it doesn't
+ * matter how they are written. If it doesn't know a type yet, it lists that without a name.
+ */
+const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
+  // The type of an encrypted column is that of the encrypted value.
+  const typed = columns.filter(({ column }) => listRows(column.properties.encryption).length === 0);
+  const name = standard.getFullName(table);
+  const hasOwnTypes = typed.some((each) => each.hasOwnType);
+  const types = typed.map(({ column, hasOwnType }) => {
+    const type = (hasOwnType ? getType : getPlainType)(column, table.schema);
+    return `CAST(NULL AS ${type}) AS ${quote(column.name)}`;
+  });
+  const standing = `${typed.map(({ column }) => quote(column.name)).join(', ')} FROM ${name}`;
+  const listed = `name, system_type_name${when(hasOwnTypes, ', user_type_name')}`;
+  const [wanted, found] = [types.join(', '), standing].map(
+    (query) => `SELECT ${listed} FROM sys.dm_exec_describe_first_result_set(${quoteText(`SELECT ${query}`)}, NULL, 0)`,
   );
+  const list = (condition: string, isOther: (each: ShapedColumn) => boolean): string => {
+    const names = columns.filter(isOther).map(({ column }) => quoteText(column.name));
+    return when(names.length > 0, `${condition} AND name IN (${names.join(', ')})`);
+  };
+  const others = joinFilled(
+    [
+      list('is_nullable = 0', ({ column, isRequired }) => isRequired === false && !isVersion(column, table)),
+      list('is_nullable = 1', ({ isRequired }) => isRequired === true),
+      list('default_object_id <> 0', ({ hasDefault }) => hasDefault === false),
+      list('default_object_id = 0', ({ hasDefault }) => hasDefault === true),
+    ],
+    ' OR ',
+  );
+  const rows = `SELECT name, N''${when(hasOwnTypes, ", N''")} FROM ${findObject(name, 'columns')} AND (${others})`;
+  return `(${joinFilled([when(typed.length > 0, `${wanted}\nEXCEPT ${found}`), when(others, rows)], '\nUNION ALL ')}) AS [others]`;
 };
 
 export const refuseMisfits = (misfits: Misfits): readonly Change[] | typeof onlyLate => {

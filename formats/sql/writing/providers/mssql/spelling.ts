@@ -3,7 +3,7 @@ import type { Literals } from '../../defaults.ts';
 import { splitPath } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
 import type { Schema, Statement } from '../../sqlObjects.ts';
-import { joinFilled } from '../../values.ts';
+import { joinFilled, when } from '../../values.ts';
 import { type Dialect, type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';
 import { mssqlWordings } from '../wordings.ts';
@@ -116,4 +116,13 @@ export const changeDescription = (texts: Versions<string>, schema: Schema, level
     ...levels,
   ];
   return `EXEC sp_${action}extendedproperty ${values.map(quoteText).join(', ')}`;
+};
+
+/** The same for an object that may have another description, or none. */
+export const setDescription = (text: string, schema: Schema, levels: readonly string[]): string => {
+  const names = ['MS_Description', 'SCHEMA', schema.name || defaultSchemaName, ...levels].map(quoteText);
+  const places = [...names, ...Array<string>(7 - names.length).fill('NULL')].join(', ');
+  const write = (old: string): string => changeDescription({ old, new: text }, schema, levels);
+  const condition = `IF EXISTS (SELECT * FROM sys.fn_listextendedproperty(${places}))`;
+  return `${condition} ${write('old')}${when(text, `\nELSE ${write('')}`)}`;
 };
