@@ -107,7 +107,7 @@ const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
     ],
     ' OR ',
   );
-  const rows = `SELECT name, N''${when(hasOwnTypes, ", N''")} FROM ${findObject(name, 'columns')} AND (${others})`;
+  const rows = `SELECT N'', N''${when(hasOwnTypes, ", N''")} FROM ${findObject(name, 'columns')} AND (${others})`;
   return `(${joinFilled([when(typed.length > 0, `${wanted}\nEXCEPT ${found}`), when(others, rows)], '\nUNION ALL ')}) AS [others]`;
 };
 
