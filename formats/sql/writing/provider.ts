@@ -391,7 +391,12 @@ export const mayDiffer = 'mayDiffer';
 export const onlyLate = 'only late';
 
 /** A condition that rows may break: that of a new type, key, check or foreign key. */
-export type Misfits = { readonly table: Table; readonly message: string } & (
+export type Misfits = {
+  readonly table: Table;
+  readonly message: string;
+  /** New columns that the table may have already. Then, only the change itself tells whether their values fit. */
+  readonly mayExist?: readonly Column[];
+} & (
   | { readonly kind: 'type'; readonly values: readonly RowValue[] }
   | {
       readonly kind: 'key';

@@ -98,9 +98,9 @@ const divide = (given: DdlJob, { jobs, before, first }: PlannedHalves): Divided 
   const delta = changeShapesFirst(job, before);
   const shapes = listSteps(job, delta.shapes);
   const columns = listChangedColumns(job, shapes);
+  const whole = listSteps(job, onlyIfMissing(before));
   const changesNames = listActive(shapes).some(({ expects, isOnce }) => expects || isOnce);
-  if (!changesNames && columns.length === 0)
-    return { opening: [], closing: [], rest: listSteps(job, onlyIfMissing(before)) };
+  if (!changesNames && columns.length === 0) return { opening: [], closing: [], rest: whole };
 
   const message = getText('SCRIPTS___REFUSED_BEFORE');
   const enclose = (once: PlannedSteps, signs: Signs | undefined, shaped: readonly ShapedColumns[]) => {
@@ -111,7 +111,8 @@ const divide = (given: DdlJob, { jobs, before, first }: PlannedHalves): Divided 
     const write = (statement: string, isActivated = true) => at(step.schema, [{ statement, isActivated }]);
     const note = write(getText('SCRIPTS___NAMES_FIRST'), false);
     return {
-      opening: [...note, ...write(frame[0]), ...(names?.checks ?? []), ...listChecks(first)],
+      // What is only added may be there, with values, although names and types have to change.
+      opening: [...note, ...write(frame[0]), ...(names?.checks ?? []), ...listChecks(once === first ? first : whole)],
       once,
       closing: write(frame[1]),
     };

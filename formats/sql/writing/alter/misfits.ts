@@ -30,8 +30,9 @@ export const refuseMisfits = (jobs: Jobs, changes: readonly Change[], tables: So
     const isForNewTable = demand.kind === 'foreign key' && !describe(demand.key.primaryTable.id).old;
     if (!table?.isActivated || isEmpty || isForNewTable || isFulfilled(jobs, demand, rows)) return [];
 
+    const mayExist = jobs.present.isRepeatable ? values.flatMap((value) => (value && !value.old ? value.new : [])) : [];
     const refuse = (owner: Table, name: string) => {
-      const asked = { table: owner, values, message: write('SCRIPTS___MISFITS', [name]) };
+      const asked = { table: owner, values, mayExist, message: write('SCRIPTS___MISFITS', [name]) };
       const misfits = describeMisfits(demand, asked, describe);
       const refusal = misfits ? provider.refuseMisfits(misfits) : onlyLate;
       return refusal.length > 0 ? [{ name, schema: table.schema, refusal }] : [];
@@ -74,7 +75,7 @@ export const refuseOrphans = ({ present }: Jobs, key: ForeignKey): readonly Chan
 
 const write = (key: TextKey, names: readonly string[]): string => getText(key, { names: names.join(', ') });
 
-interface Asked extends Pick<Misfits, 'table' | 'message'> {
+interface Asked extends Pick<Misfits, 'table' | 'message' | 'mayExist'> {
   readonly values: readonly (RowValue | undefined)[];
 }
 

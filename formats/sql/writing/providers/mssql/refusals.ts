@@ -53,13 +53,15 @@ export const refuseRows = (
   if (isVersion(wanted, table)) return [];
 
   const name = standard.getFullName(table);
-  const existing = `${findObject(name, 'columns')} AND name = ${quoteText(wanted.name)}`;
   const rows =
     name +
     when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`) +
-    when(mayExist, ` WHERE NOT EXISTS (SELECT * FROM ${existing})`);
+    when(mayExist, ` WHERE ${isMissing(wanted, table)}`);
   return refuse(rows, message, skip);
 };
+
+const isMissing = ({ name }: Column, table: Table): string =>
+  `NOT EXISTS (SELECT * FROM ${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(name)})`;
 
 /** Whether the server fills the column itself. */
 const isVersion = (column: Column, { schema }: Table): boolean =>
@@ -114,7 +116,10 @@ const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
 export const refuseMisfits = (misfits: Misfits): readonly Change[] | typeof onlyLate => {
   const rows = findMisfits(misfits);
   if (rows === undefined) return onlyLate;
-  return rows ? refuse(rows, misfits.message) : [];
+  const { table, mayExist = [], message } = misfits;
+  const conditions = mayExist.map((column) => isMissing(column, table));
+  const found = conditions.length > 0 ? `(SELECT * FROM ${rows}) AS [misfits] WHERE ${conditions.join(' AND ')}` : rows;
+  return rows ? refuse(found, message) : [];
 };
 
 /** The rows that don't fit, to select from. Nothing if no query can tell beforehand, and empty if all rows fit. */
