@@ -1054,7 +1054,7 @@ test.each([
 );
 
 test.each([
-  ['mssql', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80))'],
+  ['mssql', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80) DEFAULT'],
   ['mssql', 'no default any more', renewed.replace("DEFAULT 'a'", ''), 's.people (full_name VARCHAR(50))'],
   [
     'mssql',
@@ -1068,7 +1068,7 @@ test.each([
     renewed.replace('(id int);', '(id int, CONSTRAINT c CHECK (id > 0));'),
     's.cities (c)',
   ],
-  ['snowflake', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80))'],
+  ['snowflake', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80) DEFAULT'],
   ['snowflake', 'no default any more', renewed.replace("DEFAULT 'a'", ''), 's.people (full_name VARCHAR(50))'],
   [
     'snowflake',
@@ -1087,6 +1087,34 @@ test.each([
     await database.clear();
   },
 );
+
+test.each([
+  ['needs its values, while another one gets a wider type', 'id varchar(19), city int NOT NULL'],
+  ['needs different ones', 'id varchar(9), city int, CONSTRAINT u UNIQUE (city)'],
+  [
+    'needs them for a foreign key',
+    'id varchar(9), city int NOT NULL, CONSTRAINT f FOREIGN KEY (city) REFERENCES s.cities (id)',
+  ],
+])('an update that begins before the last one knows that a new column has been filled: it %s', async (_what, last) => {
+  const cities = 'CREATE TABLE s.cities (id int NOT NULL PRIMARY KEY);';
+  const versions = ['id varchar(9), place int', 'id varchar(9), city int', last];
+  const [old, first, later] = await Promise.all(
+    versions.map((columns) => modelOfDdl(`${cities} CREATE TABLE s.people (${columns});`)),
+  );
+  for (const format of ['mssql', 'snowflake'] as const) {
+    const database = await startDatabase(format);
+    await database.run(await writeDdl(later!, { format }));
+    const wanted = await database.describe();
+    await database.clear();
+    await database.run(await writeDdl(old!, { format }));
+    await database.run('INSERT INTO s.cities VALUES (5), (6); INSERT INTO s.people VALUES (1, 5), (2, 6);');
+    await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
+    await database.run('UPDATE s.people SET city = place;');
+    await database.run(await writeAlter(old!, later!, { format }));
+    expect(await database.describe()).toEqual(wanted);
+    await database.clear();
+  }
+});
 
 test('a column that a bound view reads gets another name while the view is away', async () => {
   const old = await modelOfDdl(

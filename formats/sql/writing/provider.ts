@@ -326,6 +326,8 @@ export interface ShapedColumn {
   readonly hasDefault?: boolean | undefined;
   /** Whether its type has to be the one with this name, and not only of the same kind. */
   readonly hasOwnType?: boolean;
+  /** Whether it certainly has its type. */
+  readonly hasType?: boolean;
 }
 
 export interface DroppedParent {

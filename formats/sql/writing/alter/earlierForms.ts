@@ -6,7 +6,7 @@ import { isActive } from '../lists.ts';
 import { nameFully } from '../order.ts';
 import type { DdlJob, OwnName, ShapedColumn } from '../provider.ts';
 import type { Column, Named, Table } from '../sqlObjects.ts';
-import { joinFilled, when } from '../values.ts';
+import { clause, joinFilled, when } from '../values.ts';
 import { getExpression } from './columnPairs.ts';
 import { noNames } from './expected.ts';
 import { describeOne } from './jobs.ts';
@@ -14,21 +14,21 @@ import type { PlannedSteps } from './listSteps.ts';
 import { at, type Step } from './steps.ts';
 
 /**
- * What is to be created may be there from an earlier version of the model. New columns get what they lack. All else stops
- * the script before it deletes anything: only a person can change it by then, since keys, indexes and values may depend
- * on it.
+ * What is to be created may be there from an earlier version of the model. New columns get what they lack, before keys and
+ * indexes depend on them. All else stops the script before it deletes anything: only a person can change it by then.
  */
-export const adaptEarlierForms = (job: DdlJob, { jobs, tables, created }: PlannedSteps): readonly Step[] => [
-  ...tables.changed.flatMap(({ standing, table }) => {
+export const adaptEarlierColumns = (job: DdlJob, { tables }: PlannedSteps): readonly Step[] =>
+  tables.changed.flatMap(({ standing, table }) => {
     const known = new Set(standing.columns.filter(isActive).map(({ properties }) => properties.id));
     const columns = listTyped(table).filter(({ properties }) => !known.has(properties.id));
     return table.isActivated && columns.length > 0 ? adaptColumns(job, table, columns) : [];
-  }),
+  });
+
+export const refuseEarlierTables = ({ provider }: DdlJob, { jobs, created }: PlannedSteps): readonly Step[] =>
   // What is only activated again may be there in any form.
-  ...created.flatMap(({ id }) =>
-    indexById(jobs.old.model.collections).has(id) ? [] : refuseOtherTable(job, jobs.present, id),
-  ),
-];
+  created.flatMap(({ id }) =>
+    indexById(jobs.old.model.collections).has(id) ? [] : refuseOtherTable(provider, jobs.present, id),
+  );
 
 const listTyped = ({ columns }: Table): readonly Column[] =>
   columns.filter((column) => isActive(column) && getExpression(column) === '');
@@ -50,27 +50,30 @@ const adaptColumns = ({ provider }: DdlJob, table: Table, columns: readonly Colu
       hasDefault: isChanged || (provider.getDefault(column) && !isGiven) ? undefined : isGiven,
     };
   };
-  const shaped = { table, columns: columns.map(describe) };
-  const others = provider.refuseOtherColumns(
-    shaped,
-    explain(
-      table,
-      columns.map((column) => writeColumn(provider, column, table)),
-    ),
-  );
+  const refuseOthers = (shaped: readonly ShapedColumn[]) => {
+    const parts = shaped.map(({ column }) => writeColumn(provider, column, table));
+    return provider.refuseOtherColumns({ table, columns: shaped }, explain(table, parts));
+  };
   const requireValues = (column: Column) => {
     const changes = column.isRequired ? provider.requireValues(column, table) : [];
     const message = getText('SCRIPTS___NEEDS_VALUES', { columns: `${nameFully(table)}.${column.name}` });
     return changes.length > 0 ? [...provider.refuseRows({ table, column, wanted: column, message }), ...changes] : [];
   };
+  const required = columns
+    .flatMap((column) => ({ column, changes: requireValues(column) }))
+    .filter(({ changes }) => changes.length > 0);
   return at(table.schema, [
-    ...others,
-    ...columns.flatMap(requireValues),
+    ...refuseOthers(columns.map(describe)),
+    ...required.flatMap(({ changes }) => changes),
+    // The server refuses that if a key or an index from before depends on the column.
+    ...(required.length > 0
+      ? refuseOthers(required.map(({ column }) => ({ column, isRequired: true, hasType: true })))
+      : []),
     ...columns.flatMap((column) => provider.setDefault(column, table)),
   ]);
 };
 
-const refuseOtherTable = ({ provider }: DdlJob, present: DdlJob, id: Id): readonly Step[] => {
+const refuseOtherTable = (provider: DdlJob['provider'], present: DdlJob, id: Id): readonly Step[] => {
   const table = describeOne(present, id);
   const typed = listTyped(table);
   if (!table.isActivated || table.properties.temporary || typed.length === 0) return [];
@@ -100,7 +103,8 @@ const refuseOtherTable = ({ provider }: DdlJob, present: DdlJob, id: Id): readon
 
 const writeColumn = (provider: DdlJob['provider'], column: Column, table: Table): string => {
   const { types } = provider.hydrateAlterColumn({ old: column, new: column }, table);
-  return joinFilled([column.name, types.new, when(column.isRequired, 'NOT NULL')], ' ');
+  const value = provider.getDefault(column);
+  return joinFilled([column.name, types.new, clause('DEFAULT ', value), when(column.isRequired, 'NOT NULL')], ' ');
 };
 
 const explain = (table: Table, parts: readonly string[]): string =>

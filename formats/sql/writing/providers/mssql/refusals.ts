@@ -84,7 +84,9 @@ export const refuseOtherColumns: DdlProvider['refuseOtherColumns'] = (shaped, me
  */
 const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
   // The type of an encrypted column is that of the encrypted value.
-  const typed = columns.filter(({ column }) => listRows(column.properties.encryption).length === 0);
+  const typed = columns.filter(
+    ({ column, hasType }) => !hasType && listRows(column.properties.encryption).length === 0,
+  );
   const name = standard.getFullName(table);
   const hasOwnTypes = typed.some((each) => each.hasOwnType);
   const types = typed.map(({ column, hasOwnType }) => {
@@ -109,7 +111,7 @@ const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
     ],
     ' OR ',
   );
-  const rows = `SELECT N'', N''${when(hasOwnTypes, ", N''")} FROM ${findObject(name, 'columns')} AND (${others})`;
+  const rows = `SELECT N'' AS name, N'' AS system_type_name${when(hasOwnTypes, ", N'' AS user_type_name")} FROM ${findObject(name, 'columns')} AND (${others})`;
   return `(${joinFilled([when(typed.length > 0, `${wanted}\nEXCEPT ${found}`), when(others, rows)], '\nUNION ALL ')}) AS [others]`;
 };
 
