@@ -7,7 +7,7 @@ import { activate, writeAlter } from '../../testing/writeAlter.ts';
 
 const database = await startDatabase('mssql');
 
-const fillTables = async (from: string, to: string) => {
+const fillTables = async (from: string, to: string, applyDropStatements = false) => {
   const old = await modelOfDdl(from);
   const present = await modelOfDdl(to);
   await database.clear();
@@ -15,7 +15,7 @@ const fillTables = async (from: string, to: string) => {
   await database.fill();
   return {
     before: await database.readValues(),
-    script: await writeAlter(old, present, { applyDropStatements: false }),
+    script: await writeAlter(old, present, { applyDropStatements }),
   };
 };
 
@@ -112,18 +112,20 @@ test.each([
 ])(
   'rows refer to a new table as soon as somebody has filled that, and run the script again%s',
   async (_what, columns) => {
-    const { script } = await fillTables(
-      child,
+    const to =
       parent.replace('x int', columns.includes('big') ? 'x bigint' : 'x int') +
-        child.replace('z int', `${columns}, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)`),
-    );
-    await expect(database.run(script)).rejects.toThrow('division by zero');
-    await database.run('INSERT INTO s.a SELECT z, z FROM s.b');
-    await database.run(script);
-    const state = await database.describe();
-    expect(state.map(({ name }) => name)).toContain('f');
-    await database.run(script);
-    expect(await database.describe()).toEqual(state);
+      child.replace('z int', `${columns}, CONSTRAINT f FOREIGN KEY (z) REFERENCES s.a (x)`);
+    // There is nothing to delete.
+    for (const applyDropStatements of [false, true]) {
+      const { script } = await fillTables(child, to, applyDropStatements);
+      await expect(database.run(script)).rejects.toThrow('division by zero');
+      await database.run('INSERT INTO s.a SELECT z, z FROM s.b');
+      await database.run(script);
+      const state = await database.describe();
+      expect(state.map(({ name }) => name)).toContain('f');
+      await database.run(script);
+      expect(await database.describe()).toEqual(state);
+    }
   },
 );
 

@@ -22,10 +22,10 @@ export const listSafeSteps = (job: DdlJob, delta: Delta): SafeSteps => {
   const planned = planHalves(job, delta);
   const applies = appliesDrops(job);
   const [now, later] = [planned.first, planned.second].map(listActive) as [readonly Change[], readonly Change[]];
-  const isAgain = now.length > 0 && (applies ? later.length > 0 : true);
-  const inParts = isAgain ? arrangeInParts(job, planned, applies) : undefined;
+  const deletes = applies && later.length > 0;
+  const inParts = now.length > 0 ? arrangeInParts(job, planned, deletes) : undefined;
   // Somebody may have to fill a new table before rows can refer to it, and then runs the script again.
-  if (inParts && (applies || now.some(({ isCheck }) => isCheck))) return inParts;
+  if (inParts && (deletes || now.some(({ isCheck }) => isCheck))) return inParts;
 
   // Without a name that tells what has been done, such as after the drop of a key, the other script would do it again.
   const canContinue =
