@@ -1116,6 +1116,29 @@ test.each([
   }
 });
 
+test('an update that begins before the last one describes what may have another description, or the same', async () => {
+  const read = (column: string) =>
+    modelOfDdl(`CREATE SCHEMA s; CREATE TABLE s.t (id int, ${column})\nGO\nCREATE VIEW s.v AS SELECT id FROM s.t`);
+  const [old, present] = await Promise.all([read('gone int'), read('added int')]);
+  const describe = <Item extends object>(item: Item): Item => ({ ...item, description: 'New' });
+  const described: Model = {
+    ...present,
+    buckets: present.buckets!.map(describe),
+    collections: present.collections!.map((table) => ({
+      ...describe(table),
+      properties: table.properties!.map(describe),
+    })),
+    views: present.views!.map(describe),
+  };
+  const script = await writeAlter(old, described);
+  expect(script).not.toMatch(/^EXEC sp_/m);
+  for (const name of ["'s'", "'t'", "'id'", "'added'", "'v'"]) {
+    expect(script).toMatch(new RegExp(`^ELSE EXEC sp_addextendedproperty N'MS_Description', N'New', .*N${name}$`, 'm'));
+  }
+  const comments = (await writeAlter(old, described, { format: 'snowflake' })).match(/^(?:COMMENT ON|ALTER VIEW) .*/gm);
+  expect(comments).toHaveLength(5);
+});
+
 test('a column that a bound view reads gets another name while the view is away', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.t (a int, b int)\nGO\nCREATE VIEW s.v WITH SCHEMABINDING AS SELECT a FROM s.t',

@@ -384,8 +384,8 @@ export interface RefusedRows {
 }
 
 /**
- * The property of a table that may have changed already, to this or an earlier version of the model. So nothing fails if
- * something is there already, or no longer.
+ * The property of a schema, a table or a view that may have changed already, to this or an earlier version of the
+ * model. So nothing fails if something is there already, or no longer.
  */
 export const mayDiffer = 'mayDiffer';
 

@@ -13,13 +13,16 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   const { provider } = job;
   const { old, renamed, new: column } = pair;
   if (!column) return [];
-  const mayBeThere = job.isRepeatable && isActive(column);
-  if (!old || !renamed)
-    return mayBeThere ? provider.addMissingColumn(column, table) : provider.addColumn(column, table);
-  if (!isActive(old) && isActive(column)) return provider.addMissingColumn(column, table);
-
   const alter = (columns: Versions<Column>): readonly Change[] =>
     provider.alterColumn(provider.hydrateAlterColumn(columns, table), table);
+  if (!old || !renamed) {
+    if (!job.isRepeatable || !isActive(column)) return provider.addColumn(column, table);
+    // One that is there may have another description.
+    const plain = { ...column, description: '' };
+    return [...provider.addMissingColumn(plain, table), ...alter({ old: plain, new: column })];
+  }
+  if (!isActive(old) && isActive(column)) return provider.addMissingColumn(column, table);
+
   const kept = { ...old, name: column.name };
   // The column is still in the database. Only a person may decide to drop it.
   if (isActive(old) && !isActive(column)) {

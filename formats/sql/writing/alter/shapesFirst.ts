@@ -113,7 +113,8 @@ const shapeKeys = [
 ];
 
 export const onlyIfMissing = (delta: Delta): Delta => {
-  const mark = <Item extends object>(item: Item): Item => ({ ...item, ifNotExist: true });
-  const marks = { containers: mark, entities: (entity: Entity) => ({ ...mark(entity), [mayDiffer]: true }) };
+  const views = <Item extends object>(item: Item): Item => ({ ...item, [mayDiffer]: true });
+  const mark = <Item extends object>(item: Item): Item => ({ ...views(item), ifNotExist: true });
+  const marks = { containers: mark, entities: mark, views };
   return mapObjects(mapObjects(delta, 'old', marks), 'new', marks);
 };

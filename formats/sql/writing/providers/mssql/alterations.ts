@@ -28,8 +28,7 @@ import {
   writeSparse,
 } from './columns.ts';
 import {
-  changeDescription,
-  setDescription,
+  redescribe,
   findObject,
   defaultSchemaName,
   isDefaultSchema,
@@ -60,7 +59,7 @@ const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): rea
     when(isRenamed && !isDefaultSchema(schema), `CREATE SCHEMA ${quote(schema.name)}`),
     when(isRenamed, transferObjects(old, schema)),
     when(isRenamed && !isDefaultSchema(old), `DROP SCHEMA ${quote(old.name)}`),
-    when(differ(descriptions), changeDescription(descriptions, schema)),
+    redescribe(descriptions, { schema, properties: schema.properties }),
   ];
   return [...warnOfLostRights(isRenamed, old.name), ...changesOf([schema], inBatches(statements))];
 };
@@ -93,7 +92,7 @@ const addColumn = (column: Column, table: Table, existing = ''): readonly Change
   const definition =
     convertColumnDefinition(column, table) + when(name && value, ` CONSTRAINT ${quote(name)} DEFAULT ${value}`);
   const add = `ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`;
-  const description = redescribe({ old: '', new: column.description }, table, column.name);
+  const description = redescribeTable({ old: '', new: column.description }, table, column.name);
   const others = description ? [{ statement: description, isActivated: true }] : [];
   return changesOf(
     [table, column],
@@ -115,7 +114,7 @@ const addPeriodColumn = (column: Column, table: Table): readonly Change[] => {
   const statements = [
     `ALTER TABLE ${tableName} ADD ${quote(column.name)} ${type} NOT NULL DEFAULT ${value}`,
     dropDefault(column, tableName),
-    redescribe({ old: '', new: column.description }, table, column.name),
+    redescribeTable({ old: '', new: column.description }, table, column.name),
   ];
   return changesOf([table, column], inBatches(statements));
 };
@@ -161,7 +160,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
     ...options.new,
     when(!isMadeAnew, changeMask(difference, table)),
     when(isDefaultMadeAnew && takesDefault && defaults.new && !isRepeatable, createDefaultConstraint(column, table)),
-    redescribe({ old: old.description, new: column.description }, table, column.name),
+    redescribeTable({ old: old.description, new: column.description }, table, column.name),
   ];
   const named = isRepeatable ? { ...old, properties: omit(old.properties, ['defaultConstraintName']) } : old;
   const dropping = when(isDefaultMadeAnew && defaults.old, dropDefault(named as Column, tableName));
@@ -307,7 +306,7 @@ export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename =
     when(name !== old.name, rename(old, name)),
     when(from !== to, `ALTER SCHEMA ${to} TRANSFER ${from}.${quote(name)}`),
     when(isRenamed, rename({ name, schema: table.schema }, table.name)),
-    when(differ(texts), redescribe(texts, table)),
+    redescribeTable(texts, table),
   ];
   const names = joinFilled([old.schema.name, old.name], '.');
   return [...warnOfLostRights(from !== to, names), ...changesOf([table], inBatches(statements))];
@@ -465,13 +464,8 @@ const findDefault = ({ name }: Column, tableName: string): string =>
   `sys.default_constraints WHERE parent_object_id = OBJECT_ID(${quoteText(tableName)})` +
   ` AND COL_NAME(parent_object_id, parent_column_id) = ${quoteText(name)}`;
 
-const redescribe = (texts: Versions<string>, { name, schema, properties }: Table, column?: string): string => {
-  if (!differ(texts)) return '';
-  const levels = ['TABLE', name, ...(column === undefined ? [] : ['COLUMN', column])];
-  return getProperty(properties, mayDiffer)
-    ? setDescription(texts.new, schema, levels)
-    : changeDescription(texts, schema, levels);
-};
+const redescribeTable = (texts: Versions<string>, table: Table, column?: string): string =>
+  redescribe(texts, table, ['TABLE', table.name, ...(column === undefined ? [] : ['COLUMN', column])]);
 
 /** The server refuses to change a table in its memory inside of a transaction. */
 const inTransactions = (changes: readonly Change[], table: Table): readonly Change[] =>

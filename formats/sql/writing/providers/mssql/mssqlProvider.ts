@@ -21,7 +21,7 @@ import { isActive } from '../../lists.ts';
 import { findSources } from '../../queries.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
 import { clause, joinFilled, oneOf, when } from '../../values.ts';
-import { commonOperations, differ } from '../common.ts';
+import { commonOperations } from '../common.ts';
 import { getNewStart, type Routine, writeSequenceStep, writeSequenceSteps } from '../standard.ts';
 import { alterations, isBound } from './alterations.ts';
 import { type ActionKeyword, isRefused, readAction } from './cascades.ts';
@@ -36,7 +36,7 @@ import {
 import { historyOperations } from './history.ts';
 import { createIndex, hydrateIndex, isInMemory, isRowIndex } from './indexes.ts';
 import {
-  changeDescription,
+  redescribe,
   setDescription,
   describe,
   dialect,
@@ -257,12 +257,12 @@ const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => 
   const texts = { old: description ?? '', new: wanted ?? '' };
   return joinBatches([
     when(needsQuery, `ALTER ${writeView(view)}`),
-    when(differ(texts), changeDescription(texts, view.schema, ['VIEW', view.name])),
+    redescribe(texts, view, ['VIEW', view.name]),
     ...view.columns.filter(isActive).map(({ id, name, description: text }) => {
       const versions = { old: before.get(`${id} ${name}`) ?? '', new: text };
       const levels = ['VIEW', view.name, 'COLUMN', name];
       if (needsQuery) return when(versions.old || text, setDescription(text, view.schema, levels));
-      return when(differ(versions), changeDescription(versions, view.schema, levels));
+      return redescribe(versions, view, levels);
     }),
   ]);
 };

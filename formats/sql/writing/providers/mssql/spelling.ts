@@ -1,7 +1,9 @@
+import { getProperty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import type { Literals } from '../../defaults.ts';
 import { splitPath } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
+import { mayDiffer } from '../../provider.ts';
 import type { Schema, Statement } from '../../sqlObjects.ts';
 import { joinFilled, when } from '../../values.ts';
 import { type Dialect, type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
@@ -106,7 +108,7 @@ export const describe = (
   return [{ statement: changeDescription({ old: '', new: description }, schema, levels), isActivated: true }];
 };
 
-export const changeDescription = (texts: Versions<string>, schema: Schema, levels: readonly string[] = []): string => {
+const changeDescription = (texts: Versions<string>, schema: Schema, levels: readonly string[] = []): string => {
   const action = texts.new ? (texts.old ? 'update' : 'add') : 'drop';
   const values = [
     'MS_Description',
@@ -116,6 +118,18 @@ export const changeDescription = (texts: Versions<string>, schema: Schema, level
     ...levels,
   ];
   return `EXEC sp_${action}extendedproperty ${values.map(quoteText).join(', ')}`;
+};
+
+/** Changes the description of something in the owner, or of that itself. It may have been changed already. */
+export const redescribe = (
+  texts: Versions<string>,
+  { schema, properties }: { readonly schema: Schema; readonly properties: object },
+  levels: readonly string[] = [],
+): string => {
+  if (texts.old === texts.new) return '';
+  return getProperty(properties, mayDiffer)
+    ? setDescription(texts.new, schema, levels)
+    : changeDescription(texts, schema, levels);
 };
 
 /** The same for an object that may have another description, or none. */
