@@ -193,7 +193,7 @@ interface Alteration {
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
   /** Whether a column that numbers itself can be added to a table that has rows. */
   readonly canNumberRows: boolean;
-  /** Makes a column required unless it is already. Its type and its name are those that it should have. */
+  /** Makes a column required that `addMissingColumn` has found, unless that has done it. No row lacks a value. */
   readonly requireValues: (column: Column, table: Table) => readonly Change[];
   /** Gives the column its default unless it has that already. */
   readonly setDefault: (column: Column, table: Table) => readonly Change[];
@@ -326,8 +326,6 @@ export interface ShapedColumn {
   readonly hasDefault?: boolean | undefined;
   /** Whether its type has to be the one with this name, and not only of the same kind. */
   readonly hasOwnType?: boolean;
-  /** Whether it certainly has its type. */
-  readonly hasType?: boolean;
 }
 
 export interface DroppedParent {

@@ -2,7 +2,7 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob, ShapedColumn, ShapedColumns } from '../provider.ts';
 import { changesType, getExpression } from './columnPairs.ts';
-import { adaptEarlierColumns, refuseEarlierTables } from './earlierForms.ts';
+import { adaptEarlierForms } from './earlierForms.ts';
 import { findProofs, noNames, refuseOtherDatabases } from './expected.ts';
 import { listActive, listSteps, type PlannedSteps } from './listSteps.ts';
 import type { PlannedHalves } from './planHalves.ts';
@@ -49,23 +49,17 @@ export const arrangeInParts = (job: DdlJob, planned: PlannedHalves, applies: boo
   const listed = new Set(once?.steps.flatMap(({ change }) => (isActive(change) ? [] : change.statement)));
   const added = rest?.steps.filter(({ change }) => isActive(change) || !listed.has(change.statement)) ?? [];
   const middle = [...closing, ...(applies ? expected : []), ...(rest ? listChecks(rest) : [])];
-  const adapted = applies ? adaptEarlierColumns(job, first) : [];
   const last = applies ? checkBeforeDeletions(job, planned) : [];
-  const keys = new Set(rest?.tables.changed.flatMap(({ constrain }) => constrain));
-  const start = added.findIndex((step) => keys.has(step.change) || rest?.added.includes(step));
-  const [columns, others] = start < 0 ? [added, []] : [added.slice(0, start), added.slice(start)];
   return {
     steps: [
       ...opening,
       ...(once?.steps ?? []),
       ...middle,
-      ...columns,
-      ...adapted,
-      ...others,
+      ...added,
       ...last,
       ...second.steps.map((step) => (applies ? step : { ...step, isOffered: true })),
     ],
-    checks: [...opening, ...middle, ...adapted, ...last],
+    checks: [...opening, ...middle, ...last],
     certainty: 'always',
     applies,
     reason: '',
@@ -85,7 +79,7 @@ const checkBeforeDeletions = (job: DdlJob, { jobs, first, second }: PlannedHalve
   const isDone = proofs ? job.provider.refuseOtherDatabase({ ...proofs, message }) : [];
   return [
     ...first.steps.slice(0, 1).flatMap(({ schema }) => at(schema, isDone)),
-    ...refuseEarlierTables(job, first),
+    ...adaptEarlierForms(job, first),
     ...listChecks(second),
   ];
 };

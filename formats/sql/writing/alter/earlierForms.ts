@@ -14,21 +14,21 @@ import type { PlannedSteps } from './listSteps.ts';
 import { at, type Step } from './steps.ts';
 
 /**
- * What is to be created may be there from an earlier version of the model. New columns get what they lack, before keys and
- * indexes depend on them. All else stops the script before it deletes anything: only a person can change it by then.
+ * What is to be created may be there from an earlier version of the model. New columns get what they lack. All else stops
+ * the script before it deletes anything: only a person can change it by then, since keys, indexes and values may depend
+ * on it.
  */
-export const adaptEarlierColumns = (job: DdlJob, { tables }: PlannedSteps): readonly Step[] =>
-  tables.changed.flatMap(({ standing, table }) => {
+export const adaptEarlierForms = (job: DdlJob, { jobs, tables, created }: PlannedSteps): readonly Step[] => [
+  ...tables.changed.flatMap(({ standing, table }) => {
     const known = new Set(standing.columns.filter(isActive).map(({ properties }) => properties.id));
     const columns = listTyped(table).filter(({ properties }) => !known.has(properties.id));
     return table.isActivated && columns.length > 0 ? adaptColumns(job, table, columns) : [];
-  });
-
-export const refuseEarlierTables = ({ provider }: DdlJob, { jobs, created }: PlannedSteps): readonly Step[] =>
+  }),
   // What is only activated again may be there in any form.
-  created.flatMap(({ id }) =>
-    indexById(jobs.old.model.collections).has(id) ? [] : refuseOtherTable(provider, jobs.present, id),
-  );
+  ...created.flatMap(({ id }) =>
+    indexById(jobs.old.model.collections).has(id) ? [] : refuseOtherTable(job, jobs.present, id),
+  ),
+];
 
 const listTyped = ({ columns }: Table): readonly Column[] =>
   columns.filter((column) => isActive(column) && getExpression(column) === '');
@@ -41,39 +41,36 @@ const isPlain = ({ isFilled, userType, properties }: Column): boolean => {
 
 const adaptColumns = ({ provider }: DdlJob, table: Table, columns: readonly Column[]): readonly Step[] => {
   const describe = (column: Column): ShapedColumn => {
-    if (!isPlain(column)) return { column };
+    if (!isPlain(column)) return { column, isRequired: column.isRequired || undefined };
     const isChanged = provider.setDefault(column, table).length > 0;
     const isGiven = provider.addColumn(column, table)[0]?.statement.includes(' DEFAULT ') === true;
     return {
       column,
-      isRequired: column.isRequired ? undefined : false,
+      isRequired: column.isRequired,
       hasDefault: isChanged || (provider.getDefault(column) && !isGiven) ? undefined : isGiven,
     };
   };
-  const refuseOthers = (shaped: readonly ShapedColumn[]) => {
-    const parts = shaped.map(({ column }) => writeColumn(provider, column, table));
-    return provider.refuseOtherColumns({ table, columns: shaped }, explain(table, parts));
-  };
+  const shaped = { table, columns: columns.map(describe) };
+  const others = provider.refuseOtherColumns(
+    shaped,
+    explain(
+      table,
+      columns.map((column) => writeColumn(provider, column, table)),
+    ),
+  );
   const requireValues = (column: Column) => {
-    const changes = column.isRequired ? provider.requireValues(column, table) : [];
     const message = getText('SCRIPTS___NEEDS_VALUES', { columns: `${nameFully(table)}.${column.name}` });
-    return changes.length > 0 ? [...provider.refuseRows({ table, column, wanted: column, message }), ...changes] : [];
+    const rows = { table, column, wanted: column, message };
+    return column.isRequired ? [...provider.refuseRows(rows), ...provider.requireValues(column, table)] : [];
   };
-  const required = columns
-    .flatMap((column) => ({ column, changes: requireValues(column) }))
-    .filter(({ changes }) => changes.length > 0);
   return at(table.schema, [
-    ...refuseOthers(columns.map(describe)),
-    ...required.flatMap(({ changes }) => changes),
-    // The server refuses that if a key or an index from before depends on the column.
-    ...(required.length > 0
-      ? refuseOthers(required.map(({ column }) => ({ column, isRequired: true, hasType: true })))
-      : []),
+    ...columns.flatMap(requireValues),
+    ...others,
     ...columns.flatMap((column) => provider.setDefault(column, table)),
   ]);
 };
 
-const refuseOtherTable = (provider: DdlJob['provider'], present: DdlJob, id: Id): readonly Step[] => {
+const refuseOtherTable = ({ provider }: DdlJob, present: DdlJob, id: Id): readonly Step[] => {
   const table = describeOne(present, id);
   const typed = listTyped(table);
   if (!table.isActivated || table.properties.temporary || typed.length === 0) return [];

@@ -38,6 +38,7 @@ import {
   writeBatches,
 } from './spelling.ts';
 import {
+  findOtherColumns,
   refuse,
   refuseMisfits,
   refuseOtherDatabase,
@@ -121,7 +122,8 @@ const addPeriodColumn = (column: Column, table: Table): readonly Change[] => {
 
 const addMissingColumn = (column: Column, table: Table): readonly Change[] => {
   const rows = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)}`;
-  return addColumn(column, table, rows);
+  const mayBeEarlier = column.isRequired && getProperty(table.properties, mayDiffer);
+  return [...addColumn(column, table, rows), ...(mayBeEarlier ? requireValues(column, table) : [])];
 };
 
 /**
@@ -195,14 +197,24 @@ const changeType = ({ old, new: column, types }: ColumnDifference, table: Table)
   );
 };
 
-const requireValues: DdlProvider['requireValues'] = (column, table) => {
+/**
+ * Makes a column required that may be there from before it was. Later, the server would refuse that, since keys and
+ * indexes depend on the column. Nothing happens as long as a person has to fill it, or to change its type.
+ */
+const requireValues = (column: Column, table: Table): readonly Change[] => {
   const type = getType(column, table.schema);
   const difference = {
     ...compareColumns({ old: column, new: column }, spelling(table.schema)),
     types: { old: type, new: type },
   };
-  const required = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)} AND is_nullable = 0`;
-  return changesOf([table, column], [writeBatches(changeType(difference, table), [], required)]);
+  const name = standard.getFullName(table);
+  const obstacles = [`${name} WHERE ${quote(column.name)} IS NULL`, findOtherColumns({ table, columns: [{ column }] })];
+  const conditions = ['is_nullable = 0', ...obstacles.map((rows) => `EXISTS (SELECT * FROM ${rows})`)];
+  const rows = `${findObject(name, 'columns')} AND name = ${quoteText(column.name)}`;
+  return changesOf(
+    [table, column],
+    [writeBatches(changeType(difference, table), [], `${rows} AND (${conditions.join('\n OR ')})`)],
+  );
 };
 
 /** The server may write an expression in another way. Then its default is made anew, which changes nothing. */
@@ -490,7 +502,6 @@ export const alterations = {
   addColumn: (column, table) => addColumn(column, table),
   addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) => compareColumns(columns, spelling(schema)),
-  requireValues,
   setDefault,
   refuseOtherColumns,
   alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),

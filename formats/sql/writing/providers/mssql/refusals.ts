@@ -82,11 +82,9 @@ export const refuseOtherColumns: DdlProvider['refuseOtherColumns'] = (shaped, me
  * The columns that are missing, or are otherwise, to select from. The server describes both types, so that it doesn't
  * matter how they are written. If it doesn't know a type yet, it lists that without a name.
  */
-const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
+export const findOtherColumns = ({ table, columns }: ShapedColumns): string => {
   // The type of an encrypted column is that of the encrypted value.
-  const typed = columns.filter(
-    ({ column, hasType }) => !hasType && listRows(column.properties.encryption).length === 0,
-  );
+  const typed = columns.filter(({ column }) => listRows(column.properties.encryption).length === 0);
   const name = standard.getFullName(table);
   const hasOwnTypes = typed.some((each) => each.hasOwnType);
   const types = typed.map(({ column, hasOwnType }) => {
