@@ -52,6 +52,7 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
         isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
         if (isLeftOut && /^\s*END IF$/.test(statement)) isSkipping = false;
         isLeftOut &&= isSkipping;
+        if (isLeftOut && !goesOn && dialect === 'mssql') await refuseUnknownColumns(database, statement);
         if (isSkipping || /^\s*END IF$/.test(statement)) continue;
         const translated = translate(statement, dialect);
         const [, condition] =
@@ -107,6 +108,15 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
 
 let started: Promise<PGlite> | undefined;
 
+/** SQL Server also looks up the columns in what it leaves out, as long as their table exists. */
+const refuseUnknownColumns = async (database: PGlite, statement: string): Promise<void> => {
+  const translated = statement.includes('@@ERROR') ? '' : translate(statement, 'mssql');
+  if (!/^\s*SELECT 1 \//.test(translated)) return;
+  await database.query(`EXPLAIN ${translated}`).catch((error: unknown) => {
+    if (/column .* does not exist/.test(String(error))) throw new Error(`${String(error)}\n${statement}`);
+  });
+};
+
 const runOne = async (database: PGlite, translated: string, dialect: Dialect): Promise<void> => {
   await runAlone(database, translated);
   if (dialect === 'mssql') await database.exec('CALL public.refuse_faults()');
@@ -159,7 +169,9 @@ const splitScript = (script: string, dialect: Dialect): readonly string[] =>
     .split(dialect === 'mssql' ? /^GO$/m : /;$/m)
     .filter((statement) => statement.trim() !== '');
 
-const translate = (statement: string, dialect: Dialect): string => {
+const translate = (given: string, dialect: Dialect): string => {
+  const [, text] = /^\s*EXEC\(N'([^]*)'\);\nIF @@ERROR <> 0 SET NOEXEC ON\s*$/.exec(given) ?? [];
+  const statement = text?.replaceAll("''", "'") ?? given;
   const [, condition = '', body = ''] =
     /^\s*IF NOT EXISTS \((SELECT \* FROM sys\.(?!types)[^]*?)\)\s+BEGIN\n([^]*)\nEND\s*$/.exec(statement) ?? [];
   const [translated = '', inside = ''] = [condition || statement, unwrap(body)].map((text) =>

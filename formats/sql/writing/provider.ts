@@ -218,6 +218,8 @@ interface Alteration {
   readonly skipWhatHasRun:
     | ((signs: ExpectedNames, columns: readonly ShapedColumns[]) => readonly [start: string, end: string])
     | undefined;
+  /** Writes a check so that it can be left out there, although it names columns that the database doesn't have any more. */
+  readonly writeSkippable: (check: string) => string;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
   /**

@@ -1,4 +1,5 @@
 import { getText } from '../../../../config/texts/getText.ts';
+import { mapList } from '../../../../model/lists.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob, ShapedColumn, ShapedColumns } from '../provider.ts';
 import { changesType, getExpression } from './columnPairs.ts';
@@ -72,6 +73,19 @@ const listChecks = (part: PlannedSteps): readonly Step[] => [
   ...refuseRowsOf(part),
 ];
 
+/** Checks on rows, which have the old names of columns. */
+const listSkippableChecks = ({ provider }: DdlJob, part: PlannedSteps): readonly Step[] => {
+  const names = part.tables.changed.flatMap(({ standing, table }) => {
+    const known = new Set(table.columns.map(({ name }) => name));
+    return standing.columns.flatMap(({ name }) => (known.has(name) ? [] : provider.quoteName(name, table)));
+  });
+  return mapList(listChecks(part), (step) => {
+    const { change } = step;
+    const isOld = isActive(change) && names.some((name) => change.statement.includes(name));
+    return isOld ? { ...step, change: { ...change, statement: provider.writeSkippable(change.statement) } } : step;
+  });
+};
+
 /** Nothing is deleted if something has been refused, or has failed. */
 const checkBeforeDeletions = (job: DdlJob, { jobs, first, second }: PlannedHalves): readonly Step[] => {
   const proofs = findProofs(first.jobs, listActive(first), jobs);
@@ -111,8 +125,13 @@ const divide = (given: DdlJob, { jobs, before, first }: PlannedHalves): Divided 
     const write = (statement: string, isActivated = true) => at(step.schema, [{ statement, isActivated }]);
     const note = write(getText('SCRIPTS___NAMES_FIRST'), false);
     return {
-      // What is only added may be there, with values, although names and types have to change.
-      opening: [...note, ...write(frame[0]), ...(names?.checks ?? []), ...listChecks(once === first ? first : whole)],
+      opening: [
+        ...note,
+        ...write(frame[0]),
+        ...(names?.checks ?? []),
+        // What is only added may be there, with values, although names and types have to change.
+        ...listSkippableChecks(job, once === first ? first : whole),
+      ],
       once,
       closing: write(frame[1]),
     };

@@ -47,6 +47,7 @@ export const commonOperations = {
   refuseReferences: () => [],
   storeValues: () => [],
   skipWhatHasRun: undefined,
+  writeSkippable: (check) => check,
   undoesFailures: false,
   canConvert: () => true,
   isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),

@@ -45,6 +45,7 @@ import {
   refuseOtherColumns,
   refuseRows,
   skipWhatHasRun,
+  writeSkippable,
 } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { writeWhole } from './wholeBatch.ts';
@@ -524,6 +525,7 @@ export const alterations = {
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
   refuseReferences,
   skipWhatHasRun,
+  writeSkippable,
   refuseRows: (rows) => refuseRows(rows),
   refuseMisfits,
   // Without this setting, tables can't change that have an index with a filter or over a computed column.

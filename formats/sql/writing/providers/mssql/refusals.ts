@@ -18,7 +18,7 @@ import { changesOf } from '../common.ts';
 import { type Catalogue, countExpected } from '../expectedNames.ts';
 import { getDefaultValue, getType, isConstant } from './columns.ts';
 import { writeCondition } from './indexes.ts';
-import { defaultSchemaName, findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
+import { defaultSchemaName, findObject, inOwnBatch, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
 const catalogue: Catalogue = {
   write: quoteText,
@@ -46,6 +46,13 @@ export const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs, columns) =>
   return [writeBatches(`IF ${write()} SET NOEXEC ON`), end.join('\n\n')];
 };
 
+/** The server looks up the columns of all batches, also of those that it skips, but not in texts. */
+export const writeSkippable: DdlProvider['writeSkippable'] = (check) => {
+  const end = `${skipRest}\nEND\nGO`;
+  if (!check.endsWith(end)) return check;
+  return writeBatches(`${inOwnBatch(`${check.slice(0, -end.length)}\nEND`)};\nIF @@ERROR <> 0 SET NOEXEC ON`);
+};
+
 export const refuseRows = (
   { table, column, wanted, mayExist, message }: RefusedRows,
   skip?: string,
@@ -67,12 +74,14 @@ const isMissing = ({ name }: Column, table: Table): string =>
 const isVersion = (column: Column, { schema }: Table): boolean =>
   /^(?:timestamp|rowversion)$/i.test(getType(column, schema));
 
+const skipRest = '\nSET NOEXEC ON;';
+
 /** Many clients continue with the next batch after an error, so the server is told to `skip` it. */
-export const refuse = (rows: string, message: string, skip = '\nSET NOEXEC ON;'): readonly Change[] => {
+export const refuse = (rows: string, message: string, skip = skipRest): readonly Change[] => {
   return changesOf([], [stopIf(`EXISTS (SELECT * FROM ${rows})`, message, skip)]);
 };
 
-const stopIf = (condition: string, message: string, skip = '\nSET NOEXEC ON;'): string =>
+const stopIf = (condition: string, message: string, skip = skipRest): string =>
   writeBatches(`IF ${condition}\nBEGIN\nRAISERROR(N'%s', 16, 1, ${quoteText(message)});${skip}\nEND`);
 
 export const refuseOtherColumns: DdlProvider['refuseOtherColumns'] = (shaped, message) =>
