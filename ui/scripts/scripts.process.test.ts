@@ -54,6 +54,8 @@ beforeAll(async () => {
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
   page.on('pageerror', (error) => pageErrors.push(error));
+  // The menu bar has other entries once the model is open.
+  await page.waitForSelector('.diagram-page [role="treeitem"]');
   person = createPerson(page);
 });
 // A screen that fails to load takes the whole page with it. Only this says why.
