@@ -1199,7 +1199,7 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
   const present = await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`);
   expect((await writeChanges(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
     expect.stringMatching(/^-- Only an empty table .*: s\.t\.c$/),
-    'SELECT 1 / (1 - SIGN(COUNT(*))) FROM s.t;',
+    expect.stringMatching(/^SELECT 1 .* FROM s\.t WHERE NOT EXISTS .* = 'C'\);$/),
     'ALTER TABLE s.t ADD COLUMN a INT DEFAULT 5;',
     'ALTER TABLE s.t ADD COLUMN b DATE;',
     "UPDATE s.t SET b = '2024-01-01'::DATE WHERE b IS NULL;",

@@ -1008,7 +1008,8 @@ test.each([
 
 /** What a model says of people one after another: before an update, in it, and some days later. */
 const people = 'CREATE TABLE s.people (id int, first_name varchar(20))';
-const renewed = "CREATE TABLE s.people (id int, full_name varchar(50) DEFAULT 'a'); CREATE TABLE s.cities (id int);";
+const renewed = `CREATE TABLE s.people (id int, full_name varchar(50) DEFAULT 'a', CONSTRAINT u UNIQUE (id), CONSTRAINT k CHECK (id > 0));
+  CREATE INDEX i ON s.people (id); CREATE TABLE s.cities (id int);`;
 
 /** The script without deletions has run, and somebody has filled the new column. The next one begins before both. */
 const updateLater = async (last: string, format: Dialect) => {
@@ -1029,18 +1030,21 @@ test.each([
   ['mssql', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
   ['mssql', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
   ['mssql', 'another default', renewed.replace("'a'", "'b'")],
+  ['mssql', 'a check that says something else', renewed.replace('> 0', '> -5')],
+  ['mssql', 'a key and an index with another column', renewed.replaceAll('(id)', '(id, full_name)')],
   [
     'mssql',
     'a key, a check and a table',
-    `${renewed.replace("'a'", "'a', CONSTRAINT c CHECK (id > 0), CONSTRAINT u UNIQUE (id)")} CREATE TABLE s.x (y int);`,
+    `${renewed.replace("'a'", "'a', CONSTRAINT c CHECK (id < 9), CONSTRAINT w UNIQUE (full_name)")} CREATE TABLE s.x (y int);`,
   ],
   ['snowflake', 'nothing else', renewed],
   ['snowflake', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
   ['snowflake', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
+  ['snowflake', 'a key with another column', renewed.replace('(id)', '(id, full_name)')],
   [
     'snowflake',
     'a key and a table',
-    `${renewed.replace("'a'", "'a', CONSTRAINT u UNIQUE (id)")} CREATE TABLE s.x (y int);`,
+    `${renewed.replace("'a'", "'a', CONSTRAINT w UNIQUE (full_name)")} CREATE TABLE s.x (y int);`,
   ],
 ] as const)(
   '%s: an update that begins before the last one also adds what the model has got since: %s',

@@ -50,7 +50,7 @@ export const arrangeInParts = (job: DdlJob, planned: PlannedHalves, applies: boo
   const listed = new Set(once?.steps.flatMap(({ change }) => (isActive(change) ? [] : change.statement)));
   const added = rest?.steps.filter(({ change }) => isActive(change) || !listed.has(change.statement)) ?? [];
   const middle = [...closing, ...(applies ? expected : []), ...(rest ? listChecks(rest) : [])];
-  const last = applies ? checkBeforeDeletions(job, planned) : [];
+  const last = applies ? checkBeforeDeletions(job, planned) : adaptEarlierForms(job, first);
   return {
     steps: [
       ...opening,

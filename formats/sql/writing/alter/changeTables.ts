@@ -137,7 +137,8 @@ export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange):
     return filledColumns.flatMap((wanted) => {
       const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
       const name = `${nameFully(table)}.${wanted.name}`;
-      const mayExist = column ? !column.isActivated : present.isRepeatable === true;
+      // Otherwise, a second run would ask for values that rows have.
+      const mayExist = column ? !column.isActivated : present.provider.skipWhatHasRun !== undefined;
       const write = writeFor(isCounting(wanted) ? 'SCRIPTS___NEEDS_EMPTY_TABLE' : 'SCRIPTS___NEEDS_VALUES');
       const rows = { table: standing, column: mayExist ? undefined : column, wanted, mayExist, message: write(name) };
       const changes = [rows, ...findHistoryRows(present, rows, write)].flatMap(present.provider.refuseRows);

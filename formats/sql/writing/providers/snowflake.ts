@@ -341,11 +341,15 @@ const dropColumn: DdlProvider['dropColumn'] = (column, table) => {
   return [{ ...change, statement: `${release}\n${change.statement}` }, ...others];
 };
 
-/** No list of the server tells the columns of a key, so that one without a name is made anew. */
+/** No list of the server tells the columns of a key, so it is made anew. */
 const addMissingKey: DdlProvider['addMissingKey'] = (key, { kind, columns }, table) => {
   const add = operations.addConstraint(key, table);
   if (!getProperty(table.properties, mayDiffer)) return add;
-  if (key.name || kind === 'PRIMARY KEY') return addOnce(key.name, table, add);
+  if (key.name) {
+    const drop = operations.dropPossibleKey(key.name, table).map(({ statement }) => statement);
+    return [...drop, add].join('\n');
+  }
+  if (kind === 'PRIMARY KEY') return addOnce('', table, add);
   const names = columns.map((column) => getName(column, table)).join(', ');
   const drop = `ALTER TABLE ${standard.getFullName(table)} DROP ${kind} (${names});`;
   return `EXECUTE IMMEDIATE ${quoteEscapedText(`BEGIN ${drop} EXCEPTION WHEN OTHER THEN NULL; END;`)};\n${add}`;

@@ -15,7 +15,7 @@ import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, refuseChanges, hasCertainName, isSameWithoutCase } from '../common.ts';
 import { isInTheWay } from './cascades.ts';
-import { isInMemory } from './indexes.ts';
+import { findIndex, isInMemory } from './indexes.ts';
 import {
   convertColumnDefinition,
   createType,
@@ -218,12 +218,9 @@ const requireValues = (column: Column, table: Table): readonly Change[] => {
   );
 };
 
-/** The server may write an expression in another way. Then its default is made anew, which changes nothing. */
 const setDefault: DdlProvider['setDefault'] = (column, table) => {
   const value = getDefaultValue(column);
   if (!value) return [];
-  const withoutBrackets = (text: string): string => `REPLACE(REPLACE(${text}, N'(', N''), N')', N'')`;
-  const isSame = `${withoutBrackets('definition')} = ${quoteText(value.replaceAll(/[()]/g, ''))}`;
   const drop = dropDefault(
     { ...column, properties: omit(column.properties, ['defaultConstraintName']) } as Column,
     standard.getFullName(table),
@@ -231,7 +228,13 @@ const setDefault: DdlProvider['setDefault'] = (column, table) => {
   const add = { statement: createDefaultConstraint(column, table), isActivated: true };
   return changesOf(
     [table, column],
-    [writeBatches(drop, [add], `${findDefault(column, standard.getFullName(table))} AND ${isSame}`)],
+    [
+      writeBatches(
+        drop,
+        [add],
+        `${findDefault(column, standard.getFullName(table))} AND ${isWritten('definition', value)}`,
+      ),
+    ],
   );
 };
 
@@ -342,11 +345,29 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
 };
 
 const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
-  const isNameless = when(place.kind !== 'CHECK', ' AND k.is_system_named = 1');
-  const existing = key.name
-    ? findObject(standard.getFullName({ name: key.name, schema: table.schema }))
-    : `sys.${namelessOnes[place.kind].rows} k WHERE ${matchColumns(place, table)}${isNameless}`;
-  return writeBatches(standard.addConstraint(key, table), [], existing);
+  const { rows } = namelessOnes[place.kind];
+  const add = standard.addConstraint(key, table);
+  if (!key.name) {
+    const isNameless = when(place.kind !== 'CHECK', ' AND k.is_system_named = 1');
+    return writeBatches(add, [], `sys.${rows} k WHERE ${matchColumns(place, table)}${isNameless}`);
+  }
+  // It may have had other columns, or another expression.
+  const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT IF EXISTS ${quote(key.name)}`;
+  const [, expression = ''] = / CHECK (.*)$/s.exec(key.statement) ?? [];
+  const isSame = expression
+    ? `${isOfTable(table)} AND ${isWritten('k.definition', expression)}`
+    : matchColumns(place, table);
+  const existing = `sys.${rows} k WHERE ${isSame} AND k.name = ${quoteText(key.name)}`;
+  return writeBatches(drop, [{ statement: add, isActivated: true }], existing);
+};
+
+/**
+ * Whether the server has this expression. It may write it in another way: then what has it is made anew, which changes
+ * nothing.
+ */
+const isWritten = (column: string, expression: string): string => {
+  const withoutBrackets = [...'()[] '].reduce((text, sign) => `REPLACE(${text}, N'${sign}', N'')`, column);
+  return `${withoutBrackets} = ${quoteText(expression.replaceAll(/[()[\] ]/g, ''))}`;
 };
 
 const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
@@ -441,7 +462,7 @@ const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] => {
   const [name, ownerName] = [quote(index.name), standard.getFullName(owner)];
   const statement = isInMemory(owner)
     ? `ALTER TABLE ${ownerName} DROP INDEX ${name}`
-    : `DROP INDEX ${name} ON ${ownerName}`;
+    : `${when(getProperty(owner.properties, mayDiffer), `IF EXISTS (SELECT * FROM ${findIndex(index, owner)})\n`)}DROP INDEX ${name} ON ${ownerName}`;
   return changesOf([owner, index], inBatches([statement]), { isDrop: true });
 };
 
