@@ -11,6 +11,7 @@ import { refuseReferences } from './references.ts';
 import { refuseRowsOf } from './refusedRows.ts';
 import { changeShapesFirst, onlyIfMissing } from './shapesFirst.ts';
 import type { Certainty } from './signs.ts';
+import { nameFully } from '../order.ts';
 import { at, type Step } from './steps.ts';
 
 export interface SafeSteps {
@@ -76,7 +77,9 @@ const listChecks = (part: PlannedSteps): readonly Step[] => [
 /** Checks on rows, which have the old names of columns. */
 const listSkippableChecks = ({ provider }: DdlJob, part: PlannedSteps): readonly Step[] => {
   const names = part.tables.changed.flatMap(({ standing, table }) => {
-    const known = new Set(table.columns.map(({ name }) => name));
+    // Another table may have its old name by now, without these columns.
+    const isRenamed = nameFully(standing) !== nameFully(table);
+    const known = new Set(isRenamed ? [] : table.columns.map(({ name }) => name));
     return standing.columns.flatMap(({ name }) => (known.has(name) ? [] : provider.quoteName(name, table)));
   });
   return mapList(listChecks(part), (step) => {
