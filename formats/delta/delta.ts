@@ -110,6 +110,22 @@ export const listObjects = (model: Model, group: keyof DeltaGroups): readonly Tr
   }
 };
 
+/** The delta with another model as one of its versions, and with the same objects in their form there. */
+export const replaceVersion = (
+  delta: Delta,
+  version: keyof Versions<Model>,
+  model: Model,
+  definitions: readonly TreeItem[] = listObjects(model, 'definitions'),
+): Delta => {
+  const groups = deltaGroups.map((group) => {
+    const { old, new: present } = delta[group];
+    const items = indexById(group === 'definitions' ? definitions : listObjects(model, group));
+    const listed = [...new Set([...present, ...old].map(({ id }) => id))].flatMap((id) => items.get(id) ?? []);
+    return [group, { ...delta[group], [version]: listed }] as const;
+  });
+  return { ...delta, ...Object.fromEntries(groups), [version]: model };
+};
+
 const noObjects: readonly TreeItem[] = [];
 
 const listDefinitions = memoize(

@@ -261,8 +261,6 @@ export interface Change extends Statement {
   readonly addsIndex?: OwnName | undefined;
   readonly createsView?: SchemaObject | undefined;
   readonly dropsView?: boolean;
-  /** Whether a view changes where it stands, so that its name doesn't tell that, and can do so again. */
-  readonly altersView?: boolean;
   /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
   readonly dropsParent?: DroppedParent | undefined;
   readonly dropsForeignKey?: StandingForeignKey | undefined;

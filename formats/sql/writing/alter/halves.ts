@@ -16,7 +16,7 @@ import { getNameInDatabase, nameInSmallLetters } from '../../../../modelling/ite
 import { isReference } from '../../../../modelling/navigation.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { indexUsers } from '../../../delta/definitionUse.ts';
-import { type Delta, deltaGroups, listObjects, sortChanges } from '../../../delta/delta.ts';
+import { type Delta, replaceVersion, sortChanges } from '../../../delta/delta.ts';
 import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
 import { sortByNames, toNameKey } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
@@ -50,16 +50,10 @@ export const findHalves = (job: DdlJob, given: Delta): Halves => {
   const delta = noteLostNames(jobs, withRenamedExpressions(jobs, listed));
   const { between, needing } = findBetween(jobs, delta);
   const types = [...delta.definitions.new, ...findTypesInUse(delta, between)];
-  const replace = (side: 'old' | 'new', model: Model): Delta => {
-    const groups = deltaGroups.map((group) => {
-      const { old, new: present } = delta[group];
-      const items = indexById(group === 'definitions' ? types : listObjects(model, group));
-      const listed = [...new Set([...present, ...old].map(({ id }) => id))].flatMap((id) => items.get(id) ?? []);
-      return [group, { ...delta[group], [side]: listed }] as const;
-    });
-    return { ...delta, ...Object.fromEntries(groups), [side]: model };
-  };
-  const [first, second] = [replace('new', between), replace('old', keepRefusedTypes(jobs, delta, between))];
+  const [first, second] = [
+    replaceVersion(delta, 'new', between, types),
+    replaceVersion(delta, 'old', keepRefusedTypes(jobs, delta, between), types),
+  ];
   const isLeftAlone = ({ id }: View): boolean => indexById(between.views).has(id) && isUntouched(jobs.old, delta, id);
   const keepNote = (view: View): View => {
     const noted = indexById(delta.views.old).get(view.id);

@@ -15,7 +15,6 @@ import { at, type Step } from './steps.ts';
 export interface PlannedHalves {
   /** The states of the whole update. */
   readonly jobs: Jobs;
-  readonly delta: Delta;
   /** The first half as a change. */
   readonly before: Delta;
   readonly first: PlannedSteps;
@@ -37,7 +36,6 @@ export const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
     const [now, later] = [[...explainNeeding(halves.needing), ...first.steps, ...standing], others];
     return {
       jobs: createJobs(job, delta),
-      delta,
       before: halves.first,
       first: { ...first, steps: now },
       second: { ...second, steps: later },
@@ -47,7 +45,7 @@ export const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
     ...step,
     change: { ...change, statement: change.afterDeletions ?? change.statement },
   }));
-  return { jobs: createJobs(job, delta), delta, before: halves.first, first, second: { ...second, steps: last } };
+  return { jobs: createJobs(job, delta), before: halves.first, first, second: { ...second, steps: last } };
 };
 
 const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {

@@ -9,7 +9,7 @@ import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
 import { pointingKeys, typeKeys } from '../../../../model/propertyRoles.ts';
 import type { View } from '../../../../model/view.ts';
-import { type Delta, deltaGroups, listObjects, mapObjects } from '../../../delta/delta.ts';
+import { type Delta, mapObjects, replaceVersion } from '../../../delta/delta.ts';
 import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { type DdlJob, mayDiffer } from '../provider.ts';
@@ -29,19 +29,13 @@ export interface ShapesFirst {
 
 export const changeShapesFirst = (job: DdlJob, delta: Delta): ShapesFirst => {
   const shaped = shape(job, delta);
-  const replace = (side: 'old' | 'new'): Delta => {
-    const groups = deltaGroups.map((group) => {
-      const { old, new: present } = delta[group];
-      const items = indexById(listObjects(shaped, group));
-      const listed = [...new Set([...present, ...old].map(({ id }) => id))].flatMap((id) => items.get(id) ?? []);
-      return [group, { ...delta[group], [side]: listed }] as const;
-    });
-    return { ...delta, ...Object.fromEntries(groups), [side]: shaped };
-  };
   const { new: definitions } = delta.definitions;
   return {
-    shapes: onlyIfMissing({ ...replace('new'), definitions: delta.definitions }),
-    rest: onlyIfMissing({ ...replace('old'), definitions: { old: definitions, new: definitions } }),
+    shapes: onlyIfMissing({ ...replaceVersion(delta, 'new', shaped), definitions: delta.definitions }),
+    rest: onlyIfMissing({
+      ...replaceVersion(delta, 'old', shaped),
+      definitions: { old: definitions, new: definitions },
+    }),
   };
 };
 

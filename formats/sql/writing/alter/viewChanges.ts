@@ -35,10 +35,6 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
   const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
-  // Once the views that are bound to it are there again, a view can't change any more.
-  const bound = now.filter((view) => jobs.present.provider.holdsSources(view) !== 'nothing');
-  const held = new Set(bound.flatMap((view) => findSources(jobs.present, view).map(({ id }) => id)));
-
   const drop = (view: SqlView): readonly Change[] =>
     jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone, dropsView: true }));
   const create = (view: SqlView): readonly Step[] => {
@@ -46,16 +42,13 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const { state, alter } = find(view.id);
     const old = state === 'is left to a person' && alter === undefined ? standing.get(view.id) : undefined;
     const dropped = old ? drop(old) : [];
-    return at(
-      view.schema,
-      createSuccessor(jobs.present, { ...find(view.id), view, dropped, isHeld: held.has(view.id) }),
-    );
+    return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
   };
   const leaving = before.filter(({ id }) => {
     const { state, alter } = find(id);
     return alter === undefined && (state === 'goes' || state === 'comes back');
   });
-  const inTheWay = jobs.present.isRepeatable ? findEarlierViews({ jobs, bound, find, leaving }, surroundings) : [];
+  const inTheWay = jobs.present.isRepeatable ? findEarlierViews({ jobs, now, find, leaving }, surroundings) : [];
   return {
     drop: [
       ...inTheWay.toReversed().flatMap((view) => at(view.schema, drop(view))),
@@ -75,22 +68,23 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
 
 interface RepeatedViews {
   readonly jobs: Jobs;
-  /** Those of the new model that are bound to what they read. */
-  readonly bound: readonly SqlView[];
+  /** Those of the new model. */
+  readonly now: readonly SqlView[];
   readonly find: (id: Id) => ViewPlan;
   readonly leaving: readonly SqlView[];
 }
 
 /** New views that may be there from an earlier run, and would hold what changes. */
 const findEarlierViews = (
-  { jobs: { old, present }, bound, find, leaving }: RepeatedViews,
+  { jobs: { old, present }, now, find, leaving }: RepeatedViews,
   surroundings: Surroundings,
 ): readonly SqlView[] => {
   const taken = new Set(
     [...(old.model.collections ?? []).map((entity) => describeObject(old, entity)), ...leaving].map(nameFully),
   );
-  return bound.filter((view) => {
-    if (find(view.id).state === 'stays' || taken.has(nameFully(view))) return false;
+  return now.filter((view) => {
+    const isBound = present.provider.holdsSources(view) !== 'nothing';
+    if (!isBound || find(view.id).state === 'stays' || taken.has(nameFully(view))) return false;
     const usedColumns = findUsedColumns(writePlainly(present, view));
     return findSources(present, view).some((source) =>
       indexById(present.model.views).has(source.id)
@@ -115,13 +109,9 @@ interface Successor extends ViewPlan {
   readonly view: SqlView;
   /** The drop of the old one, which is left to a person. */
   readonly dropped: readonly Change[];
-  readonly isHeld: boolean;
 }
 
-const createSuccessor = (
-  job: DdlJob,
-  { view, state, missing, alter, dropped, isHeld }: Successor,
-): readonly Change[] => {
+const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: Successor): readonly Change[] => {
   const isUntouched = state === 'stays' && missing.length === 0;
   const statement = isUntouched
     ? ''
@@ -129,7 +119,6 @@ const createSuccessor = (
   const change = {
     statement,
     isActivated: true,
-    altersView: alter !== undefined && !isHeld,
     ...(statement && isActive(view) && { createsView: view }),
   };
   // The statement of a deactivated view is a comment already.
