@@ -1030,7 +1030,9 @@ test.each([
   ['mssql', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
   ['mssql', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
   ['mssql', 'another default', renewed.replace("'a'", "'b'")],
+  ['mssql', 'a default with other signs', renewed.replace("'a'", "'[a]'")],
   ['mssql', 'a check that says something else', renewed.replace('> 0', '> -5')],
+  ['mssql', 'a check with a text', renewed.replace('id > 0', "full_name <> 'a b'")],
   ['mssql', 'a key and an index with another column', renewed.replaceAll('(id)', '(id, full_name)')],
   [
     'mssql',

@@ -15,7 +15,7 @@ import { canConvertSilently } from '../../alter/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, refuseChanges, hasCertainName, isSameWithoutCase } from '../common.ts';
 import { isInTheWay } from './cascades.ts';
-import { findIndex, isInMemory } from './indexes.ts';
+import { isInMemory } from './indexes.ts';
 import {
   convertColumnDefinition,
   createType,
@@ -229,10 +229,11 @@ const setDefault: DdlProvider['setDefault'] = (column, table) => {
   return changesOf(
     [table, column],
     [
+      // The server writes some expressions in another way. Then the default is made anew, which changes nothing.
       writeBatches(
         drop,
         [add],
-        `${findDefault(column, standard.getFullName(table))} AND ${isWritten('definition', value)}`,
+        `${findDefault(column, standard.getFullName(table))} AND definition IN (${[`(${value})`, `((${value}))`].map(quoteText).join(', ')})`,
       ),
     ],
   );
@@ -336,7 +337,7 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   const isCertain = hasCertainName(constraint, isGeneratedName);
   // In a script that has run before, another key may have the name by now.
   const isRepeatable = Boolean(getProperty(table.properties, mayDiffer));
-  const isFound = isRepeatable && constraint.kind !== 'CHECK' && constraint.columns.length > 0;
+  const isFound = isRepeatable && constraint.kind === 'FOREIGN KEY' && constraint.columns.length > 0;
   const whole =
     isCertain && !isFound
       ? statement + when(isRepeatable, 'IF EXISTS ') + quote(constraint.name)
@@ -353,20 +354,16 @@ const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
   }
   // It may have had other columns, or another expression.
   const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT IF EXISTS ${quote(key.name)}`;
+  const others = [{ statement: add, isActivated: true }];
   const [, expression = ''] = / CHECK (.*)$/s.exec(key.statement) ?? [];
-  const isSame = expression
-    ? `${isOfTable(table)} AND ${isWritten('k.definition', expression)}`
-    : matchColumns(place, table);
-  const existing = `sys.${rows} k WHERE ${isSame} AND k.name = ${quoteText(key.name)}`;
-  return writeBatches(drop, [{ statement: add, isActivated: true }], existing);
+  // The server has its own way to write brackets, which matter here. So such a check is made anew, which changes nothing.
+  if (/'|\bOR\b/i.test(expression)) return writeBatches(drop, others);
+  const isSame = expression ? `${isOfTable(table)} AND ${isWritten(expression)}` : matchColumns(place, table);
+  return writeBatches(drop, others, `sys.${rows} k WHERE ${isSame} AND k.name = ${quoteText(key.name)}`);
 };
 
-/**
- * Whether the server has this expression. It may write it in another way: then what has it is made anew, which changes
- * nothing.
- */
-const isWritten = (column: string, expression: string): string => {
-  const withoutBrackets = [...'()[] '].reduce((text, sign) => `REPLACE(${text}, N'${sign}', N'')`, column);
+const isWritten = (expression: string): string => {
+  const withoutBrackets = [...'()[] '].reduce((text, sign) => `REPLACE(${text}, N'${sign}', N'')`, 'k.definition');
   return `${withoutBrackets} = ${quoteText(expression.replaceAll(/[()[\] ]/g, ''))}`;
 };
 
@@ -462,7 +459,7 @@ const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] => {
   const [name, ownerName] = [quote(index.name), standard.getFullName(owner)];
   const statement = isInMemory(owner)
     ? `ALTER TABLE ${ownerName} DROP INDEX ${name}`
-    : `${when(getProperty(owner.properties, mayDiffer), `IF EXISTS (SELECT * FROM ${findIndex(index, owner)})\n`)}DROP INDEX ${name} ON ${ownerName}`;
+    : `DROP INDEX ${when(getProperty(owner.properties, mayDiffer), 'IF EXISTS ')}${name} ON ${ownerName}`;
   return changesOf([owner, index], inBatches([statement]), { isDrop: true });
 };
 

@@ -31,11 +31,12 @@ export const createIndex = (index: Index, owner: SchemaObject): string => {
 };
 
 /** The index, as long as it has these columns. */
-export const findIndex = ({ name, keys, include }: Index, owner: SchemaObject): string => {
+const findIndex = ({ name, keys, include }: Index, owner: SchemaObject): string => {
   const columns = [...keys, ...include].filter(isActive).map((column) => quoteText(column.name));
   const count =
     `SELECT SUM(IIF(COL_NAME(c.object_id, c.column_id) IN (${columns.join(', ')}), 1, -1)) FROM sys.index_columns c` +
-    ' WHERE c.object_id = i.object_id AND c.index_id = i.index_id';
+    // A partitioned table has its own column in each index, too.
+    ' WHERE c.object_id = i.object_id AND c.index_id = i.index_id AND c.key_ordinal + c.is_included_column > 0';
   const isIts = `i.object_id = OBJECT_ID(${quoteText(standard.getFullName(owner))}) AND i.name = ${quoteText(name)}`;
   return `sys.indexes i WHERE ${isIts}${when(columns.length > 0, `\nAND ${columns.length} = (${count})`)}`;
 };
