@@ -13,6 +13,17 @@ export const noteKeys = ['description', 'comments'] as const;
 
 export const typeKeys = ['type', 'childType', 'mode', 'subtype'];
 
+/** How much a column holds. */
+export const sizeKeys = [
+  'length',
+  'maxLength',
+  'hasMaxLength',
+  'precision',
+  'scale',
+  'timePrecision',
+  'fractSecPrecision',
+];
+
 /** What stands in an item. */
 export const contentKeys = ['properties', 'definitions'] as const;
 

@@ -1012,16 +1012,25 @@ const renewed = `CREATE TABLE s.people (id int, full_name varchar(50) DEFAULT 'a
   CREATE INDEX i ON s.people (id); CREATE TABLE s.cities (id int);`;
 
 /** The script without deletions has run, and somebody has filled the new column. The next one begins before both. */
-const updateLater = async (last: string, format: Dialect) => {
-  const [old, first, later] = await Promise.all([people, renewed, last].map((text) => modelOfDdl(text)));
+const updateLater = async (
+  last: string,
+  format: Dialect,
+  { before, next, rows, filling } = {
+    before: people,
+    next: renewed,
+    rows: "INSERT INTO s.people VALUES (1, 'Ada');",
+    filling: "UPDATE s.people SET full_name = 'Ada L.';",
+  },
+) => {
+  const [old, first, later] = await Promise.all([before, next, last].map((text) => modelOfDdl(text)));
   const database = await startDatabase(format);
   await database.run(await writeDdl(later!, { format }));
   const wanted = await database.describe();
   await database.clear();
   await database.run(await writeDdl(old!, { format }));
-  await database.run("INSERT INTO s.people VALUES (1, 'Ada');");
+  await database.run(rows);
   await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
-  await database.run("UPDATE s.people SET full_name = 'Ada L.';");
+  await database.run(filling);
   return { database, wanted, script: await writeAlter(old!, later!, { format }) };
 };
 
@@ -1103,20 +1112,15 @@ test.each([
   ],
 ])('an update that begins before the last one knows that a new column has been filled: it %s', async (_what, last) => {
   const cities = 'CREATE TABLE s.cities (id int NOT NULL PRIMARY KEY);';
-  const versions = ['id varchar(9), place int', 'id varchar(9), city int', last];
-  const [old, first, later] = await Promise.all(
-    versions.map((columns) => modelOfDdl(`${cities} CREATE TABLE s.people (${columns});`)),
-  );
+  const write = (columns: string): string => `${cities} CREATE TABLE s.people (${columns});`;
   for (const format of ['mssql', 'snowflake'] as const) {
-    const database = await startDatabase(format);
-    await database.run(await writeDdl(later!, { format }));
-    const wanted = await database.describe();
-    await database.clear();
-    await database.run(await writeDdl(old!, { format }));
-    await database.run('INSERT INTO s.cities VALUES (5), (6); INSERT INTO s.people VALUES (1, 5), (2, 6);');
-    await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
-    await database.run('UPDATE s.people SET city = place;');
-    await database.run(await writeAlter(old!, later!, { format }));
+    const { database, wanted, script } = await updateLater(write(last), format, {
+      before: write('id varchar(9), place int'),
+      next: write('id varchar(9), city int'),
+      rows: 'INSERT INTO s.cities VALUES (5), (6); INSERT INTO s.people VALUES (1, 5), (2, 6);',
+      filling: 'UPDATE s.people SET city = place;',
+    });
+    await database.run(script);
     expect(await database.describe()).toEqual(wanted);
     await database.clear();
   }

@@ -13,7 +13,7 @@ export const listMadeUpNames = (models: readonly Model[]): readonly string[] => 
   const names = models.flatMap(({ buckets = [], collections = [], views = [], relationships = [] }) => [
     ...[...buckets, ...collections, ...views, ...relationships].map(nameInSmallLetters),
     ...collections.flatMap((entity) =>
-      keywords.flatMap(([list, keyword]) =>
+      nameKeysOfConstraints.flatMap(([list, keyword]) =>
         listRows(getProperty(entity, list)).map((row) => (textOf(row[keyword]) ?? '').toLowerCase()),
       ),
     ),
@@ -21,7 +21,8 @@ export const listMadeUpNames = (models: readonly Model[]): readonly string[] => 
   return [...new Set(names)].filter((name) => beginnings.test(name));
 };
 
-const keywords = [
+/** The lists of a table with its keys and checks, and where each has its name. */
+export const nameKeysOfConstraints = [
   ['primaryKey', 'constraintName'],
   ['uniqueKey', 'constraintName'],
   ['chkConstr', 'chkConstrName'],

@@ -7,6 +7,7 @@ import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { pick, textOf, textOrEmpty } from '../../model/objects.ts';
+import { sizeKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
@@ -136,6 +137,7 @@ const describeNeighbour = (
 };
 
 /** With the sizes, by which a script sees whether a foreign key joins columns of one type. */
-const keywordsOfNeighbour =
-  `id name code type childType mode isActivated expression ref refType refIdPath length maxLength hasMaxLength precision
-  scale timePrecision fractSecPrecision`.split(/\s+/);
+const keywordsOfNeighbour = [
+  ...'id name code type childType mode isActivated expression ref refType refIdPath'.split(' '),
+  ...sizeKeys,
+];

@@ -87,6 +87,8 @@ export const nameFully = ({ schema, name }: Pick<SchemaObject, 'schema' | 'name'
 /** A key to compare names together with those of their schemas: databases don't tell names apart by case alone. */
 export const toNameKey = (...names: readonly string[]): string => JSON.stringify(names).toLowerCase();
 
+export const toObjectKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
+
 export interface Renaming<Item> {
   readonly item: Item;
   /** A temporary name, if another item gets this one's name first. */

@@ -96,17 +96,19 @@ const losesEnd = (
 ): boolean => {
   const tables = indexById(collections);
   const isGone = (tableId: Id, end: RelationshipRecord['parentField']): boolean =>
-    getFieldPaths(end).some((path) => !indexById(tables.get(tableId)?.properties).has(path.at(-1) ?? ''));
+    listColumnsOf(end).some((id) => !indexById(tables.get(tableId)?.properties).has(id));
   return isGone(parentCollection, parentField) || isGone(childCollection, childField);
 };
+
+/** The columns at an end of a foreign key. */
+export const listColumnsOf = (end: RelationshipRecord['parentField']): readonly Id[] =>
+  getFieldPaths(end).flatMap((path) => path.at(-1) ?? []);
 
 /** What would have to be otherwise for the foreign key. Nothing if it can be there. */
 const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecord): readonly NeededColumns[] => {
   const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
-  const listEnd = (end: RelationshipRecord['parentField']): readonly Id[] =>
-    getFieldPaths(end).flatMap((path) => path.at(-1) ?? []);
-  const parent = { id: parentCollection, columns: listEnd(parentField) };
-  const child = { id: childCollection, columns: listEnd(childField) };
+  const parent = { id: parentCollection, columns: listColumnsOf(parentField) };
+  const child = { id: childCollection, columns: listColumnsOf(childField) };
   const ends = [parent, child].map((end) => ({ ...end, isKey: false }));
   const alone = { ...between, model: { ...between.model, relationships: [relationship] } };
   if (!findKey(alone, relationship.id)?.isActivated) return ends;
@@ -158,7 +160,7 @@ const withoutLostActions = (between: DdlJob, relationship: RelationshipRecord): 
   const { childCollection = '', childField } = relationship;
   if (lostActions.length === 0 || !indexById(between.model.collections).has(childCollection)) return relationship;
   const { name, columns } = describeOne(between, childCollection);
-  const ids = new Set(getFieldPaths(childField).map((path) => path.at(-1)));
+  const ids = new Set(listColumnsOf(childField));
   const own = columns.filter(({ properties }) => ids.has(properties.id));
   if (!own.some(({ isRequired }) => isRequired)) return relationship;
   const column = `${name}.${own.map((each) => each.name).join(', ')}`;

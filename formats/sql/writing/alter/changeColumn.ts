@@ -1,4 +1,5 @@
 import { omit, pick } from '../../../../model/objects.ts';
+import { sizeKeys, typeKeys } from '../../../../model/propertyRoles.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
@@ -68,6 +69,8 @@ const commentOnColumn = ({ provider }: DdlJob, old: Column, column: Column, tabl
   return createComment('SCRIPTS___UNALTERABLE_COLUMN', definition);
 };
 
-const alterable =
-  `type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision default
-  refusal defaultConstraintName required name code description refDescription`.split(/\s+/);
+const alterable = [
+  ...typeKeys,
+  ...sizeKeys,
+  ...'default refusal defaultConstraintName required name code description refDescription'.split(' '),
+];

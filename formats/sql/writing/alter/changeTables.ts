@@ -2,14 +2,14 @@ import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { isBlank } from '../../../../model/objects.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { getTakenNames } from '../../../delta/madeUpNames.ts';
 import { describeObject } from '../describeTable.ts';
-import { sortByNames, toNameKey, nameFully } from '../order.ts';
+import { sortByNames, toNameKey, toObjectKey, nameFully } from '../order.ts';
 import type { DdlJob, RefusedRows } from '../provider.ts';
-import type { Column, SchemaObject, SqlView } from '../sqlObjects.ts';
+import type { SchemaObject, SqlView } from '../sqlObjects.ts';
 import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
+import { numbersRows } from './columnPairs.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
@@ -56,7 +56,10 @@ interface StandingTables {
 /** All existing tables, each behind those whose names it will have. */
 export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables) => {
   const { present } = jobs;
-  const getNames = (pair: (typeof pairs)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
+  const getNames = (pair: (typeof pairs)[number]) => ({
+    old: toObjectKey(pair.standing),
+    new: toObjectKey(pair.table),
+  });
   const taken = listConstraintNames(present, present.model.collections);
   const madeUp = getTakenNames(present.model);
   const changed = sortByNames(pairs, getNames, madeUp).map(({ item: pair, interimName }) => {
@@ -92,7 +95,7 @@ const examineTables = <Changed extends SortedTables['changed'][number] & TableCh
     const now = indexById(present.model.collections).get(table.id);
     const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
     const { reshapedColumns = [], renamedColumns = [] } = changes.get(table.id) ?? {};
-    if (held === 'columns and names' && names.some((each) => toKey(each) !== toKey(table))) return true;
+    if (held === 'columns and names' && names.some((each) => toObjectKey(each) !== toObjectKey(table))) return true;
     const columns = [...reshapedColumns, ...(held === 'columns and names' ? renamedColumns : [])];
     return gone.has(table.id) || columns.some((name) => usedColumns.has(name) || usedColumns.has('*'));
   };
@@ -102,8 +105,6 @@ const examineTables = <Changed extends SortedTables['changed'][number] & TableCh
     gone.has(id) || [...(changes.get(id)?.lostColumns ?? [])].some((name) => columns.has(name));
   return { changes, lacksColumns, isInTheWay, hasOtherColumns };
 };
-
-const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
 
 /**
  * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.
@@ -124,8 +125,6 @@ export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types
  * rows.
  */
 export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange): readonly Step[] => {
-  const isCounting = ({ properties }: Column): boolean =>
-    [properties.identity, properties.autoincrement].some((each) => !isBlank(each));
   const writeFor =
     (key: TextKey) =>
     (columns: string): string =>
@@ -139,11 +138,11 @@ export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange):
       const name = `${nameFully(table)}.${wanted.name}`;
       // Otherwise, a second run would ask for values that rows have.
       const mayExist = column ? !column.isActivated : present.provider.skipWhatHasRun !== undefined;
-      const write = writeFor(isCounting(wanted) ? 'SCRIPTS___NEEDS_EMPTY_TABLE' : 'SCRIPTS___NEEDS_VALUES');
+      const write = writeFor(numbersRows(wanted) ? 'SCRIPTS___NEEDS_EMPTY_TABLE' : 'SCRIPTS___NEEDS_VALUES');
       const rows = { table: standing, column: mayExist ? undefined : column, wanted, mayExist, message: write(name) };
       const changes = [rows, ...findHistoryRows(present, rows, write)].flatMap(present.provider.refuseRows);
       return changes.length > 0
-        ? { name, write, isNumbered: isCounting(wanted), steps: at(standing.schema, changes) }
+        ? { name, write, isNumbered: numbersRows(wanted), steps: at(standing.schema, changes) }
         : [];
     });
   });

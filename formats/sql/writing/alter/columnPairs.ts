@@ -58,9 +58,8 @@ export const nameColumns = ({ old, new: column }: ColumnPair): Partial<Versions<
 export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }: DdlJob['provider']): boolean => {
   if (!column || !isActive(column) || getExpression(column)) return false;
   if (old && isActive(old)) return column.isRequired && !old.isRequired;
-  const { identity, autoincrement, default: value } = column.properties as Readonly<Record<string, unknown>>;
-  if (![identity, autoincrement].every(isBlank)) return !canNumberRows;
-  return column.isRequired && !column.isFilled && isBlank(value);
+  if (numbersRows(column)) return !canNumberRows;
+  return column.isRequired && !column.isFilled && isBlank(column.properties.default);
 };
 
 /** Whether the new type holds less. A user-defined type holds the same as the type that it is made from. */
@@ -98,7 +97,10 @@ export const isToBeStored = ({ old, new: column }: ColumnPair): boolean =>
   [old, column].every((each) => each && isActive(each)) &&
   getExpression(old) !== '' &&
   getExpression(column) === '' &&
-  [column?.properties.identity, column?.properties.autoincrement].every(isBlank);
+  !(column && numbersRows(column));
+
+export const numbersRows = ({ properties }: Column): boolean =>
+  ![properties.identity, properties.autoincrement].every(isBlank);
 
 export const isComputedAnew = (old: Column, column: Column): boolean =>
   withoutSpelling(getExpression(old)) !== withoutSpelling(getExpression(column));

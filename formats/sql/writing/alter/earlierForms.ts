@@ -1,13 +1,12 @@
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { isBlank } from '../../../../model/objects.ts';
 import { isActive } from '../lists.ts';
 import { nameFully } from '../order.ts';
-import type { DdlJob, OwnName, ShapedColumn } from '../provider.ts';
+import type { Change, DdlJob, OwnName, ShapedColumn, ShapedColumns } from '../provider.ts';
 import type { Column, Named, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, when } from '../values.ts';
-import { getExpression } from './columnPairs.ts';
+import { getExpression, numbersRows } from './columnPairs.ts';
 import { noNames } from './expected.ts';
 import { describeOne } from './jobs.ts';
 import type { PlannedSteps } from './listSteps.ts';
@@ -34,10 +33,7 @@ const listTyped = ({ columns }: Table): readonly Column[] =>
   columns.filter((column) => isActive(column) && getExpression(column) === '');
 
 /** Whether the server decides about values and defaults as the model says. */
-const isPlain = ({ isFilled, userType, properties }: Column): boolean => {
-  const { identity, autoincrement } = properties as Readonly<Record<string, unknown>>;
-  return !isFilled && !userType && [identity, autoincrement].every(isBlank);
-};
+const isPlain = (column: Column): boolean => !column.isFilled && !column.userType && !numbersRows(column);
 
 const adaptColumns = ({ provider }: DdlJob, table: Table, columns: readonly Column[]): readonly Step[] => {
   const describe = (column: Column): ShapedColumn => {
@@ -50,14 +46,6 @@ const adaptColumns = ({ provider }: DdlJob, table: Table, columns: readonly Colu
       hasDefault: isChanged || (provider.getDefault(column) && !isGiven) ? undefined : isGiven,
     };
   };
-  const shaped = { table, columns: columns.map(describe) };
-  const others = provider.refuseOtherColumns(
-    shaped,
-    explain(
-      table,
-      columns.map((column) => writeColumn(provider, column, table)),
-    ),
-  );
   const requireValues = (column: Column) => {
     const message = getText('SCRIPTS___NEEDS_VALUES', { columns: `${nameFully(table)}.${column.name}` });
     const rows = { table, column, wanted: column, message };
@@ -65,7 +53,7 @@ const adaptColumns = ({ provider }: DdlJob, table: Table, columns: readonly Colu
   };
   return at(table.schema, [
     ...columns.flatMap(requireValues),
-    ...others,
+    ...refuseOthers(provider, { table, columns: columns.map(describe) }),
     ...columns.flatMap((column) => provider.setDefault(column, table)),
   ]);
 };
@@ -87,15 +75,15 @@ const refuseOtherTable = ({ provider }: DdlJob, present: DdlJob, id: Id): readon
   const parts = [...constraints, ...indexes].map(({ name }) => name);
   const names = { present: { ...noNames, constraints, indexes }, absent: noNames, message: explain(table, parts) };
   return at(table.schema, [
-    ...provider.refuseOtherColumns(
-      { table, columns },
-      explain(
-        table,
-        typed.map((column) => writeColumn(provider, column, table)),
-      ),
-    ),
+    ...refuseOthers(provider, { table, columns }),
     ...(parts.length > 0 ? provider.refuseOtherDatabase(names) : []),
   ]);
+};
+
+const refuseOthers = (provider: DdlJob['provider'], shaped: ShapedColumns): readonly Change[] => {
+  const { table, columns } = shaped;
+  const parts = columns.map(({ column }) => writeColumn(provider, column, table));
+  return provider.refuseOtherColumns(shaped, explain(table, parts));
 };
 
 const writeColumn = (provider: DdlJob['provider'], column: Column, table: Table): string => {

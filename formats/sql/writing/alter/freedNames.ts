@@ -1,6 +1,6 @@
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
-import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
+import { findFreeName, getTakenNames, nameKeysOfConstraints } from '../../../delta/madeUpNames.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { listRows, omit, textOf } from '../../../../model/objects.ts';
@@ -40,7 +40,7 @@ export const freeNamesBetween = ({ standing, present }: Jobs, between: DdlJob): 
 
   const freeInTable = (entity: Entity): Entity => {
     const { name: schemaName } = describeObject(between, entity).schema;
-    return lists.reduce((result, [list, keyword]) => {
+    return nameKeysOfConstraints.reduce((result, [list, keyword]) => {
       const rows = listRows(result[list]);
       const freed = mapList(rows, (row) => {
         const name = textOf(row[keyword]) ?? '';
@@ -63,9 +63,3 @@ export const freeNamesBetween = ({ standing, present }: Jobs, between: DdlJob): 
     relationships: mapList(relationships, freeKey),
   };
 };
-
-const lists = [
-  ['primaryKey', 'constraintName'],
-  ['uniqueKey', 'constraintName'],
-  ['chkConstr', 'chkConstrName'],
-] as const;

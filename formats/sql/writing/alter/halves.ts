@@ -18,7 +18,7 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { indexUsers } from '../../../delta/definitionUse.ts';
 import { type Delta, replaceVersion, sortChanges } from '../../../delta/delta.ts';
 import { findFreeName, getTakenNames } from '../../../delta/madeUpNames.ts';
-import { sortByNames, toNameKey } from '../order.ts';
+import { sortByNames, toObjectKey } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
 import type { ForeignKey, SchemaObject } from '../sqlObjects.ts';
 import { type BetweenTable, findBetweenTable, type NeededOfTable } from './betweenTable.ts';
@@ -164,8 +164,6 @@ const keepContainers = ({ containers, new: present }: Delta): readonly Container
   );
 };
 
-const toKey = ({ schema, name }: SchemaObject): string => toNameKey(schema.name, name);
-
 export interface TablesBetween {
   readonly collections: readonly Entity[];
   /** Whether a table or view, or one of these columns, doesn't have its new name yet. */
@@ -175,15 +173,18 @@ export interface TablesBetween {
 const createTables = (jobs: Jobs, delta: Delta) => {
   const { created, dropped, changed } = sortTables(jobs, delta);
   const { old, present } = jobs;
-  const held = new Set(dropped.map(({ id }) => toKey(describeOne(jobs.standing, id))));
-  const getNames = (pair: (typeof changed)[number]) => ({ old: toKey(pair.standing), new: toKey(pair.table) });
+  const held = new Set(dropped.map(({ id }) => toObjectKey(describeOne(jobs.standing, id))));
+  const getNames = (pair: (typeof changed)[number]) => ({
+    old: toObjectKey(pair.standing),
+    new: toObjectKey(pair.table),
+  });
   const late = new Set<Id>();
   for (const { item, needsDrop } of sortByNames(changed, getNames, [...held])) {
     if (!needsDrop) continue;
     late.add(item.table.id);
-    held.add(toKey(item.standing));
+    held.add(toObjectKey(item.standing));
   }
-  for (const { id } of created) if (held.has(toKey(describeOne(present, id)))) late.add(id);
+  for (const { id } of created) if (held.has(toObjectKey(describeOne(present, id)))) late.add(id);
   // What is switched off stays in the database, too.
   for (const { id } of dropped) if (indexById(present.model.collections).has(id)) late.add(id);
 
@@ -217,7 +218,7 @@ const createTables = (jobs: Jobs, delta: Delta) => {
       collections: [...collections, ...gone],
       isLate: (object, columns) =>
         late.has(object.id) ||
-        held.has(toKey(object)) ||
+        held.has(toObjectKey(object)) ||
         [...(tables.get(object.id)?.late ?? [])].some((name) => columns.has(name)),
     };
   };

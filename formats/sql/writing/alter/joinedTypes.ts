@@ -6,13 +6,14 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../../../model/relationship.ts';
+import { sizeKeys, typeKeys } from '../../../../model/propertyRoles.ts';
+import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
 import { isReference } from '../../../../modelling/navigation.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import type { DdlJob } from '../provider.ts';
 import type { SchemaObject } from '../sqlObjects.ts';
-import { findType } from './betweenKeys.ts';
+import { findType, listColumnsOf } from './betweenKeys.ts';
 import { createJobs, describeOne, findKey, type Jobs } from './jobs.ts';
 
 export interface JoinedColumn {
@@ -52,9 +53,7 @@ const findParted = (jobs: Jobs, delta: Delta, relationship: RelationshipRecord):
   const isSame = isEqual([old?.parentField, old?.childField], [parentField, childField]);
   const isChanged = [parentCollection, childCollection].some((each) => indexById(delta.entities.new).has(each));
   if (!isSame || !isChanged || ![jobs.old, jobs.present].every((job) => findKey(job, id)?.isActivated)) return [];
-  const [parents, children] = [parentField, childField].map((end) =>
-    getFieldPaths(end).flatMap((path) => path.at(-1) ?? []),
-  ) as [Id[], Id[]];
+  const [parents, children] = [listColumnsOf(parentField), listColumnsOf(childField)];
   return children.flatMap((child, place) => {
     const ends = [
       { tableId: childCollection, id: child },
@@ -123,10 +122,7 @@ const keepTypes = (delta: Delta, ends: readonly End[]): Delta => {
   };
 };
 
-const plainKeywords =
-  'type childType mode subtype length maxLength hasMaxLength precision scale timePrecision fractSecPrecision'.split(
-    ' ',
-  );
+const plainKeywords = [...typeKeys, ...sizeKeys];
 
 /** A default is a value of the type. */
 const typeKeywords = [...plainKeywords, 'default', 'refusal', 'defaultConstraintName'];

@@ -29,23 +29,19 @@ export const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
     if (isActive(step.change)) return { ...step, change: { ...step.change, losesData: true } };
     return notes.has(step.change.statement) ? [] : step;
   });
+  const plan = { jobs: createJobs(job, delta), before: halves.first };
   // What stays for now is only said where nothing is deleted.
   const isNote = ({ change }: Step): boolean => change.afterDeletions !== undefined;
   if (!appliesDrops(job)) {
     const { notes: standing = [], others = [] } = Object.groupBy(steps, (step) => (isNote(step) ? 'notes' : 'others'));
     const [now, later] = [[...explainNeeding(halves.needing), ...first.steps, ...standing], others];
-    return {
-      jobs: createJobs(job, delta),
-      before: halves.first,
-      first: { ...first, steps: now },
-      second: { ...second, steps: later },
-    };
+    return { ...plan, first: { ...first, steps: now }, second: { ...second, steps: later } };
   }
   const last = steps.map(({ change, ...step }) => ({
     ...step,
     change: { ...change, statement: change.afterDeletions ?? change.statement },
   }));
-  return { jobs: createJobs(job, delta), before: halves.first, first, second: { ...second, steps: last } };
+  return { ...plan, first, second: { ...second, steps: last } };
 };
 
 const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {

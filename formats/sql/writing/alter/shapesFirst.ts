@@ -7,7 +7,7 @@ import { indexById } from '../../../../model/indexById.ts';
 import { mapList } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { omit, pick } from '../../../../model/objects.ts';
-import { pointingKeys, typeKeys } from '../../../../model/propertyRoles.ts';
+import { pointingKeys, sizeKeys, typeKeys } from '../../../../model/propertyRoles.ts';
 import type { View } from '../../../../model/view.ts';
 import { type Delta, mapObjects, replaceVersion } from '../../../delta/delta.ts';
 import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
@@ -67,8 +67,9 @@ const shape = (job: DdlJob, delta: Delta): Model => {
   const [standing, before] = [renamed, delta.old].map((each) => indexById(each.views)) as [Views, Views];
   const isReady = createViewCheck(job, delta, model);
   const shapeView = (view: View): View | readonly View[] => {
+    if (isReady(view.id)) return view;
     const old = standing.get(view.id);
-    if (isReady(view.id) || !old) return isReady(view.id) ? view : [];
+    if (!old) return [];
     const isAdapted = before.get(view.id)?.selectStatement !== view.selectStatement;
     return isAdapted ? renameInView(old, { model: renamed, before: delta.old }) : old;
   };
@@ -100,15 +101,11 @@ const createViewCheck = (job: DdlJob, delta: Delta, { collections }: Model): ((i
 const isShapedAnew = (field: Field, other: Field): boolean =>
   isEqual(field['expression'], other['expression']) && !isEqual(pick(field, shapeKeys), pick(other, shapeKeys));
 
-const shapeKeys = [
-  ...typeKeys,
-  ...pointingKeys,
-  ...'length maxLength hasMaxLength precision scale timePrecision fractSecPrecision required'.split(' '),
-];
+const shapeKeys = [...typeKeys, ...pointingKeys, ...sizeKeys, 'required'];
 
 export const onlyIfMissing = (delta: Delta): Delta => {
-  const views = <Item extends object>(item: Item): Item => ({ ...item, [mayDiffer]: true });
-  const mark = <Item extends object>(item: Item): Item => ({ ...views(item), ifNotExist: true });
-  const marks = { containers: mark, entities: mark, views };
+  const note = <Item extends object>(item: Item): Item => ({ ...item, [mayDiffer]: true });
+  const mark = <Item extends object>(item: Item): Item => ({ ...note(item), ifNotExist: true });
+  const marks = { containers: mark, entities: mark, views: note };
   return mapObjects(mapObjects(delta, 'old', marks), 'new', marks);
 };

@@ -1,6 +1,6 @@
 import { findFreeName } from '../../../../delta/madeUpNames.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
-import { getProperty, omit, textOrEmpty } from '../../../../../model/objects.ts';
+import { getProperty, textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import {
   type Change,
@@ -165,8 +165,8 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
     when(isDefaultMadeAnew && takesDefault && defaults.new && !isRepeatable, createDefaultConstraint(column, table)),
     redescribeTable({ old: old.description, new: column.description }, table, column.name),
   ];
-  const named = isRepeatable ? { ...old, properties: omit(old.properties, ['defaultConstraintName']) } : old;
-  const dropping = when(isDefaultMadeAnew && defaults.old, dropDefault(named as Column, tableName));
+  const drop = isRepeatable ? dropAnyDefault : dropDefault;
+  const dropping = when(isDefaultMadeAnew && defaults.old, drop(old, tableName));
   return [
     ...changesOf([table, column], inBatches([dropping]), { isDrop: !defaults.new }),
     ...changesOf([table, column], inBatches(others)),
@@ -221,19 +221,16 @@ const requireValues = (column: Column, table: Table): readonly Change[] => {
 const setDefault: DdlProvider['setDefault'] = (column, table) => {
   const value = getDefaultValue(column);
   if (!value) return [];
-  const drop = dropDefault(
-    { ...column, properties: omit(column.properties, ['defaultConstraintName']) } as Column,
-    standard.getFullName(table),
-  );
+  const name = standard.getFullName(table);
   const add = { statement: createDefaultConstraint(column, table), isActivated: true };
   return changesOf(
     [table, column],
     [
       // The server writes some expressions in another way. Then the default is made anew, which changes nothing.
       writeBatches(
-        drop,
+        dropAnyDefault(column, name),
         [add],
-        `${findDefault(column, standard.getFullName(table))} AND definition IN (${[`(${value})`, `((${value}))`].map(quoteText).join(', ')})`,
+        `${findDefault(column, name)} AND definition IN (${[`(${value})`, `((${value}))`].map(quoteText).join(', ')})`,
       ),
     ],
   );
@@ -482,14 +479,13 @@ const dropUdt = (type: Column, schema: Schema): readonly Change[] =>
 /** If the model has no name for the default, the server generated one. */
 const dropDefault = (column: Column, tableName: string): string => {
   const name = getDefaultConstraintName(column);
-  const statement = `ALTER TABLE ${tableName} DROP CONSTRAINT `;
-  if (name) return statement + quote(name);
-
-  return (
-    `DECLARE @statement NVARCHAR(MAX) = (SELECT ${quoteText(statement)} + QUOTENAME(name)\n` +
-    `FROM ${findDefault(column, tableName)});\nEXEC(@statement)`
-  );
+  return name ? `ALTER TABLE ${tableName} DROP CONSTRAINT ${quote(name)}` : dropAnyDefault(column, tableName);
 };
+
+/** Drops the default whatever its name is. */
+const dropAnyDefault = (column: Column, tableName: string): string =>
+  `DECLARE @statement NVARCHAR(MAX) = (SELECT ${quoteText(`ALTER TABLE ${tableName} DROP CONSTRAINT `)} + QUOTENAME(name)\n` +
+  `FROM ${findDefault(column, tableName)});\nEXEC(@statement)`;
 
 const findDefault = ({ name }: Column, tableName: string): string =>
   `sys.default_constraints WHERE parent_object_id = OBJECT_ID(${quoteText(tableName)})` +
