@@ -343,6 +343,8 @@ export interface ActionChannels {
     request: WithRemote & { readonly sourceBranch: string; readonly targetBranch: string },
   ) => ChainAnswer & { readonly tempWorktreeFolderPath?: string };
   'git:pushTemporaryBranch': (request: WithRemote) => ChainAnswer & { readonly isSourceBranchOutOfDate: boolean };
+  /** Brings that folder back to the commit that a person's decisions made, before they are written again. */
+  'git:returnToDecisions': (request: InRepository & { readonly commit: string }) => void;
 }
 
 export interface TagChannels {

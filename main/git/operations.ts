@@ -139,6 +139,9 @@ export const repositoryOperations: Operations = {
     if (!answer.error) git.update = undefined;
     return answer;
   },
+  'git:returnToDecisions': async (_, { commit }, { update }) => {
+    if (update) await updates.returnToCommit(update, commit);
+  },
 
   'git:getRepositoryTags': getRepositoryTags,
   'git:createTag': actions.createTag,

@@ -129,15 +129,14 @@ const pushToSource = async (update: PendingUpdate): Promise<void> => {
     await push();
   } catch (error) {
     if (!/\[rejected\].*\((?:fetch first|non-fast-forward)\)/.test((error as Error).message)) throw error;
-    const { git } = inWorktree(update);
-    const decided = (await git(['rev-parse', 'HEAD'])).trim();
     await joinNewCommits(update);
-    await push().catch(async (failure: unknown) => {
-      // The next try writes the decisions again, and must not write them over what was joined.
-      await git(['reset', '--hard', decided]);
-      throw failure;
-    });
+    await push();
   }
+};
+
+/** Also ends a merge that has stopped since. */
+export const returnToCommit = async (update: PendingUpdate, commit: string): Promise<void> => {
+  await inWorktree(update).git(['reset', '--hard', commit]);
 };
 
 /** Somebody has pushed to the source branch since the update began, and their work belongs to it, too. */

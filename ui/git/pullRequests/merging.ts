@@ -128,6 +128,8 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
       targetBranch: `${remote}/${pullRequest.targetBranch}`,
     });
     const { number } = pullRequest;
+    /** What the decisions on the screen have made, before the work of others joined it. */
+    let decidedCommit: string | undefined;
     /** Pushes what is merged, until nothing is left of it but questions for the person. */
     const goOn = async (merged: ChainAnswer): Promise<ChainAnswer> => {
       const solved = merged.mergeConflicts?.length
@@ -135,6 +137,8 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
         : merged;
       const update = await dispatch(changeRefusedMessage(solved, tempWorktreeFolderPath));
       if (update.error || update.mergeConflicts?.length) return update;
+      const worktree = getRepositoryRequest(getState(), tempWorktreeFolderPath);
+      decidedCommit ??= await main.request('git:getBranchHeadCommitHash', worktree);
       const { isSourceBranchOutOfDate, ...end } = await main.request('git:pushTemporaryBranch', request);
       dispatch(reviewChanged({ number, isSourceBranchOutOfDate }));
       // Somebody else has pushed to the branch meanwhile.
@@ -149,7 +153,10 @@ export const updateSourceBranch: Thunk<Promise<boolean>> = runGitAction(
         await dispatch(showMessageBox({ type: 'info', title, message, buttons: closeButton }));
       }
       let isFailureShown = false;
+      decidedCommit = undefined;
       const end = (writeSolved?: Thunk<Promise<void>>) => async () => {
+        // After a failure, others' commits may have joined the decisions, which would be written over them.
+        if (decidedCommit) await main.request('git:returnToDecisions', { ...request, commit: decidedCommit });
         if (writeSolved) await dispatch(writeSolved);
         const repository = getRepositoryRequest(getState(), tempWorktreeFolderPath);
         answer = await goOn(await main.request('git:resolveConflicts', { ...repository, mergeType: 'markAsResolved' }));

@@ -1,3 +1,4 @@
+import { chmodSync, rmSync } from 'node:fs';
 import { beforeEach, expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { startFakeGitlab } from '../../../testing/providers/fakeGitlab.ts';
@@ -201,6 +202,40 @@ test(
     expect(await updated).toBe(true);
     expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
     expect(repository.git('show', 'orders:notes.md')).toBe('New');
+  },
+);
+
+test(
+  'what a colleague has pushed meanwhile stays, wherever the connection breaks and the decisions are sent again',
+  { timeout: 120_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    const { repository, clone } = gitlab;
+    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+    other.git('push', '--quiet');
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    const updated = store.dispatch(updateSourceBranch);
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(takeWholeSide('right'));
+    other.git('checkout', '--quiet', 'orders');
+    other.commit('Words', { 'shop.json': printShop('Shop with orders', { description: 'All that we sell' }) });
+    other.git('push', '--quiet', 'origin', 'orders');
+
+    // The first push is refused for the new commit, and the connection breaks after that has been joined.
+    const script = '#!/bin/sh\ntest -e pushed && echo "fatal: Connection reset" >&2 && exit 1\ntouch pushed\n';
+    clone.write({ '.git/hooks/pre-push': script });
+    chmodSync(`${clone.folder}/.git/hooks/pre-push`, 0o755);
+    const failed = store.dispatch(saveDecisions);
+    expect(await answerAbove()).toContain('connection');
+    expect(await failed).toBe(false);
+    rmSync(`${clone.folder}/.git/hooks/pre-push`);
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    expect(await updated).toBe(true);
+    const merged = JSON.parse(repository.git('show', 'orders:shop.json')) as object;
+    expect(merged).toMatchObject({ modelName: 'Shop and sales', description: 'All that we sell' });
   },
 );
 
