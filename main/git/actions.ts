@@ -22,6 +22,7 @@ import {
 import { getDefaultRemoteName, getRemotes } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
 import { findObject, keepsLineFeeds, orUndefined, runCommand, type Repository, type RunOptions } from './repository.ts';
+import { restoreAndThrow } from './restoreWritten.ts';
 import { withEmptyStage, stageFiles } from './stage.ts';
 import { findStashReference } from './stashes.ts';
 import { stopAtModels, type StopAtModels } from './stopAtModels.ts';
@@ -160,9 +161,12 @@ const mergeReference = async (repository: Repository, merge: NamedMerge) => {
 export const runMerge = async (repository: Repository, step: GitStep): ReturnType<ChainStep['run']> => {
   const isNewFolder = step.commands.length > 1;
   if (isNewFolder) await checkNothingIsStaged(repository);
-  const models = await stopAtModels(repository, step.commands[0]?.args.at(-1) ?? '');
+  const reference = step.commands[0]?.args.at(-1) ?? '';
+  const models = await stopAtModels(repository, reference);
   try {
-    return await runMergeStep(repository, step, models.options);
+    return await runMergeStep(repository, step, models.options).catch((error: unknown) =>
+      restoreAndThrow(repository, { reference, range: `HEAD...${reference}` }, error),
+    );
   } catch (error) {
     const data = await getConflictData(repository, models);
     if (data) {

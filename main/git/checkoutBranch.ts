@@ -5,6 +5,7 @@ import { getBranches } from './branches.ts';
 import { checkNoCommitIsLost, checkNoOperationHasStopped } from './preventLoss.ts';
 import { getRemotes } from './remotes.ts';
 import type { Repository } from './repository.ts';
+import { restoreAndThrow } from './restoreWritten.ts';
 
 export const checkoutBranch = async (
   repository: Repository,
@@ -16,7 +17,10 @@ export const checkoutBranch = async (
   // The branch is given unambiguously, since a file may have the same name. Ignored files that the branch contains
   // aren't overwritten.
   const checkOut = (...words: readonly string[]) =>
-    repository.git(['checkout', '--no-overwrite-ignore', ...words, '--']);
+    repository.git(['checkout', '--no-overwrite-ignore', ...words, '--']).catch((error: unknown) => {
+      const reference = words.at(-1) ?? '';
+      return restoreAndThrow(repository, { reference, range: `HEAD..${reference}` }, error);
+    });
   if (!remoteBranch) return void (await checkOut(branchName));
 
   const { localBranches } = await getBranches(repository);

@@ -74,7 +74,7 @@ const waysOn: readonly WayOn[] = [
     text: 'GIT_ERROR_HOST_KEY_CHANGED',
   },
   { sign: /gpg failed to sign the data/, text: 'GIT_ERROR_NOT_SIGNED' },
-  { sign: /No space left on device|Out of diskspace/, text: 'GIT_ERROR_DISK_FULL' },
+  { sign: /No space left on device|Out of diskspace|^error: unable to write file/m, text: 'GIT_ERROR_DISK_FULL' },
   {
     sign: /is already checked out at '(.*)'|Cannot delete branch .* checked out at '(.*)'/,
     text: 'GIT_ERROR_BRANCH_IN_OTHER_FOLDER',
