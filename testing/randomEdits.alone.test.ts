@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { couchbaseTarget, mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
 import { findSchemaViolation } from '../formats/modelFile/findSchemaViolation.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../model/document.ts';
+import type { Field } from '../model/field.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
@@ -14,6 +16,7 @@ import { getDocument, isSameDocument } from '../ui/store/document.ts';
 import { redo, undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
+import { findViolations } from '../workers/sampleWorker/findViolations.ts';
 import { createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
 import {
   beginning,
@@ -147,6 +150,48 @@ test.each(listSeeds(8))(
     }
   },
 );
+
+test.each(listSeeds(10))('what leaves an alternative costs the others none of their documents (seed %i)', (seed) => {
+  const editing = { target: mongoDbTarget, pick: createPicker(seed) };
+  const names = { card: ['card', 'holder'], iban: ['iban'], cash: ['cash'] };
+  const alternatives = Object.entries(names).map(([id, own]) =>
+    field(`by ${id}`, 'document', {
+      subschema: true,
+      additionalProperties: true,
+      properties: own.map((name) => field(name, 'string', { required: true })),
+    }),
+  );
+  const either = field('either', 'choice', { choice: 'oneOf', properties: alternatives });
+  const payments = entity('payments', [field('note', 'document', { additionalProperties: true }), either], {
+    additionalProperties: true,
+  });
+  let model = modelOf([payments]);
+  for (let step = 0; step < 6; step += 1) {
+    model = editRandomly(model, { ...editing, names: ['drag a field', 'cut', 'delete'], steps: 1 });
+    const [collection] = model.collections ?? [];
+    if (!collection) return;
+    const schema = convertEntityToJsonSchema({
+      target: mongoDbTarget,
+      model,
+      collection,
+      definitionsRender: 'referenced',
+      schemaType: 'standard',
+      removeIds: true,
+    });
+    const left = collection.properties?.find(({ id }) => id === 'either')?.properties ?? [];
+    // A copy of an alternative accepts the same documents, and one with nothing but optional fields those of all others.
+    const isApart = ({ id, properties = [] }: Field): boolean =>
+      Object.hasOwn(names, id.replace('by ', '')) &&
+      (properties.length === 0 || properties.some(({ required }) => required));
+    if (!left.every(isApart)) return;
+    for (const [id, own] of Object.entries(names)) {
+      const present = left.find((each) => each.id === `by ${id}`)?.properties?.map((each) => each.id);
+      if (present?.join() !== own.join()) continue;
+      const document = Object.fromEntries(own.map((each) => [each, 'x']));
+      expect(findViolations({ schema, data: document }), `Step ${step}, ${id}`).toEqual([]);
+    }
+  }
+});
 
 // What an entity has in it is nobody's edit of a view, so none of its stages may come or go.
 const editsOfEntities = [

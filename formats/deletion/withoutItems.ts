@@ -33,7 +33,7 @@ const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdP
 export const withoutWholeFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> => {
   // Alternatives that require the field would refuse every document.
   const inAlternatives = paths.flatMap((path) => listInAlternatives(model, path));
-  return withoutFieldsInSlices({ target, model }, [...withEmptied(model, inAlternatives), ...paths]);
+  return withoutFieldsInSlices({ target, model }, withEmptied(model, [...inAlternatives, ...paths], paths));
 };
 
 /** These objects, the entities that are nested in nothing else, and the relationships of them all. */

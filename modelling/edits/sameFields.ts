@@ -3,11 +3,13 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
+import { isMultipleStructureField, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
-import { isSamePath } from '../itemPaths.ts';
+import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { isMember } from '../keys/documentPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
-import { getChildren, insertFields } from './fieldTree.ts';
+import { getShownDefinition } from '../references/chains.ts';
+import { changeField, type FieldPlace, getChildren, insertFields } from './fieldTree.ts';
 import { moveField } from './moveField.ts';
 import { withoutFields } from './withoutField.ts';
 
@@ -50,45 +52,109 @@ const hasNamesake = (model: Model, path: IdPath): boolean => {
 /** Kept because thousands of fields may be renamed at once. */
 const hasAlternatives = memoize((item: TreeItem): boolean => listFields(item).some(isTransparent));
 
-/** Those that go with a field when it is deleted. What is deleted in an alternative is only gone there. */
-export const listInAlternatives = (model: Model, path: IdPath): readonly IdPath[] =>
-  isInAlternative(model, path) ? [] : listSameFields(model, path).filter((each) => !isSamePath(each, path));
+/** Those that go with a field when it is deleted. What is deleted in an alternative is only gone there, and in it. */
+export const listInAlternatives = (model: Model, path: IdPath): readonly IdPath[] => {
+  const alternative = findAlternative(model, path);
+  return listSameFields(model, path).filter((each) => !isSamePath(each, path) && beginsWith(each, alternative));
+};
 
 /**
- * These fields of alternatives, or instead of them the whole alternatives and conditions that would say nothing any more.
- * An empty one accepts every document, so that "oneOf" would refuse what the others accept.
+ * These fields, or instead of them the whole alternatives that would say nothing any more. An empty one accepts every
+ * document, so that "oneOf" would refuse what the others accept.
+ * @param chosen those that a person has named. The condition or choice that they leave empty may get others
  */
-export const withEmptied = (model: Model, paths: readonly IdPath[]): readonly IdPath[] => {
+export const withEmptied = (
+  model: Model,
+  paths: readonly IdPath[],
+  chosen: readonly IdPath[] = [],
+): readonly IdPath[] => {
   const siblings = Map.groupBy(paths, (path) => path.slice(0, -1).join());
   const emptied = [...siblings.values()].flatMap((fields) => {
     const parentPath = fields[0]?.slice(0, -1) ?? [];
     const gone = new Set(fields.map((path) => path.at(-1)));
-    return isEmptied(getItemByPath(model, parentPath), gone) ? [parentPath] : [];
+    const isLeft = !getItemByPath(model, parentPath)?.subschema && fields.every((path) => chosen.includes(path));
+    return !isLeft && isEmptied(model, parentPath, gone) ? [parentPath] : [];
   });
   if (emptied.length === 0) return paths;
   const others = paths.filter((path) => !emptied.some((each) => isSamePath(each, path.slice(0, -1))));
-  return withEmptied(model, [...others, ...emptied]);
+  return withEmptied(model, [...others, ...emptied], chosen);
 };
 
-/** Nothing follows from a condition that is gone. */
-const isEmptied = (item: TreeItem | undefined, gone: ReadonlySet<Id | undefined>): boolean => {
-  const children = item?.properties ?? [];
+const isEmptied = (model: Model, path: IdPath, gone: ReadonlySet<Id | undefined> = new Set()): boolean => {
+  const item = getItemByPath(model, path);
+  const holder = getItemByPath(model, path.slice(0, -1));
   const isGone = ({ id }: Field): boolean => gone.has(id);
-  return (
-    isTransparent(item) &&
-    (children.every(isGone) || children.some((each) => each.conditional === 'if' && isGone(each)))
-  );
+  // Nothing follows from a condition that is gone. What is empty of the rest says nothing.
+  if (item?.type === 'conditional')
+    return item.properties?.some((each) => each.conditional === 'if' && isGone(each)) === true;
+  if (item?.conditional && item.conditional !== 'if') return false;
+  if (!item || !isTransparent(item) || isMultipleStructureField(item) || !item.properties?.every(isGone)) return false;
+  // References lead to a definition, whatever it holds.
+  if (holder?.type === 'definitions') return false;
+
+  const kindOf = (alternative: Field): string => typeOf(getShownDefinition(model, alternative));
+  const others = item.subschema ? (holder?.properties ?? []).filter(({ id }) => id !== item.id) : [];
+  // Without its fields, an object is still no text.
+  return others.length === 0 || others.some((other) => kindOf(other) === kindOf(item as Field));
 };
 
-const isInAlternative = (model: Model, path: IdPath): boolean =>
-  path.some((_, place) => isTransparent(getItemByPath(model, path.slice(0, place + 1))));
+/** The path of the innermost alternative or condition that a field stands in. Empty if it stands in none. */
+const findAlternative = (model: Model, path: IdPath): IdPath =>
+  path.slice(0, path.findLastIndex((_, place) => isTransparent(getItemByPath(model, path.slice(0, place + 1)))) + 1);
+
+/** Moves a field, and all that says of the same one that it is required. */
+export const moveWithSameFields = (placing: Placing, path: IdPath, place: FieldPlace): MovedField => {
+  const { model } = placing;
+  const { parentPath } = place;
+  const moved = moveField(placing, path, place);
+  if (isSamePath(path.slice(0, -1), parentPath)) return moved;
+
+  const edited = { ...placing, model: moved.model };
+  const sameFields = listInAlternatives(model, path);
+  const alternative = findAlternative(model, path);
+  if (alternative.length === 0) return { ...moved, model: moveSameFields(edited, sameFields, moved.path) };
+  if (beginsWith(parentPath, alternative)) return moved;
+
+  const required = withoutFields(edited, withEmptied(edited.model, sameFields));
+  const holder = path.slice(0, -1);
+  const isLeft = getItemByPath(required, holder)?.type === 'conditionalItem' || !isEmptied(required, holder);
+  const left = isLeft ? required : withoutFields({ ...placing, model: required }, withEmptied(required, [holder]));
+  return {
+    ...moved,
+    model: changeField(left, moved.path, (field) => fitRequired({ model, field, path, parentPath })),
+  };
+};
+
+/**
+ * A field that comes from below another parent of the same entity. What one alternative requires, the documents of the
+ * others needn't have.
+ */
+export const fitRequired = ({
+  model,
+  field,
+  path,
+  parentPath,
+}: {
+  readonly model: Model;
+  readonly field: Field;
+  readonly path: IdPath;
+  readonly parentPath: IdPath;
+}): Field =>
+  field.required === true && path[0] === parentPath[0] && isOnlyThere(model, path, parentPath)
+    ? { ...field, required: false }
+    : field;
+
+/** Whether what holds at a path needn't hold at another: documents have only one of several alternatives. */
+const isOnlyThere = (model: Model, path: IdPath, otherPath: IdPath): boolean =>
+  path.some((_, place) => {
+    const above = path.slice(0, place + 1);
+    const item = beginsWith(otherPath, above) ? undefined : getItemByPath(model, above);
+    const isOfAll = getItemByPath(model, above.slice(0, -1))?.choice === 'allOf';
+    return item?.type === 'conditionalItem' || (item?.subschema === true && !isOfAll);
+  });
 
 /** Moves the fields of alternatives after the one that they mean has moved, or removes them if it has left the object. */
-export const moveSameFields = (
-  placing: Parameters<typeof moveField>[0],
-  sameFields: readonly IdPath[],
-  path: IdPath,
-): Model =>
+const moveSameFields = (placing: Placing, sameFields: readonly IdPath[], path: IdPath): Model =>
   sameFields.reduce((model, each) => {
     const edited = { ...placing, model };
     const field = getItemByPath(model, each);
@@ -108,6 +174,9 @@ export const moveSameFields = (
     );
     return moveField({ ...edited, model: place.model }, each, { parentPath: place.parentPath }).model;
   }, placing.model);
+
+type Placing = Parameters<typeof moveField>[0];
+type MovedField = ReturnType<typeof moveField>;
 
 interface Place {
   readonly model: Model;

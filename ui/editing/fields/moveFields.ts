@@ -1,9 +1,8 @@
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
-import { listInAlternatives, moveSameFields } from '../../../modelling/edits/sameFields.ts';
-import { moveField } from '../../../modelling/edits/moveField.ts';
-import { beginsWith, isSamePath } from '../../../modelling/itemPaths.ts';
+import { moveWithSameFields } from '../../../modelling/edits/sameFields.ts';
+import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from './editFields.ts';
@@ -63,10 +62,9 @@ const moveAndSelect = (
       editFields([...paths.map((path) => path.slice(0, -1)), parentPath], (editing) =>
         paths.reduce((model, path) => {
           const index = findIndex(getChildren(model, parentPath).filter(({ id }) => id !== path.at(-1)));
-          const sameFields = isSamePath(path.slice(0, -1), parentPath) ? [] : listInAlternatives(model, path);
-          const moved = moveField({ ...editing, model }, path, { parentPath, index });
+          const moved = moveWithSameFields({ ...editing, model }, path, { parentPath, index });
           newPaths.push(moved.path);
-          return moveSameFields({ ...editing, model: moved.model }, sameFields, moved.path);
+          return moved.model;
         }, editing.model),
       ),
     );

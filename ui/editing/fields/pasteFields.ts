@@ -7,6 +7,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../../model/relations
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { createCopyNamer } from '../../../modelling/edits/copyRelationships.ts';
 import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
+import { fitRequired } from '../../../modelling/edits/sameFields.ts';
 import { isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChild } from '../../../modelling/fieldTypes/fitChildren.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
@@ -68,7 +69,10 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     const target = getTarget(getState());
     const parentPath = getParentPath(model, holderPath);
     const fitIntoModel = ({ value, originalPath }: CopiedField): Field => {
-      const content = source ? toOwnDefinitions(model, replaceLostReferences({ target, source, model }, value)) : value;
+      const required = fitRequired({ model: source ?? model, field: value, path: originalPath, parentPath });
+      const content = source
+        ? toOwnDefinitions(model, replaceLostReferences({ target, source, model }, required))
+        : required;
       const isForeign = source !== undefined && source.id !== model.id;
       return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
     };

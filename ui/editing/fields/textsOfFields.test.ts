@@ -183,11 +183,16 @@ test.each([
     'number | number! | iban!',
   ],
   ['deleted', removeFields({ paths: [['payments', 'card']] }), ' | iban!'],
-  ['deleted in an alternative', removeFields({ paths: [['payments', 'either', 'one', 'in one']] }), 'card |  | iban!'],
+  ['deleted in an alternative', removeFields({ paths: [['payments', 'either', 'one', 'in one']] }), 'card | iban!'],
   [
     'dragged into a document',
     cutPasteDroppedFields({ paths: [['payments', 'card']], targetPath: ['payments', 'by'] }),
     'by{card} | by!{card!} | iban!',
+  ],
+  [
+    'dragged out of an alternative, where the others have no such field',
+    cutPasteDroppedFields({ paths: [['payments', 'either', 'other', 'in other']], targetPath: ['payments'] }),
+    'card,iban | card!',
   ],
 ])('an alternative still requires a field that was %s', (_, change, expected) => {
   expect(changePayments(change)).toBe(expected);
