@@ -1,4 +1,5 @@
 import { PGlite } from '@electric-sql/pglite';
+import { type BatchServer, isFramed, runBatch } from './standInBatch.ts';
 
 export type Dialect = 'mssql' | 'redshift' | 'snowflake';
 
@@ -24,6 +25,8 @@ interface RunOptions {
   readonly goesOn?: boolean;
   /** The number of the statement behind which the server breaks down. */
   readonly end?: number;
+  /** Is told each statement before it runs, and whether that fails. */
+  readonly refuses?: (statement: string) => boolean;
 }
 
 export interface StoredColumn {
@@ -42,7 +45,8 @@ interface Description {
 /** Returns an empty database. All tests of a process share one, since starting it takes longer than most of them. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
   const database = await (started ??= startPostgres());
-  const run: StandInDatabase['run'] = async (script, { goesOn = false, end } = {}) => {
+  const run: StandInDatabase['run'] = async (script, { goesOn = false, end, refuses = () => false } = {}) => {
+    const server = createBatchServer(database, refuses);
     let isSkipping = false;
     let isInBlock = false;
     let isLeftOut = false;
@@ -52,7 +56,10 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
         isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
         if (isLeftOut && /^\s*END IF$/.test(statement)) isSkipping = false;
         isLeftOut &&= isSkipping;
-        if (isLeftOut && !goesOn && dialect === 'mssql') await refuseUnknownColumns(database, statement);
+        if (isLeftOut && !goesOn && dialect === 'mssql' && !statement.includes('@@ERROR')) {
+          const check = translate(statement, dialect);
+          if (/^\s*SELECT 1 \//.test(check)) await refuseUnknownColumns(database, check);
+        }
         if (isSkipping || /^\s*END IF$/.test(statement)) continue;
         const translated = translate(statement, dialect);
         const [, condition] =
@@ -63,8 +70,10 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
           isLeftOut = isSkipping;
           continue;
         }
-        const inside = dialect === 'mssql' ? listStatements(statement) : [];
-        const finished = inside.length > 0 ? runWhole(database, inside) : runOne(database, translated, dialect);
+        const finished =
+          dialect === 'mssql'
+            ? server.run(statement)
+            : runAlone(database, refuses(statement) ? 'SELECT 1 / 0' : translated);
         await finished.catch((error: unknown) => {
           // A batch that refers to missing objects fails before it can be skipped.
           isSkipping = isInBlock || (statement.includes('SET NOEXEC ON') && String(error).includes('division by zero'));
@@ -95,7 +104,8 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
         );
         return { name, definition: isReadable ? 'can be read' : definition };
       });
-      return [...(await Promise.all(views)), ...(await list(listRelations(dialect))), ...(await list(constraints))];
+      const relations = [listRelations(dialect), constraints, placements].map(list);
+      return (await Promise.all([...views, ...relations])).flat();
     },
     fill: async () => {
       await database.exec('CALL public.fill()');
@@ -108,47 +118,50 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
 
 let started: Promise<PGlite> | undefined;
 
-/** SQL Server also looks up the columns in what it leaves out, as long as their table exists. */
-const refuseUnknownColumns = async (database: PGlite, statement: string): Promise<void> => {
-  const translated = statement.includes('@@ERROR') ? '' : translate(statement, 'mssql');
-  if (!/^\s*SELECT 1 \//.test(translated)) return;
-  await database.query(`EXPLAIN ${translated}`).catch((error: unknown) => {
-    if (/column .* does not exist/.test(String(error))) throw new Error(`${String(error)}\n${statement}`);
+/** SQL Server also looks up the columns of queries that it leaves out, as long as their table exists. */
+const refuseUnknownColumns = async (database: PGlite, query: string): Promise<void> => {
+  await database.query(`EXPLAIN ${query}`).catch((error: unknown) => {
+    if (/column .* does not exist/.test(String(error))) throw new Error(`${String(error)}\n${query}`);
   });
 };
 
-const runOne = async (database: PGlite, translated: string, dialect: Dialect): Promise<void> => {
-  await runAlone(database, translated);
-  if (dialect === 'mssql') await database.exec('CALL public.refuse_faults()');
+/** A text in a batch may have a transaction inside of that of the batch. */
+const createBatchServer = (database: PGlite, refuses: (statement: string) => boolean): BatchServer => {
+  let transactions = 0;
+  const server: BatchServer = {
+    run: async (statement) => {
+      if (isFramed(statement)) return runBatch(server, statement);
+      if (refuses(statement)) throw new Error('The server refuses this statement');
+      const [, name = ''] = changedTable.exec(statement) ?? [];
+      const refuseInMemory = `CALL public.refuse_in_memory('${name.replaceAll(/[[\]]/g, '')}')`;
+      if (transactions > 0) await database.exec(refuseInMemory);
+      await runAlone(database, translate(statement, 'mssql'));
+      await database.exec('CALL public.refuse_faults()');
+      if (transactions > 0) await database.exec(refuseInMemory);
+    },
+    isTrue: async (condition) => {
+      if (condition === '@@TRANCOUNT > 0') return transactions > 0;
+      const query = translate(`SELECT CASE WHEN ${condition} THEN 1 END AS holds`, 'mssql');
+      return (await database.query<{ holds: number }>(query)).rows[0]?.holds === 1;
+    },
+    checkColumns: async (query) => {
+      if (transactions === 0) await refuseUnknownColumns(database, translate(query, 'mssql'));
+    },
+    changeTransaction: async (command) => {
+      const outer = transactions;
+      transactions = { BEGIN: outer + 1, COMMIT: outer - 1, ROLLBACK: 0 }[command];
+      if (outer === 0 || transactions === 0) await database.exec(command);
+    },
+  };
+  return server;
 };
 
-/** SQL Server's batch that is one transaction, and ends at its first error. */
-const runWhole = async (database: PGlite, statements: readonly string[]): Promise<void> => {
-  await database.exec('BEGIN');
-  for (const statement of statements)
-    await runOne(database, translate(statement, 'mssql'), 'mssql').catch(async (error: unknown) => {
-      await database.exec('ROLLBACK');
-      throw error;
-    });
-  await database.exec('COMMIT');
-};
-
-/** The statements of such a batch. Some are texts in it, which may be others like it. */
-const listStatements = (batch: string): readonly string[] =>
-  /^\s*SET XACT_ABORT ON;\s+BEGIN TRY$/m.test(batch)
-    ? [
-        ...batch.matchAll(/^EXEC\((N'(?:[^']|'')*'(?: \+ N'(?:[^']|'')*')*)\);$|^((?:ALTER|DROP|EXEC sp_)[^;]*);$/gm),
-      ].flatMap(([, texts = '', statement = '']) => {
-        const parts = [...texts.matchAll(/N'((?:[^']|'')*)'/g)].map(([, text = '']) => text.replaceAll("''", "'"));
-        const whole = statement || parts.join('');
-        const inside = listStatements(whole);
-        return inside.length > 0 ? inside : whole;
-      })
-    : [];
+const changedTable = /^\s*(?:(?:ALTER|DROP|CREATE) TABLE (?:IF EXISTS )?|EXEC sp_rename N')(\[?\w+\]?\.\[?\w+\]?)/;
 
 /** The other databases refuse some changes inside of a transaction, and a table without columns. */
 const runAlone = async (database: PGlite, statement: string): Promise<void> => {
-  if (/ ALTER COLUMN \S+ TYPE /.test(statement)) await database.exec('CALL public.refuse_transaction()');
+  if (/ ALTER COLUMN \S+ TYPE |ALTER (?:DISTSTYLE|SORTKEY|COMPOUND) /.test(statement))
+    await database.exec('CALL public.refuse_transaction()');
   await database.exec(statement);
   if (statement.includes(' DROP COLUMN ')) await database.exec('CALL public.refuse_empty_tables()');
 };
@@ -201,7 +214,16 @@ const lateViewTranslations: readonly Translation[] = [
 ];
 
 const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
-  redshift: [[/\bquery_group\b/g, 'session.query_group']],
+  redshift: [
+    [/\bquery_group\b/g, 'session.query_group'],
+    [
+      /^(\s*CREATE (?:TEMPORARY )?TABLE (?:IF NOT EXISTS )?(\S+) [^]*\n\))\n([A-Z][^]*)$/,
+      "$1; CALL public.place_rows('$2', '$3')",
+    ],
+    [/^\s*ALTER TABLE (\S+) ALTER ((?:DISTSTYLE|SORTKEY|COMPOUND).*)$/, "CALL public.place_rows('$1', 'ALTER $2')"],
+    [/^\s*ALTER TABLE (\S+) ALTER COLUMN (\S+) TYPE/, "CALL public.require_plain('$1', '$2'); $&"],
+    [/^\s*ALTER TABLE (\S+) DROP COLUMN (\w+)/, "CALL public.require_unplaced('$1', '$2'); $&"],
+  ],
   snowflake: [
     [/(?:BEGIN|END) BLOCK/, ''],
     ...lateViewTranslations,
@@ -294,7 +316,9 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
     [/\bCOLUMN_NAME IN \(([^)]*)\)/g, 'COLUMN_NAME = ANY (SELECT LOWER(name) FROM UNNEST(ARRAY[$1]) AS listed (name))'],
     [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
     [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
-    [/PRIMARY KEY CLUSTERED/g, 'PRIMARY KEY'],
+    [/PRIMARY KEY (?:NON)?CLUSTERED/g, 'PRIMARY KEY'],
+    // An option that changes nothing here shows which tables are in memory.
+    [/WITH \(\s*MEMORY_OPTIMIZED=ON[^)]*\)/, 'WITH (autovacuum_enabled = off)'],
     [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],
     [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, "CALL public.require_free('$2'); ALTER TABLE $2 SET SCHEMA $1"],
     [
@@ -336,6 +360,10 @@ const listRelations = (dialect: Dialect): string =>
 
 const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || pg_get_constraintdef(c.oid) AS definition
   FROM pg_constraint c JOIN pg_namespace n ON n.oid = connamespace WHERE ${isOwn} AND contype <> 'n' ORDER BY 1, 2`;
+
+/** What Redshift distributes and sorts rows by. */
+const placements = `SELECT home::regclass::text AS name, kind || 'KEY ' || attname AS definition
+  FROM public.placements JOIN pg_attribute ON attrelid = home AND attnum = place ORDER BY 1, 2`;
 
 const tableColumns = `SELECT a.* FROM pg_attribute a JOIN pg_class c ON c.oid = attrelid JOIN pg_namespace n ON n.oid = relnamespace
   WHERE ${isOwn} AND relkind = 'r' AND obj_description(c.oid) IS NULL AND attnum > 0 AND NOT attisdropped`;
@@ -462,6 +490,34 @@ const procedures = `
     IF EXISTS (SELECT FROM pg_class c JOIN pg_namespace n ON n.oid = relnamespace WHERE ${isOwn} AND relkind = 'r'
       AND NOT EXISTS (SELECT FROM pg_attribute WHERE attrelid = c.oid AND attnum > 0 AND NOT attisdropped))
       THEN RAISE 'A table has lost its only column'; END IF;
+  END $$;
+  CREATE PROCEDURE public.refuse_in_memory(name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM pg_class WHERE oid = to_regclass(name) AND 'autovacuum_enabled=off' = ANY (reloptions))
+      THEN RAISE '12331: A transaction can''t change the table in memory %', name; END IF;
+  END $$;
+  CREATE TABLE public.placements (home oid, kind text, place int2);
+  CREATE PROCEDURE public.place_rows(changed regclass, options text) LANGUAGE plpgsql AS $$
+  DECLARE found text; word text;
+  BEGIN
+    FOREACH word IN ARRAY ARRAY['DIST', 'SORT'] LOOP
+      CONTINUE WHEN strpos(options, word) = 0;
+      DELETE FROM public.placements WHERE home = changed AND kind = word;
+      INSERT INTO public.placements SELECT changed, word, attnum FROM pg_attribute WHERE attrelid = changed
+        AND attname = ANY (string_to_array(substring(options FROM word || 'KEY [(]?([a-z_0-9, ]+)'), ', '));
+    END LOOP;
+  END $$;
+  CREATE PROCEDURE public.require_unplaced(changed regclass, column_name text) LANGUAGE plpgsql AS $$
+  BEGIN
+    IF EXISTS (SELECT FROM public.placements JOIN pg_attribute ON attrelid = home AND attnum = place
+      WHERE home = changed AND attname = column_name) THEN RAISE 'Rows are distributed or sorted by %', column_name; END IF;
+  END $$;
+  CREATE PROCEDURE public.require_plain(home regclass, column_name text) LANGUAGE plpgsql AS $$
+  DECLARE place int2 = (SELECT attnum FROM pg_attribute WHERE attrelid = home AND attname = column_name);
+  BEGIN
+    IF EXISTS (SELECT FROM pg_constraint WHERE contype IN ('p', 'u', 'f') AND (conrelid = home AND place = ANY (conkey)
+        OR confrelid = home AND place = ANY (confkey))) OR EXISTS (SELECT FROM pg_attrdef WHERE adrelid = home AND adnum = place)
+      THEN RAISE 'A key or a default needs %.%', home, column_name; END IF;
   END $$;
   CREATE PROCEDURE public.refuse_transaction() LANGUAGE plpgsql AS $$ BEGIN COMMIT; END $$;
   CREATE PROCEDURE public.drop_view(name text) LANGUAGE plpgsql AS $$
