@@ -9,6 +9,9 @@ test('commands read as a person would type them', () => {
     'git add -- shop.json "old models/a[1].json"',
     String.raw`git commit --only "--message=Add \"orders\"" -- shop.json "old models/a[1].json"`,
   ]);
+  expect(printCommand({ args: ['add'], paths: ["$(start game)'s.json"] })).toBe(
+    String.raw`git add -- '$(start game)'\''s.json'`,
+  );
   expect(print(gitActions.createTag({ tagName: 'v1', pushToRemoteRepository: true, remoteName: 'origin' }))).toEqual([
     'git tag v1',
     'git push --progress origin refs/tags/v1',

@@ -180,5 +180,8 @@ const mergeCommands = (words: Merging): readonly GitCommand[] => {
 /** With `-d`, new folders are removed too. */
 const removeUntracked = ['clean', '--force', '-d'] as const;
 
-const quote = (word: string): string =>
-  /^[\w@%+=:,./{}^~*-]+$/.test(word) ? word : `"${word.replaceAll(/["\\$`]/g, '\\$&')}"`;
+/** Whoever copies the command into a shell, or into PowerShell, must not run what a stranger's folder is called. */
+const quote = (word: string): string => {
+  if (/^[\w@%+=:,./{}^~*-]+$/.test(word)) return word;
+  return /[$`!]/.test(word) ? `'${word.replaceAll("'", String.raw`'\''`)}'` : `"${word.replaceAll(/["\\]/g, '\\$&')}"`;
+};

@@ -104,7 +104,7 @@ test('without a window, a version is read where that runs nothing; else a senten
   shop.write({ '.gitattributes': '*.json filter=x' });
   const read = (filePath: string) => readText(openRepository(shop.folder), { sources: ['main'], filePath });
   expect(await read('shop.json')).toBe('{}');
-  await expect(read('large.json')).rejects.toThrow(`git config --global --add safe.directory "${shop.folder}"`);
+  await expect(read('large.json')).rejects.toThrow(`git config --global --add safe.directory ${shop.folder}`);
 
   // What is missing would be fetched.
   shop.git('config', 'core.repositoryFormatVersion', '1');

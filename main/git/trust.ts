@@ -1,4 +1,5 @@
 import { basename, dirname, join, sep } from 'node:path';
+import { printCommand } from '../../common/git/actions.ts';
 import { createGitError } from '../../common/git/errorCodes.ts';
 import { openSettings, type Settings } from '../settings/settings.ts';
 import { runGitProcess } from './gitProcess.ts';
@@ -33,7 +34,7 @@ const readsObjects = /^(rev-parse |cat-file --batch$)/;
 const explainDistrust = (name: string): string =>
   `"${name}" was neither cloned nor made by this application, and its settings can make git run programs. ` +
   'If you trust the people who made this folder, open it once as a repository in the window and say so, or run: ' +
-  `git config --global --add safe.directory "${name}"`;
+  printCommand({ args: ['config', '--global', '--add', 'safe.directory', name.replaceAll(sep, '/')] });
 
 /** Returns the path of the repository's own folder if nobody has trusted it yet. */
 export const findUntrusted = async (folder: string): Promise<string | undefined> => {

@@ -36,13 +36,30 @@ export const withAskpass = async <Result>(
 const answers = new Map<string, AnswerQuestion>();
 let port: Promise<number> | undefined;
 
+// Any program of this machine can call the port, and so can any page in a browser. Only the token at the end of a message
+// tells who asks, so nobody may send much, or for long, before that.
+const longestMessage = 64 * 1024;
+/** In milliseconds. */
+const longestSending = 10_000;
+const mostConnections = 100;
+
 const startServer = async (): Promise<number> => {
   // The client ends its side after the question, and then waits for the answer.
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     let message = '';
-    socket.setEncoding('utf8').on('data', (piece: string) => (message += piece));
-    socket.on('error', () => {}).on('end', () => respond(socket, message).catch(() => socket.destroy()));
+    const patience = setTimeout(() => socket.destroy(), longestSending);
+    socket.setEncoding('utf8').on('data', (piece: string) => {
+      message += piece;
+      if (message.length > longestMessage) socket.destroy();
+    });
+    socket.on('error', () => {}).on('close', () => clearTimeout(patience));
+    socket.on('end', () => {
+      // The person may take any time to answer.
+      clearTimeout(patience);
+      respond(socket, message).catch(() => socket.destroy());
+    });
   });
+  server.maxConnections = mostConnections;
   await once(server.listen(0, '127.0.0.1'), 'listening');
   server.unref();
   return (server.address() as AddressInfo).port;
