@@ -1,6 +1,9 @@
 /** The last name of a path of any system: of a file as well as of a folder. */
 export const getFileName = (path: string): string => path.split(/[/\\]/).findLast((name) => name !== '') ?? path;
 
+/** Whether every system can have a file of that name. */
+export const isFileName = (name: string): boolean => name.trim() !== '' && !/[<>:"/\\|?*\p{Cc}]/u.test(name);
+
 /** A name or a path without the date and the time in it, since a dump may get a new one every night. */
 export const withoutDate = (name: string): string => name.replace(/\d(?:[-_.:T ]?\d){5,}/g, '');
 

@@ -10,6 +10,7 @@ import { createWindowStore, type WindowStore } from '../ui/store/store.ts';
 /** Creates a window without a page that reads and writes real files. Its other requests are recorded. */
 export const createWindowWithFiles = (
   homeFolder: string,
+  pathSeparator: '/' | '\\' = '/',
 ): WindowStore & { readonly asked: readonly (readonly [string, unknown])[] } => {
   const asked: (readonly [string, unknown])[] = [];
   const handlers = {
@@ -25,7 +26,7 @@ export const createWindowWithFiles = (
     },
     push: (channel: ChannelName, payload: unknown) => void asked.push([channel, payload]),
   } as unknown as Peer;
-  const start = { homeFolder, pathSeparator: '/', settings: {} };
+  const start = { homeFolder, pathSeparator, settings: {} };
   return { asked, ...createWindowStore({ services: { host: { main, start } as unknown as Host }, isChecked: true }) };
 };
 

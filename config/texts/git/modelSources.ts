@@ -79,7 +79,6 @@ export const gitModelSourcesTexts = {
   SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING: 'A file named <span class="bold-text">${fileName}</span> already exists in this location. Replacing it will completely <span class="bold-text">overwrite</span> the existing content. Please note that this action will not merge any contents or resolve conflicts.',
   SAVE_TO_REMOTE_REPOSITORY__FILE_EXISTS_WARNING_CONFIRMATION: 'I understand that my model will completely replace the remote file.',
   SAVE_TO_REMOTE_REPOSITORY__FOLDER_NAME: 'Folder name',
-  SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME: 'A file can’t have this name. Leave out < > : " / \\ | ? *',
   SAVE_TO_REMOTE_REPOSITORY__IS_SAVED: 'Committed to ${branch}',
   SAVE_TO_REMOTE_REPOSITORY__IS_SAVING: 'Saving ${name}',
   SAVE_TO_REMOTE_REPOSITORY__NEW_BRANCH_NAME_PLACEHOLDER: 'New branch name',

@@ -9,6 +9,7 @@ export const fileDialogTexts = {
   FILE_DIALOG___FIND: 'Find, or type a path',
   FILE_DIALOG___FOLDER_EXISTS: 'Something here already has this name. Choose another one.',
   FILE_DIALOG___FOLDER_NAME: 'Folder name',
+  FILE_DIALOG___INVALID_NAME: 'A file can’t have this name. Leave out < > : " / \\ | ? *',
   FILE_DIALOG___MISSING: '“${name}” isn’t there. Check how it is written, or choose from the list.',
   FILE_DIALOG___MISSING_FOLDER: 'There is no folder “${name}” to save in. Create it first, or choose another one.',
   FILE_DIALOG___NEW_FOLDER: 'New folder',

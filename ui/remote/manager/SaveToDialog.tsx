@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react';
+import { isFileName } from '../../../common/fileName.ts';
 import type { RepositorySource } from '../../../common/git/modelSource.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../../frame/dialogs/dialogViews.tsx';
@@ -15,7 +16,7 @@ import { rememberSource, toSource, type SaveRequest } from './dataSources.ts';
 import { ErrorLine } from '../../look/ErrorLine.tsx';
 import './manager.css';
 import { PlaceBrowser } from './PlaceBrowser.tsx';
-import { addFolders, isFileName, type PlaceEntry } from './remotePlace.ts';
+import { addFolders, type PlaceEntry } from './remotePlace.ts';
 import { SourceList } from './SourceList.tsx';
 import { useSource } from './useSource.tsx';
 
@@ -106,9 +107,7 @@ export const SaveToDialog = ({ request, onAnswer }: DialogProps<SaveRequest, Rep
       <div className="modal-body file-dialog">
         <SourceList source={source} onChoose={change} />
         <section className="modal-main">
-          {isInvalid && isInRepository && (
-            <ErrorLine>{getText('SAVE_TO_REMOTE_REPOSITORY__INVALID_FILE_NAME')}</ErrorLine>
-          )}
+          {isInvalid && isInRepository && <ErrorLine>{getText('FILE_DIALOG___INVALID_NAME')}</ErrorLine>}
           {isHere && (
             <div className="placeholder">
               <Icon name="hardDrive" />

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type {} from '../../../common/channels/proxy.ts';
+import { isFileName } from '../../../common/fileName.ts';
 import { azureDevOpsStage } from '../../../testing/providers/azureDevOps.ts';
 import { behaviours, type ProviderStage } from '../../../testing/providers/behaviours.ts';
 import { bitbucketCloudStage } from '../../../testing/providers/bitbucketCloud.ts';
@@ -11,7 +12,7 @@ import { host, store } from '../../../testing/windowRun.ts';
 import { readAccounts } from '../../providers/accounts.ts';
 import { readRemoteFile } from '../remoteFiles.ts';
 import { toSource } from './dataSources.ts';
-import { addFolders, isFileName, listPlace, type RemotePlace } from './remotePlace.ts';
+import { addFolders, listPlace, type RemotePlace } from './remotePlace.ts';
 
 beforeEach(() => void vi.stubEnv('TEST_ENV', '1'));
 afterEach(() => void vi.unstubAllEnvs());

@@ -129,6 +129,3 @@ export const addFolders = (place: RemotePlace, typed: string): RemotePlace => {
   const added = names.filter((name) => !/^\.*$/.test(name)).map((name): FolderStep => ({ name, isNew: true }));
   return { ...place, folders: [...place.folders, ...added] };
 };
-
-/** Whether every system can have a file of that name. */
-export const isFileName = (name: string): boolean => name.trim() !== '' && !/[<>:"/\\|?*\p{Cc}]/u.test(name);

@@ -87,6 +87,14 @@ test('a folder that is missing is named before anything is written', async () =>
   });
 });
 
+test('on Windows, a name that it takes for something else is refused before it is looked for', async () => {
+  window = createWindowWithFiles(home, '\\');
+  expect(await save('shop: old')).toMatchObject({
+    kind: 'problem',
+    message: expect.stringContaining('can’t have this name'),
+  });
+});
+
 test('the next dialog for the same kind of files starts where the last file was', async () => {
   const choose = async (answer: readonly string[] | undefined) => {
     const chosen = window.dispatch(chooseFileToOpen({ category: 'models' }));

@@ -1,10 +1,10 @@
 import type { FileDescription, Place } from '../../../../common/channels/files.ts';
-import { getFileName } from '../../../../common/fileName.ts';
+import { getFileName, isFileName } from '../../../../common/fileName.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Thunk } from '../../../store/store.ts';
 import { showMessageBox } from '../messageBox.ts';
 import type { FileDialogMode, FileFilter } from './chooseFiles.ts';
-import { withUsualExtension, getParentFolder, joinPath, resolveTyped } from './paths.ts';
+import { withUsualExtension, getParentFolder, joinPath, resolveTyped, type Separator } from './paths.ts';
 
 export interface Folder {
   readonly path: string;
@@ -39,6 +39,7 @@ export const createFolder = ({
 }): Thunk<Promise<Outcome>> =>
   async function createFolderAction(_dispatch, _getState, { host }) {
     const path = joinPath(folder, name, host.start.pathSeparator);
+    if (!isNameAllowed(path, host.start.pathSeparator)) return problem(getText('FILE_DIALOG___INVALID_NAME'));
     if (await host.main.request('files:describe', { path })) return problem(getText('FILE_DIALOG___FOLDER_EXISTS'));
     try {
       await host.main.request('files:createFolder', { path });
@@ -85,6 +86,7 @@ export const checkTyped = (typed: Typed): Thunk<Promise<Outcome>> =>
 
 const checkNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Outcome>> =>
   async function checkNameToSaveAction(dispatch, _getState, { host }) {
+    if (!isNameAllowed(path, host.start.pathSeparator)) return problem(getText('FILE_DIALOG___INVALID_NAME'));
     const folder = getParentFolder(path, host.start.pathSeparator);
     const foundFolder = folder && (await host.main.request('files:describe', { path: folder }));
     if (!foundFolder || !foundFolder.isFolder) {
@@ -102,6 +104,10 @@ const checkNameToSave = (path: string, takesExisting: boolean): Thunk<Promise<Ou
     const isTaken = takesExisting || target !== undefined || (await dispatch(askToReplace(found.name)));
     return isTaken ? { kind: 'answer', paths: [found.path] } : { kind: 'nothing' };
   };
+
+/** Of a name with a colon, Windows would only say that something is missing. Other systems take nearly every name. */
+const isNameAllowed = (path: string, separator: Separator): boolean =>
+  separator === '/' || isFileName(getFileName(path));
 
 interface FollowedLink {
   readonly path: string;
