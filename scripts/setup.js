@@ -45,8 +45,8 @@ prepare();
 
 async function installPackages() {
   const ownNode = findOwnNode();
-  const isOnOwnNode = process.execPath.toLowerCase() === ownNode?.toLowerCase();
-  if (process.platform === 'win32' && ownNode && !isOnOwnNode && isRunningFrom(ownNode)) {
+  const isOnOwnNode = ownNode !== undefined && isOwnProgram(ownNode);
+  if (process.platform === 'win32' && arePackagesInUse()) {
     console.error('The application has changed, and is still open. Close all of its windows, then start again.');
     process.exit(1);
   }
@@ -80,10 +80,24 @@ async function installPackages() {
   writeFileSync(stampFile, stamp);
 }
 
-/** Windows deletes no program that runs: npm would notice after it has deleted nearly all others. */
-function isRunningFrom(program) {
+/**
+ * Windows deletes no program that runs, and no library that is loaded: npm would notice after it has deleted nearly all
+ * others. An open window may run on the machine's own Node.js, and has only loaded libraries then.
+ */
+function arePackagesInUse() {
+  const packages = join(root, 'node_modules');
+  if (!existsSync(packages)) return false;
+  const files = readdirSync(packages, { recursive: true }).filter((name) => /\.(?:exe|dll|node)$/i.test(name));
+  return files.map((name) => join(packages, name)).some((file) => !isOwnProgram(file) && isInUse(file));
+}
+
+function isOwnProgram(file) {
+  return file.toLowerCase() === process.execPath.toLowerCase();
+}
+
+function isInUse(file) {
   try {
-    closeSync(openSync(program, 'r+'));
+    closeSync(openSync(file, 'r+'));
     return false;
   } catch (error) {
     return error.code === 'EBUSY';
