@@ -132,9 +132,9 @@ test('a graph database that is read again changes the fields of edges, and leave
 });
 
 /** What a plugin is asked for a script. */
-const ask = async (model: Model, subject?: ScriptSubject) => {
+const ask = async (model: Model, subject?: ScriptSubject, resolvedDefinitions = false) => {
   const request = {
-    target: { ...target, forwardEngineeringJSON: { TargetScript: { name: 'Own' } } },
+    target: { ...target, forwardEngineeringJSON: { TargetScript: { name: 'Own', resolvedDefinitions } } },
     model,
     kindKey: 'TargetScript',
     callPlugin: async (_: string, data: unknown) => JSON.stringify(data),
@@ -152,6 +152,19 @@ test('a plugin gets edges with their fields, and the nodes at their ends', async
     relationships: [won],
     relatedEntities: ['Person', 'Award'],
   });
+});
+
+test("a field of an edge comes with the content of its definition, as a node's does", async () => {
+  const place = { id: 'place', name: 'place', type: 'text', description: 'A city' };
+  const at = { id: 'at', name: 'at', type: 'reference', ref: 'place', refIdPath: ['network', 'definitions', 'place'] };
+  const model: Model = {
+    ...awards,
+    definitions: { id: 'definitions', type: 'definitions', properties: [place] },
+    graphConnections: [{ id: 'WON', name: 'WON', properties: [{ ...at, refType: 'model' }] }],
+  };
+  const [won] = (await ask(model, { level: 'model' }, true)).modelData.relationships;
+
+  expect(won.properties).toMatchObject([{ id: 'at', name: 'at', type: 'text', description: 'A city' }]);
 });
 
 test("a container's script has all edges around its nodes, and what lies at their other ends", async () => {

@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { getDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
+import { withResolvedDefinitions } from '../../modelling/references/resolveDefinitions.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { isExistingType, isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -27,7 +28,6 @@ import {
   type PlacedField,
 } from './fieldPaths.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
-import { withResolvedDefinitions } from './resolveDefinitions.ts';
 import type { Cell, CellRow } from './sheet.ts';
 import type { ModelSheet } from './sheetNames.ts';
 

@@ -15,11 +15,12 @@ import { withSourceDigests } from '../../../model/sourceDigest.ts';
 import { withWorkbookNotes } from '../../../model/workbookNotes.ts';
 import { definitionBlocks, itemLists } from '../../../model/modelParts.ts';
 import { isRecord, omit, pick } from '../../../model/objects.ts';
-import type { RelationshipRecord } from '../../../model/relationship.ts';
+import type { GraphConnection, RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
 import { joinEdges } from '../../../modelling/relationships/edges.ts';
 import { getDefinitionByReference } from '../../../modelling/navigation.ts';
+import { withResolvedDefinitions } from '../../../modelling/references/resolveDefinitions.ts';
 import { mapJsonSchema } from '../../jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema, convertDefinitionsToJsonSchema } from '../../jsonSchema/writeSchema.ts';
 import { includesSamples } from '../../writing/activeSamples.ts';
@@ -251,8 +252,14 @@ const getCollectionRefsDefinitionsMap = (job: ScriptJob, views: readonly View[])
   });
 
 /** Edges have their fields with them. */
-const forPlugin = ({ target, model }: ScriptJob, relationships: readonly RelationshipRecord[]) =>
-  joinEdges(model, relationships).map((each) => gatherCustomProperties(target, each));
+const forPlugin = (job: ScriptJob, relationships: readonly RelationshipRecord[]) =>
+  joinEdges({ graphConnections: getEdges(job) }, relationships).map((each) => gatherCustomProperties(job.target, each));
+
+const getEdges = memoize(({ target, model, kind }: ScriptJob): Model['graphConnections'] =>
+  kind.resolvedDefinitions
+    ? model.graphConnections?.map((edge) => withResolvedDefinitions(edge, model, target) as GraphConnection)
+    : model.graphConnections,
+);
 
 /** Those that end at an entity. For an edge, which is written like an entity, itself. */
 const getRelationshipsOf = ({ relationships, graphConnections }: Model, id: Id): readonly RelationshipRecord[] => {

@@ -5,9 +5,9 @@ import { getAssociatedId } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
-import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
-import { renewIds } from '../../modelling/items/duplicate.ts';
-import { isReference } from '../../modelling/navigation.ts';
+import { convertReferenceToAttribute } from '../convert/references.ts';
+import { renewIds } from '../items/duplicate.ts';
+import { isReference } from '../navigation.ts';
 
 /**
  * An item whose references have the content of their definitions. Only the first reference to each definition gets its
