@@ -224,7 +224,7 @@ const getTechnicalNames = (item: TreeItem): Marks => {
 };
 
 /** Makes names unique, since a schema has each name once, and several containers may have objects of the same name. */
-const nameApart = (nodes: readonly Field[]): readonly Field[] => {
+export const nameApart = (nodes: readonly Field[]): readonly Field[] => {
   const taken = new Set<string>();
   return nodes.map((node) => {
     const { keyspaceName } = getProperty(node, 'compMod') as ContainerData;

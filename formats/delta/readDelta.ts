@@ -82,7 +82,7 @@ const readFields = (fields: readonly Field[] | undefined): Pick<TreeItem, 'prope
   return properties ? { properties } : {};
 };
 
-const readChanged = (node: Field, gained: readonly Field[] = []): Versions<Seen> => {
+export const readChanged = (node: Field, gained: readonly Field[] = []): Versions<Seen> => {
   const old = readRole(node) as TreeItem;
   const marks = getMarks(node);
   const changed = Object.entries(marks).flatMap(([keyword, pair]) => (isPair(pair) ? [[keyword, pair['new']]] : []));

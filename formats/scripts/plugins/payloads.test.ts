@@ -4,6 +4,7 @@ import { modelOfDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import { writeScript } from '../../../testing/scriptOf.ts';
+import type { Model } from '../../../model/model.ts';
 import { compareModels } from '../../../testing/writeAlter.ts';
 import type { ScriptSubject } from '../writeScript.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
@@ -117,4 +118,53 @@ test('a delta model comes as a schema of its changes, each with the object as it
     properties: { note: { compMod: { oldField: { name: 'old_note' }, newField: { name: 'note' } } } },
     role: { collectionName: 'orders', required: ['old_id'], properties: { old_note: { type: 'varchar' } } },
   });
+});
+
+type Kinds = Readonly<
+  Record<'properties', Readonly<Record<string, { readonly properties?: Readonly<Record<string, Change>> }>>>
+>;
+
+interface Change {
+  readonly compMod: { readonly created: boolean };
+  readonly properties?: object;
+}
+
+test('what a script that creates would have left out is new for plugins once it is activated', async () => {
+  const present = await modelOfDdl(`
+    CREATE TABLE s.orders (id int PRIMARY KEY, note varchar(20), placed date);
+    CREATE TABLE s.items (order_id int REFERENCES s.orders (id));
+    CREATE TABLE s.customers (id int, name varchar(20))`);
+  const [orders, items, customers] = present.collections!;
+  const off = { isActivated: false };
+  const properties = customers!.properties!.map((field) => (field.name === 'name' ? { ...field, ...off } : field));
+  const old = { ...present, collections: [{ ...orders!, ...off }, items!, { ...customers!, properties }] };
+  const ask = async (model: Model) => {
+    let asked = '';
+    const callPlugin = async (_: string, data: unknown) =>
+      (asked = (data as { readonly jsonSchema: string }).jsonSchema);
+    const request = { target: exampleTarget, model, kindKey: 'TargetScript', format: 'queries', callPlugin };
+    await writeScript(request, { level: 'entity', id: model.collections![0]!.id });
+    const { entities, relationships } = JSON.parse(asked).properties;
+    const list = (group: Kinds, kind: string) =>
+      Object.entries(group.properties[kind]?.properties ?? {}).map(
+        ([name, { compMod, properties: columns = {} }]) =>
+          `${kind}${compMod.created ? ', created' : ''}: ${name}(${Object.keys(columns)})`,
+      );
+    return [entities, relationships].flatMap((group) =>
+      ['added', 'deleted', 'modified'].flatMap((kind) => list(group, kind)),
+    );
+  };
+
+  expect(await ask(compareModels(old, present, 'id'))).toEqual([
+    'added, created: orders(id,note,placed)',
+    'added: customers(name)',
+    'modified: customers(id)',
+    'added, created: fk_orders_id_to_items_order_id()',
+  ]);
+  // What is deactivated stays in the database.
+  expect(await ask(compareModels(present, old, 'id'))).toEqual([
+    'modified: orders(id,note,placed)',
+    'modified: customers(id,name)',
+    'modified: fk_orders_id_to_items_order_id()',
+  ]);
 });

@@ -29,6 +29,7 @@ import { printJson } from '../../writing/jsonTexts.ts';
 import { createDocument, createDocuments } from '../../writing/sampleWriters.ts';
 import type { ChosenContainer, ScriptJob } from '../../writing/writer.ts';
 import { cleanUpStructuresReferences } from './structureReferences.ts';
+import { addSwitchedOn } from './switchedOn.ts';
 
 // The data for the methods of a plugin. Schemas are texts; an item's properties are records, one for each tab.
 
@@ -316,7 +317,10 @@ const schemaTextsOf = memoize((job: ScriptJob) =>
   memoize((collection: TreeItem): string => {
     const schema = cleanUpStructuresReferences(
       job.target,
-      convertEntityToJsonSchema({ ...getSchemaRequest(job), collection }),
+      convertEntityToJsonSchema({
+        ...getSchemaRequest(job),
+        collection: job.model.compMode ? addSwitchedOn(collection) : collection,
+      }),
     );
     const named = checkFeature(job.target, 'enableArrayItemName')
       ? mapJsonSchema(schema, (node) => (node['code'] ? { ...node, name: node['code'] } : node))
