@@ -73,7 +73,8 @@ const findEnd = (statements: readonly string[], start: number): number => {
 
 /** What has no semicolon behind it is a statement of its own here: BEGIN, END, and the condition of an IF. */
 const splitBatch = (batch: string): readonly string[] =>
-  (batch.match(/(?:'(?:[^']|'')*'|\[(?:[^\]]|\]\])*\]|[^;'[]+)+/g) ?? []).flatMap((part) => {
+  (batch.replace(/^DECLARE (?:@[^=]*);$/m, '').match(statement) ?? []).flatMap((part) => {
+    if (/^\s*SET @/.test(part)) return part.trim().replaceAll(/^SET @/gm, 'DECLARE @');
     const statements: string[] = [];
     let rest = part.trim();
     for (;;) {
@@ -86,3 +87,7 @@ const splitBatch = (batch: string): readonly string[] =>
       rest = rest.slice(start.length).trim();
     }
   });
+
+/** The lines that make a text and run it belong together. */
+const statement =
+  /\s*SET @\w+ =(?:'(?:[^']|'')*'|[^'])*?\nEXEC\((?:'(?:[^']|'')*'|[^'])*?\)(?=;)|(?:'(?:[^']|'')*'|\[(?:[^\]]|\]\])*\]|[^;'[]+)+/g;
