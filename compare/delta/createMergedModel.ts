@@ -14,7 +14,7 @@ import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { toLostPart } from '../../modelling/keys/lostParts.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import type { Comparison } from '../visual/comparison.ts';
-import { takeSide } from '../visual/decisions.ts';
+import { takeSide, withLeftOut } from '../visual/decisions.ts';
 import { mergeModels } from '../merging/mergeModels.ts';
 
 /** The right model. With `keepsDeleted`, what only the left one has is in it too, deactivated. */
@@ -29,7 +29,7 @@ function* mergeWithDeleted(comparison: Comparison): Sliced<Document> {
   const deleted = comparison.differences.filter(
     ({ key, path, types, elsewhere }) => types.includes('deleted') && elsewhere === undefined && key === path.join('/'),
   );
-  const decisions = new Map(takeSide(comparison, 'right'));
+  const decisions = new Map(takeSide(withLeftOut(comparison), 'right'));
   for (const { key } of deleted) decisions.delete(key);
   const { model, layout } = yield* mergeModels(comparison, decisions);
   const paths = deleted.map(({ path }) => path);

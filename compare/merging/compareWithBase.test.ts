@@ -22,7 +22,7 @@ import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.
 import { polyglotShop, deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
-import { changeDifference, changePropertyDifference } from '../visual/decisions.ts';
+import { changePropertyDifference, decideFor } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -286,7 +286,7 @@ test('a column that only one side has dropped keeps its place in keys, indexes a
   ]) {
     const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, ...sides }, base!));
     const row = comparison.differences.find(({ isConflict }) => isConflict)!;
-    const dropping = changeDifference(decisions, row, { resolution: false });
+    const dropping = decideFor(decisions, [row], row.left ? 'right' : 'left');
     expect(outline(atOnce(mergeModels(comparison, decisions)).model)).toEqual(outline(edited));
     expect(outline(atOnce(mergeModels(comparison, dropping)).model)).toEqual(outline(dropped));
   }

@@ -5,7 +5,7 @@ import { emptyLayout } from '../../model/layout.ts';
 import { listRows } from '../../model/objects.ts';
 import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { changeDifference } from '../visual/decisions.ts';
+import { decideFor } from '../visual/decisions.ts';
 import { compareVersions } from './compareVersions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -25,7 +25,7 @@ test.each([
   const request = { target: exampleTarget, left: left!, right: right!, options: { matching: 'businessName' } } as const;
   const comparison = atOnce(compareVersions(request));
   const plant = comparison.differences.find(({ item }) => item.name === 'plant')!;
-  const decisions = changeDifference(new Map(), plant, { resolution: false });
+  const decisions = decideFor(new Map(), [plant], 'left');
 
   expect(outlineTables(atOnce(mergeModels(comparison, decisions)).model)).toEqual(outlineTables(left!.model));
 });

@@ -16,7 +16,7 @@ import { findFaults } from '../../testing/invariants.ts';
 import { graphTarget, shardedTarget } from '../../testing/unusualTargets.ts';
 import type { Comparison, Decision, Decisions } from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
-import { changeAllDifferences, changeDifference, takeSide } from '../visual/decisions.ts';
+import { changeAllDifferences, decideFor, takeSide, withLeftOut } from '../visual/decisions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const field = (id: string, more: Partial<Extended<Field>> = {}): Field => ({ id, name: id, type: 'string', ...more });
@@ -168,8 +168,12 @@ test('notes that aren’t compared stay, and come from one side where all is tak
       'ours',
       'theirs',
     ]);
-    expect(mergeNotes(right, (comparison) => takeSide(comparison, 'left'))).toEqual(['ours', 'ours', '']);
-    expect(mergeNotes(right, (comparison) => takeSide(comparison, 'right'))).toEqual(['', 'theirs', 'theirs']);
+    expect(mergeNotes(right, (comparison) => takeSide(withLeftOut(comparison), 'left'))).toEqual(['ours', 'ours', '']);
+    expect(mergeNotes(right, (comparison) => takeSide(withLeftOut(comparison), 'right'))).toEqual([
+      '',
+      'theirs',
+      'theirs',
+    ]);
   }
 });
 
@@ -219,11 +223,11 @@ test('an entity stays in its container when the new one is left out, and moves w
   const list = (decisions: Decisions) =>
     merge(left, right, decisions).collections?.map(({ bucketId, collectionName }) => `${bucketId} ${collectionName}`);
 
-  expect(list(changeDifference(new Map(), find('new'), { resolution: false }))).toEqual(['old purchases']);
+  expect(list(decideFor(new Map(), [find('new')], 'left'))).toEqual(['old purchases']);
   expect(list(changeAllDifferences(comparison, new Map(), false, 'added'))).toEqual(['old purchases']);
   const stays = new Map([['orders', { moved: false }]]);
   expect(list(stays)).toEqual(['old purchases']);
-  expect(list(changeDifference(stays, find('old'), { resolution: false }))).toEqual(['new purchases']);
+  expect(list(decideFor(stays, [find('old')], 'right'))).toEqual(['new purchases']);
 });
 
 test('a field keeps both of its types, unless one is chosen, with all that belongs to it', () => {

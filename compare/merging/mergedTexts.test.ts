@@ -15,11 +15,11 @@ import { getProperty } from '../../model/objects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import type { Decisions } from '../visual/comparison.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
+import { decideFor } from '../visual/decisions.ts';
 
 const shipped = 'shipped > 1';
 const document = (model: Model) => ({ model, layout: emptyLayout });
@@ -86,7 +86,7 @@ const keepRenamed = (target: TargetConfigs, base: Model, rename: (model: Model) 
     const sides = { left: document(left as Model), right: document(right as Model) };
     const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, document(base)));
     const row = comparison.differences.find(({ item }) => item.id === gone.at(-1));
-    const decided = decideDependents(comparison, decideFor(decisions, row!, side as 'left' | 'right'), row!);
+    const decided = decideDependents(comparison, decideFor(decisions, [row!], side as 'left' | 'right'), [row!]);
     return atOnce(mergeModels(comparison, decided)).model.views?.[0];
   });
 };
@@ -144,7 +144,7 @@ test.each([
       const row = comparison.differences.find(({ item }) => item.id === 'price')!;
       const side = (answer === 'kept') === (keeper === 'left') ? 'left' : 'right';
       const { model } = atOnce(
-        mergeModels(comparison, decideDependents(comparison, decideFor(decisions, row, side), row)),
+        mergeModels(comparison, decideDependents(comparison, decideFor(decisions, [row], side), [row])),
       );
       expect(model.views?.map(({ selectStatement }) => selectStatement)).toEqual(expected);
     }
@@ -273,7 +273,7 @@ test('a column that one side has moved, and that stays, is where it was: in view
     expect(rows).toHaveLength(2);
     for (const row of rows) {
       const decide = (before: Decisions, side: 'left' | 'right') =>
-        decideDependents(comparison, decideFor(before, row, side), row);
+        decideDependents(comparison, decideFor(before, [row], side), [row]);
       const show = (decided: Decisions) => {
         const { views, collections } = atOnce(mergeModels(comparison, decided)).model;
         return [views?.[0]?.selectStatement, collections?.[0]?.Indxs];

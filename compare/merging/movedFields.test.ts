@@ -10,7 +10,6 @@ import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
-import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
@@ -26,7 +25,7 @@ import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
-import { takeSide } from '../visual/decisions.ts';
+import { decideFor, takeSide } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -56,7 +55,7 @@ const mergeInAllWays = (base: Document, one: Document, other: Document) =>
     const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
     const decided = (['left', 'right'] as const).map((side) =>
-      conflicts.reduce((before, row) => decideDependents(comparison, decideFor(before, row, side), row), decisions),
+      conflicts.reduce((before, row) => decideDependents(comparison, decideFor(before, [row], side), [row]), decisions),
     );
     return [decisions, ...decided].map((each) => ({
       model: atOnce(mergeModels(comparison, each)).model,

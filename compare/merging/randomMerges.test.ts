@@ -31,7 +31,6 @@ import { polyglotEdits } from '../../testing/edits/polyglotEdits.ts';
 import { randomEdits } from '../../testing/edits/randomEdits.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { findMissing } from '../../testing/missingParts.ts';
-import { decideFor } from '../../ui/comparing/decide.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
 import { getDocument } from '../../ui/store/document.ts';
@@ -46,7 +45,7 @@ import type {
   PropertyDifference,
 } from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
-import { takeSide } from '../visual/decisions.ts';
+import { decideFor, takeSide, withLeftOut } from '../visual/decisions.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { listLost } from './listLost.ts';
@@ -86,7 +85,11 @@ test.each(everyTarget)(
     expect(listSilenced(compare(left, undecided)), 'nothing decided').toEqual([]);
     const short = atOnce(compareModelObjects({ target, left, right, options: { ignoreExtraProperties: true } }));
     expect(listSilenced(compare(left, merge('notes aren’t compared', short, new Map())))).toEqual([]);
-    expectSame('the left side with its notes', merge('notes of the left', short, takeSide(short, 'left')), left);
+    expectSame(
+      'the left side with its notes',
+      merge('notes of the left', short, takeSide(withLeftOut(short), 'left')),
+      left,
+    );
     const decide = ({ properties }: ComparedRow): Decision => ({
       resolution: pick([true, false]),
       moved: pick([true, false]),
@@ -177,7 +180,7 @@ test.each(everyTarget)(
       expect(findMissing({ comparison, decisions: decided, merged: model }), name).toEqual([]);
     };
     const decide = (before: Decisions, row: ComparedRow, side: 'left' | 'right'): Decisions =>
-      decideDependents(comparison, decideFor(before, row, side), row);
+      decideDependents(comparison, decideFor(before, [row], side), [row]);
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
     check('as proposed', decisions);
     for (const side of ['left', 'right'] as const) {
@@ -245,7 +248,7 @@ test.each(everyTarget)(
       if (!row) continue;
       expectSame(`${name} as proposed`, merge(name, comparison, decisions), row.isConflict ? kept : without);
       for (const side of ['left', 'right', 'left'] as const) {
-        const decided = decideDependents(comparison, decideFor(decisions, row, side), row);
+        const decided = decideDependents(comparison, decideFor(decisions, [row], side), [row]);
         expectSame(`${name} from the ${side}`, merge(name, comparison, decided), row[side] ? kept : without);
       }
     }
@@ -328,7 +331,7 @@ test.each(everyTarget)(
         const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, from));
         const decided = comparison.differences
           .filter(({ isConflict }) => isConflict)
-          .reduce((before, row) => decideDependents(comparison, decideFor(before, row, side), row), decisions);
+          .reduce((before, row) => decideDependents(comparison, decideFor(before, [row], side), [row]), decisions);
         const merged = merge(name, comparison, decided);
         expect(findMissing({ comparison, decisions: decided, merged: merged.model }), name).toEqual([]);
         return merged;

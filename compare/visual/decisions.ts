@@ -8,6 +8,7 @@ import type {
   PropertyDifference,
 } from './comparison.ts';
 import { omit } from '../../model/objects.ts';
+import { listEnds } from './propertyEnds.ts';
 import { findContentKey, findTypeDifference } from './typeChanges.ts';
 
 /** The comparison with all that a person doesn't see, as merging needs it. */
@@ -61,27 +62,62 @@ const findProperty = (properties: readonly PropertyDifference[], key: string): P
   return found && found.key !== key ? findProperty(found.parts ?? [], key) : found;
 };
 
-/** Decides about one box. A decision about the whole object replaces those about its properties. */
-export const changeDifference = (
+/** Whether the object has only moved. Its box then decides about its place, not about its properties. */
+export const isMoveOnly = ({ types, properties, movedTo }: ComparedRow): boolean =>
+  movedTo !== undefined || (types.includes('moved') && properties.length === 0);
+
+/** Names the properties that a person is asked about, where it isn't the whole object. */
+type ListAsked = (row: ComparedRow) => readonly string[];
+
+/**
+ * The merged model gets these objects as a side has them, even if that means without them. Where only some properties are
+ * asked about, it gets those.
+ */
+export const decideFor = (
   decisions: Decisions,
-  row: ComparedRow,
-  change: Pick<Decision, 'resolution' | 'moved'>,
+  rows: readonly ComparedRow[],
+  side: 'left' | 'right',
+  listAsked: ListAsked = () => [],
 ): Decisions => {
   const changed = new Map(decisions);
-  decide(changed, row, change);
-  if (change.resolution !== undefined) decideOtherPlace(changed, row, change.resolution);
-  // An object that one side lacks comes or goes with all that lies in it.
-  if (change.resolution !== undefined && !(row.left && row.right)) {
-    decideBelow(changed, row, change.resolution);
-    decideMoves(changed, row, change.resolution);
+  for (const row of rows) {
+    const asked = listAsked(row);
+    if (asked.length === 0) takeObject(changed, row, side);
+    for (const key of asked) decideProperty(changed, row, key, side);
   }
-  turnContent(changed, decisions, row);
   return changed;
+};
+
+type Changing = Map<string, Decision>;
+
+const takeObject = (changed: Changing, row: ComparedRow, side: 'left' | 'right'): void => {
+  const { left, right, properties } = row;
+  const isRight = side === 'right';
+  if (isMoveOnly(row)) {
+    decide(changed, row, { moved: isRight });
+    return;
+  }
+  const old = getContentSide(changed, row);
+  if (left && right) {
+    decide(changed, row, { resolution: isRight });
+    // Some begin otherwise than the object: what the right side has deleted stays, and a type may stay beside the new one.
+    for (const key of properties.flatMap(listEnds)) {
+      if (getPropertyResolution(changed, row, key) !== side) setProperty(changed, row, key, side);
+    }
+  } else {
+    const resolution = isRight === (right !== undefined);
+    decide(changed, row, { resolution });
+    decideOtherPlace(changed, row, resolution);
+    // An object that one side lacks comes or goes with all that lies in it.
+    decideBelow(changed, row, resolution);
+    decideMoves(changed, row, resolution);
+  }
+  turnContent(changed, row, old);
 };
 
 /** Who doesn't want an object in one of its two places wants it in the other. */
 const decideOtherPlace = (
-  decisions: Map<string, Decision>,
+  decisions: Changing,
   { elsewhere = '', heldBy, item }: ComparedRow,
   isTakenHere: boolean,
 ): void => {
@@ -96,10 +132,8 @@ const decideOtherPlace = (
  * Where a person now takes the content of the other side, the objects that only one side has turn with it, as long as
  * they were decided as the content was.
  */
-const turnContent = (changed: Map<string, Decision>, before: Decisions, row: ComparedRow): void => {
-  const key = findContentKey(row);
-  if (key === undefined) return;
-  const [old, side] = [before, changed].map((decisions) => getPropertyResolution(decisions, row, key));
+const turnContent = (changed: Changing, row: ComparedRow, old: ChosenSide | undefined): void => {
+  const side = getContentSide(changed, row);
   if (old === side || side === 'both') return;
 
   const turn = (child: ComparedRow): void => {
@@ -116,7 +150,12 @@ const turnContent = (changed: Map<string, Decision>, before: Decisions, row: Com
   row.children?.forEach(turn);
 };
 
-const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolution: boolean): void => {
+const getContentSide = (decisions: Decisions, row: ComparedRow): ChosenSide | undefined => {
+  const key = findContentKey(row);
+  return key === undefined ? undefined : getPropertyResolution(decisions, row, key);
+};
+
+const decideBelow = (decisions: Changing, row: ComparedRow, resolution: boolean): void => {
   for (const child of row.children ?? []) {
     // The object only changes its container.
     if (child.types.includes('moved')) continue;
@@ -126,7 +165,7 @@ const decideBelow = (decisions: Map<string, Decision>, row: ComparedRow, resolut
 };
 
 /** Without the container that they were moved into, objects stay in the old one; without the old one, they move. */
-const decideMoves = (decisions: Map<string, Decision>, { children = [] }: ComparedRow, isKept: boolean): void => {
+const decideMoves = (decisions: Changing, { children = [] }: ComparedRow, isKept: boolean): void => {
   for (const child of children) {
     const isFormerPlace = child.movedTo !== undefined;
     if (child.category === 'heading') decideMoves(decisions, child, isKept);
@@ -137,19 +176,24 @@ const decideMoves = (decisions: Map<string, Decision>, { children = [] }: Compar
 };
 
 /** An object that only has another place is never lost by a decision about many: it stays where its other row isn't. */
-const decideForMany = (decisions: Map<string, Decision>, row: ComparedRow, change: Decision): void => {
+const decideForMany = (decisions: Changing, row: ComparedRow, change: Decision): void => {
   if (!row.heldBy && (row.elsewhere === undefined || row.right)) decide(decisions, row, change);
   else decisions.delete(row.key);
 };
 
-const decide = (
-  decisions: Map<string, Decision>,
-  { key, movedTo = key }: ComparedRow,
-  change: Pick<Decision, 'resolution' | 'moved'>,
-): void => {
-  const { properties, ...before } = omit(decisions.get(movedTo) ?? {}, ['isWhole']) as Decision;
-  const kept = change.resolution === undefined && properties ? { properties } : {};
-  decisions.set(movedTo, { ...before, ...kept, ...change });
+const decide = (changed: Changing, row: ComparedRow, change: Pick<Decision, 'resolution' | 'moved'>): void => {
+  const { key, movedTo = key } = row;
+  const { properties, ...before } = omit(changed.get(movedTo) ?? {}, ['isWhole']) as Decision;
+  const kept = change.resolution === undefined ? properties : omitShown(properties, row);
+  changed.set(movedTo, { ...before, ...(kept && { properties: kept }), ...change });
+};
+
+/** The decisions about what the comparison leaves out of an object, and nobody sees: only that is no property of the row. */
+const omitShown = (decided: Decision['properties'] = {}, { properties }: ComparedRow): Decision['properties'] => {
+  const hidden = Object.entries(decided).filter(
+    ([key]) => !properties.some((shown) => key === shown.key || key.startsWith(`${shown.key}/`)),
+  );
+  return hidden.length > 0 ? Object.fromEntries(hidden) : undefined;
 };
 
 export const changePropertyDifference = (
@@ -158,25 +202,39 @@ export const changePropertyDifference = (
   propertyKey: string,
   side: ChosenSide,
 ): Decisions => {
-  const before = decisions.get(row.key);
-  const inside = `${propertyKey}/`;
-  const others = Object.entries(before?.properties ?? {}).filter(([key]) => !key.startsWith(inside));
-  const properties = { ...Object.fromEntries(others), [propertyKey]: side };
-  const changed = new Map(decisions).set(row.key, { ...before, properties });
-  turnContent(changed, decisions, row);
+  const changed = new Map(decisions);
+  decideProperty(changed, row, propertyKey, side);
   return changed;
 };
 
-/** All differences of a kind at once. */
+const decideProperty = (changed: Changing, row: ComparedRow, key: string, side: ChosenSide): void => {
+  const old = getContentSide(changed, row);
+  setProperty(changed, row, key, side);
+  turnContent(changed, row, old);
+};
+
+const setProperty = (changed: Changing, { key }: ComparedRow, propertyKey: string, side: ChosenSide): void => {
+  const before = changed.get(key);
+  const inside = `${propertyKey}/`;
+  const others = Object.entries(before?.properties ?? {}).filter(([each]) => !each.startsWith(inside));
+  changed.set(key, { ...before, properties: { ...Object.fromEntries(others), [propertyKey]: side } });
+};
+
+/** All of these differences that are of a kind. As in `decideFor`, only what is asked about is decided. */
 export const changeAllDifferences = (
-  { differences }: Comparison,
+  { differences }: Pick<Comparison, 'differences'>,
   decisions: Decisions,
   value: boolean,
   kind: DifferenceType | 'all',
+  listAsked: ListAsked = () => [],
 ): Decisions => {
   const changed = new Map(decisions);
   const concerned = differences.filter(({ types }) => kind === 'all' || types.includes(kind));
   for (const row of concerned) {
+    const asked = kind === 'moved' ? [] : listAsked(row);
+    for (const key of asked) decideProperty(changed, row, key, value ? 'right' : 'left');
+    if (asked.length > 0) continue;
+
     const { types } = row;
     const isMoved = types.includes('moved') && (kind === 'moved' || kind === 'all');
     const isMoveOnly = kind === 'moved' && types.includes('modified');
@@ -186,18 +244,26 @@ export const changeAllDifferences = (
   return changed;
 };
 
-/** The merged model is to be what one side has: without what that side lacks, and with none of the other's values. */
-export const takeSide = (comparison: Comparison, side: 'left' | 'right'): Decisions =>
-  new Map(
-    withLeftOut(comparison).differences.map(({ key, left, right, properties }) => [
+/**
+ * The merged model is to be what one side has: without what that side lacks, and with none of the other's values. What
+ * isn't among these differences stays as it was decided.
+ */
+export const takeSide = (
+  { differences }: Pick<Comparison, 'differences'>,
+  side: 'left' | 'right',
+  decisions: Decisions = new Map(),
+): Decisions => {
+  const changed = new Map(decisions);
+  for (const row of differences) {
+    const { key, left, right, properties } = row;
+    const sides = Object.fromEntries(properties.map((difference) => [difference.key, side]));
+    const hidden = omitShown(decisions.get(key)?.properties, row);
+    changed.set(
       key,
       left && right
-        ? {
-            isWhole: true,
-            moved: side === 'right',
-            resolution: side === 'right',
-            properties: Object.fromEntries(properties.map((difference) => [difference.key, side])),
-          }
-        : { isWhole: true, resolution: side === 'right' ? right !== undefined : left !== undefined },
-    ]),
-  );
+        ? { isWhole: true, moved: side === 'right', resolution: side === 'right', properties: { ...hidden, ...sides } }
+        : { isWhole: true, resolution: row[side] !== undefined },
+    );
+  }
+  return changed;
+};

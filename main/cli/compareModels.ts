@@ -7,7 +7,7 @@ import { findChanges } from '../../compare/delta/findChanges.ts';
 import { determineMatching } from '../../compare/visual/alignIds.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { changeAllDifferences, takeSide } from '../../compare/visual/decisions.ts';
+import { changeAllDifferences, takeSide, withLeftOut } from '../../compare/visual/decisions.ts';
 import { compareVersions } from '../../compare/merging/compareVersions.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { getConfigsByTarget } from '../../config/registry/targetRegistry.ts';
@@ -94,7 +94,7 @@ const writeDifferences = async ({ options, output, openWindow }: CommandRun<Comp
 
 /** Creates decisions that keep the left version of all items that both models have. */
 const keepLeftVersions = (comparison: Comparison): Decisions =>
-  changeAllDifferences(comparison, takeSide(comparison, 'left'), false, 'deleted');
+  changeAllDifferences(comparison, takeSide(withLeftOut(comparison), 'left'), false, 'deleted');
 
 const run = <Result>(work: Sliced<Result>): Promise<Result> => inSlices(work, createBreather());
 

@@ -6,7 +6,7 @@ import { useWindowDispatch } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ComparedSide } from './comparedFile.ts';
-import { takeWholeSide } from './decide.ts';
+import { mergeAll } from './decideListed.ts';
 import type { Column } from './rowMarks.ts';
 
 interface ColumnTitlesProps {
@@ -21,7 +21,7 @@ const allOfSide = {
   right: { icon: { drawing: chevronsLeft }, text: 'MODEL_COMPARISON_VIEW__RESET_OPTION_RIGHT' },
 } as const;
 
-/** What stands over each side, and what takes all of it. */
+/** What stands over each side, and what takes all that is listed from it. */
 export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps) => {
   const dispatch = useWindowDispatch();
   return (
@@ -48,7 +48,7 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
               />
             )}
             {columns.includes('merged') && (
-              <button type="button" className="button" onClick={() => dispatch(takeWholeSide(column))}>
+              <button type="button" className="button" onClick={() => dispatch(mergeAll(column))}>
                 <Icon name={all.icon} />
                 {getText(all.text)}
               </button>

@@ -6,7 +6,8 @@ import { Icon } from '../look/Icon.tsx';
 import { LongName } from '../look/LongName.tsx';
 import { TreeLines } from '../look/TreeLines.tsx';
 import { rowHeight } from '../browser/useRowWindow.tsx';
-import { getSideBox, isMoveOnly } from './decide.ts';
+import { isMoveOnly } from '../../compare/visual/decisions.ts';
+import { getSideBox, type Answer } from './decide.ts';
 import { SideBox } from './SideBox.tsx';
 import { MarkSign } from './MarkSign.tsx';
 import { type createReaders, getRowLabel } from './rowLabels.ts';
@@ -21,8 +22,7 @@ interface ComparedRowProps {
   readonly readers: ReturnType<typeof createReaders>;
   readonly decisions: Decisions;
   readonly merged: Model | undefined;
-  /** Both sides have changed the object, and nobody has chosen one yet. */
-  readonly isUndecided: boolean;
+  readonly answer: Answer;
   readonly isCurrent: boolean;
   readonly isUpdate: boolean;
   readonly showsDeviations: boolean;
@@ -63,7 +63,7 @@ const Cell = ({
   readers,
   decisions,
   merged,
-  isUndecided,
+  answer,
   isExpanded,
   isUpdate,
   showsDeviations,
@@ -80,8 +80,7 @@ const Cell = ({
   const hasBoxes = isUpdate || columns.includes('merged');
   const choice = isChosen === undefined ? undefined : { isTaken: isChosen, isMixed: false };
   const isInOtherRow = column !== 'merged' && row[column] && !item;
-  const decided = column === 'merged' || isInOtherRow ? undefined : getSideBox(decisions, row, column);
-  const sideBox = decided && isUndecided ? { isTaken: false, isMixed: false } : decided;
+  const sideBox = column === 'merged' || isInOtherRow ? undefined : getSideBox(answer, row, column);
   const box = isUpdate ? column === 'right' && choice : hasBoxes && sideBox;
   const icon = item && rowIcons[row.category === 'heading' ? 'root' : row.category];
 

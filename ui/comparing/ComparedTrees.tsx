@@ -6,8 +6,7 @@ import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.t
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getChoiceId, getComparedRows, type ShownFile } from './comparing.ts';
 import { ComparedRowView } from './ComparedRowView.tsx';
-import { isUndecided } from './conflicts.ts';
-import { pressSideBox } from './decide.ts';
+import { getAnswer, pressSideBox } from './decide.ts';
 import { getLeftOut } from './leftOut.ts';
 import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
 import { getMerged } from './mergeShown.ts';
@@ -114,7 +113,7 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
                 readers={readers}
                 decisions={decisions}
                 merged={merged}
-                isUndecided={isUndecided(file, shown.row)}
+                answer={getAnswer(file, shown.row)}
                 isUpdate={isUpdate}
                 showsDeviations={file.showsDeviations}
                 isChosen={isChosen(shown.row)}

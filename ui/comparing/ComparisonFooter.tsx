@@ -37,7 +37,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
             text="MODAL_WINDOW___DIFF_OUT_OF"
             onGo={(index) => dispatch(goToDifference(index))}
           />
-          {hasMerged && <KindButtons {...file} comparison={comparison} />}
+          {hasMerged && <KindButtons file={{ ...file, comparison }} />}
         </>
       )}
       <button type="button" className="button push" disabled={isSaving} onClick={onClose}>

@@ -1,19 +1,13 @@
 import { getText } from '../../config/texts/getText.ts';
-import type { Comparison } from '../../compare/visual/comparison.ts';
 import { useWindowDispatch } from '../frame/hooks.tsx';
-import type { ShownFile } from './comparing.ts';
-import { decideKind, differenceKinds, getKindStates } from './kinds.ts';
+import { decideKind, differenceKinds, getKindStates, type ComparedFile } from './decideListed.ts';
 import { MarkSign } from './MarkSign.tsx';
 import { markTexts } from './rowMarks.ts';
 
-interface KindButtonsProps extends Pick<ShownFile, 'decisions' | 'startingDecisions'> {
-  readonly comparison: Comparison;
-}
-
-/** Decides all differences of a kind at once, and says what their signs mean. */
-export const KindButtons = ({ comparison, decisions, startingDecisions }: KindButtonsProps) => {
+/** Decides all listed differences of a kind at once, and says what their signs mean. */
+export const KindButtons = ({ file }: { readonly file: ComparedFile }) => {
   const dispatch = useWindowDispatch();
-  const states = getKindStates(comparison, decisions, startingDecisions);
+  const states = getKindStates(file);
   return (
     <div className="kind-buttons">
       {differenceKinds.map(([kind, label]) => {
@@ -45,7 +39,7 @@ export const KindButtons = ({ comparison, decisions, startingDecisions }: KindBu
           </label>
         );
       })}
-      {comparison.differences.some(({ isConflict }) => isConflict) && (
+      {file.comparison.differences.some(({ isConflict }) => isConflict) && (
         <span className="option">
           <MarkSign mark="conflicted" />
           {getText(markTexts.conflicted)}

@@ -7,9 +7,11 @@ type Decided = Pick<ShownFile, 'decisions' | 'startingDecisions'>;
 /** Whether changes of both sides meet in an object, and nobody has decided between them yet. */
 export const isUndecided = ({ decisions, startingDecisions }: Decided, row: ComparedRow): boolean => {
   if (!row.isConflict) return false;
-  const decision = decisions.get(row.key);
+  // The former place of an object that has moved is decided with the present one.
+  const { key, movedTo = key } = row;
+  const decision = decisions.get(movedTo);
   // One property may be decided, and another one not.
-  return decision === startingDecisions.get(row.key) || listOpen(row, decision).length > 0;
+  return decision === startingDecisions.get(movedTo) || listOpen(row, decision).length > 0;
 };
 
 /**
@@ -27,6 +29,12 @@ export const listUndecided = (file: Decided & Pick<ShownFile, 'proposals'>, row:
   if (decision === file.startingDecisions.get(row.key)) return conflicts;
   const open = new Set(listOpen(row, decision));
   return conflicts.filter((key) => open.has(key));
+};
+
+/** What an answer is about: where changes of both sides meet, and there first what is still open. */
+export const listAsked = (file: Decided & Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] => {
+  const open = listUndecided(file, row);
+  return open.length > 0 ? open : listConflicts(file, row);
 };
 
 /** Whether a property, or a part of it, is among those with these keys. */

@@ -5,7 +5,8 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
-import { decideFor, getPropertySide, getTakenSide } from './decide.ts';
+import { decideFor } from '../../compare/visual/decisions.ts';
+import { getPropertySide, getTakenSide } from './decide.ts';
 
 const index = (id: string) => ({ id, indxName: id, name: id });
 const field = (id: string, type: string): Field => ({ id, name: id, type });
@@ -33,12 +34,12 @@ test('a box takes an object wholly as its side has it, whatever it began as', ()
   );
   for (const row of differences) {
     for (const side of ['left', 'right', 'left'] as const) {
-      expect([row.key, getTakenSide(decideFor(new Map(), row, side), row)]).toEqual([row.key, side]);
+      expect([row.key, getTakenSide(decideFor(new Map(), [row], side), row)]).toEqual([row.key, side]);
     }
   }
   // What the right side has deleted stays at first, so the list as a whole is neither side's.
   const row = differences.find(({ properties }) => properties.some(({ key }) => key === 'indexes'))!;
   const indexes = row.properties.find(({ key }) => key === 'indexes')!;
   expect(getPropertySide(new Map(), row, indexes)).toBeUndefined();
-  expect(getPropertySide(decideFor(new Map(), row, 'right'), row, indexes)).toBe('right');
+  expect(getPropertySide(decideFor(new Map(), [row], 'right'), row, indexes)).toBe('right');
 });

@@ -3,14 +3,13 @@ import { atOnce } from '../../common/breathe.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import type { Decisions } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
-import { takeSide } from '../../compare/visual/decisions.ts';
+import { decideFor, takeSide } from '../../compare/visual/decisions.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
-import { decideFor } from './decide.ts';
 import { decideDependents } from './dependents.ts';
 import { getMergedItem } from './mergedItem.ts';
 import { listShownRows, type ShownRow } from './shownRows.ts';
@@ -40,7 +39,7 @@ test.each([mongoDbTarget, exampleTarget])(
     const comparison = atOnce(compareModelObjects({ target, ...sides }));
     const press = (decisions: Decisions, key: string, side: 'left' | 'right'): Decisions => {
       const row = comparison.differences.find((each) => each.key === key)!;
-      return decideDependents(comparison, decideFor(decisions, row, side), row);
+      return decideDependents(comparison, decideFor(decisions, [row], side), [row]);
     };
     const expectShown = (decisions: Decisions, expected: readonly string[]): void => {
       const shown = listShownRows(comparison.root, { filter: 'differences', folds: new Map() });
@@ -71,7 +70,7 @@ test('a container brings its tables, and what hung on them, back', () => {
   const comparison = atOnce(compareModelObjects({ target, left: deleted, right: { model: shopModel, layout } }));
   const row = comparison.differences.find(({ key }) => key === 'sales')!;
   const press = (decisions: Decisions, side: 'left' | 'right'): Decisions =>
-    decideDependents(comparison, decideFor(decisions, row, side), row);
+    decideDependents(comparison, decideFor(decisions, [row], side), [row]);
 
   const gone = press(takeSide(comparison, 'left'), 'left');
   expect(atOnce(mergeModels(comparison, gone)).model.relationships).toEqual([]);

@@ -1,22 +1,39 @@
 import { atOnce } from '../../common/breathe.ts';
 import { memoizeWith } from '../../common/memoize.ts';
 import { followDeletions } from '../../compare/merging/followDeletions.ts';
-import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
-import { getDifferenceResolution } from '../../compare/visual/decisions.ts';
+import type { ComparedRow, Comparison, Decision, Decisions } from '../../compare/visual/comparison.ts';
+import { getDifferenceResolution, getMoveResolution, isMoveOnly } from '../../compare/visual/decisions.ts';
 import type { Id } from '../../model/ids.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { findRowsAbove } from './shownRows.ts';
 
 /**
- * What goes with an object, or comes with it, follows the decision about it, as when a person deletes it. A relationship
- * that is taken by itself brings the fields at its ends along.
+ * What goes with objects, or comes with them, follows the decision about them, as when a person deletes them. A
+ * relationship that is taken by itself brings the fields at its ends along, and a moved object its container.
  */
-export const decideDependents = (comparison: Comparison, decisions: Decisions, row: ComparedRow): Decisions => {
+export const decideDependents = (
+  comparison: Comparison,
+  decisions: Decisions,
+  rows: readonly ComparedRow[],
+): Decisions => {
   const gone = listGone(comparison, decisions);
-  const missing = new Set(getDifferenceResolution(decisions, row) ? listNeeded(row).filter((id) => gone.has(id)) : []);
+  const taken = rows.filter((row) => getDifferenceResolution(decisions, row));
+  const missing = new Set(taken.flatMap(listNeeded).filter((id) => gone.has(id)));
   const brought = comparison.differences.filter((each) => listOneSided(each).some((id) => missing.has(id)));
   const decided = new Map(decisions);
   for (const { key } of brought) decided.set(key, { ...decided.get(key), resolution: true });
-  return atOnce(followDeletions(comparison, decided, [...listDecidedWith(row), ...brought]));
+  for (const row of rows) if (isMoveOnly(row)) takeContainer(comparison, decided, row);
+  return atOnce(followDeletions(comparison, decided, [...rows.flatMap(listDecidedWith), ...brought]));
+};
+
+/** An object can only stand in a container that the merged model has, so a missing one is taken, too. */
+const takeContainer = ({ root }: Comparison, decided: Map<string, Decision>, row: ComparedRow): void => {
+  const { key, movedTo = key } = row;
+  const place = getMoveResolution(decided, row) ? movedTo : `${movedTo} before`;
+  const missing = findRowsAbove(root, place).find(
+    (above) => above.types.length > 0 && !(above.left && above.right) && !getDifferenceResolution(decided, above),
+  );
+  if (missing) decided.set(missing.key, { ...decided.get(missing.key), resolution: true });
 };
 
 /** A container that one side lacks comes or goes with the objects in it. */

@@ -1,5 +1,6 @@
+import { rememberLast } from '../../common/memoize.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
-import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
 
 type Marks = ComparedRow['below'];
 
@@ -33,5 +34,14 @@ export const polyglotFilters = [
   ['additions', 'MODEL_COMPARISON_VIEW__HIGHLIGHT_ADDITIONS_IN_VODARAVO'],
   ['deletions', 'MODEL_COMPARISON_VIEW__HIGHLIGHT_DELETIONS_IN_VODARAVO'],
 ] as const satisfies readonly (readonly [DifferenceFilter, TextKey])[];
+
+/** The differences that a filter lists. Buttons that decide many at once decide no others. */
+export const listDifferences = rememberLast(
+  ({ differences }: Comparison, filter: DifferenceFilter): readonly ComparedRow[] => {
+    if (filter === 'all') return differences;
+    const { marks }: Pick<Filter, 'marks'> = differenceFilters[filter];
+    return differences.filter((row) => getMarks(row).some((mark) => marks.includes(mark)));
+  },
+);
 
 export const getMarks = ({ types, isConflict }: ComparedRow): Marks => (isConflict ? [...types, 'conflicted'] : types);

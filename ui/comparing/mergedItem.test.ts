@@ -13,7 +13,7 @@ import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
 import { getDocument } from '../store/document.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { Thunk } from '../store/store.ts';
-import { decideFor } from './decide.ts';
+import { decideFor } from '../../compare/visual/decisions.ts';
 import { getMergedItem, listBroughtAlong } from './mergedItem.ts';
 import { canBeOpened, listShownRows } from './shownRows.ts';
 
@@ -27,7 +27,7 @@ test('the merged column shows a field that came along into a definition, where n
   const request = { target: mongoDbTarget, left: { model: extended, layout }, right: getDocument(store.getState()) };
   const { comparison, decisions } = atOnce(compareWithBase(request, { model: shopModel, layout } as Document));
   const address = comparison.differences.find(({ item }) => item.id === 'address')!;
-  const decided = decideFor(decisions, address, 'right');
+  const decided = decideFor(decisions, [address], 'right');
   const merged = atOnce(mergeModels(comparison, decided)).model;
 
   const definition = comparison.differences.find(({ path }) => path[1] === 'definitions')!;
@@ -57,7 +57,7 @@ test('so is one that came along into a table which now stands for another fileâ€
   const right = edit(replaceEntityByReference({ entityId: 'customers', refIdPath, refType: 'external' }));
   const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
   const row = comparison.differences.find(({ item }) => item.id === 'customers')!;
-  const decided = decideFor(decisions, row, 'right');
+  const decided = decideFor(decisions, [row], 'right');
   const merged = atOnce(mergeModels(comparison, decided)).model;
 
   const sight = {

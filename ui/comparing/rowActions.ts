@@ -1,11 +1,11 @@
 import { rememberLast } from '../../common/memoize.ts';
-import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts';
+import type { ComparedRow } from '../../compare/visual/comparison.ts';
 import { getTreeMove } from '../browser/keyboard.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getComparedRows, getCurrentRow, getShownFile } from './comparing.ts';
 import { pressSideBox, takeSide } from './decide.ts';
-import { differenceFilters, getMarks, type DifferenceFilter } from './differenceFilters.ts';
+import { listDifferences, type DifferenceFilter } from './differenceFilters.ts';
 import { canBeOpened, findRowsAbove, isOpen, listRowsBelow, type ShownRow, type Sight } from './shownRows.ts';
 
 export const chooseRow = (currentKey: string): Thunk =>
@@ -48,12 +48,6 @@ export const changeFilter = (filter: DifferenceFilter): Thunk =>
   };
 
 const none: readonly ComparedRow[] = [];
-const listDifferences = rememberLast(({ differences }: Comparison, filter: DifferenceFilter) => {
-  const { marks }: { readonly marks: ComparedRow['below'] } = differenceFilters[filter];
-  return marks.length > 0
-    ? differences.filter((row) => getMarks(row).some((mark) => marks.includes(mark)))
-    : differences;
-});
 
 /**
  * The differences that a person goes through one by one: those that the filter shows, or all of them while it shows
@@ -61,7 +55,7 @@ const listDifferences = rememberLast(({ differences }: Comparison, filter: Diffe
  */
 export const getShownDifferences = (state: Pick<WindowState, 'comparing'>): readonly ComparedRow[] => {
   const { comparison, filter } = getShownFile(state) ?? {};
-  return comparison && filter ? listDifferences(comparison, filter) : none;
+  return comparison && filter ? listDifferences(comparison, filter === 'matches' ? 'all' : filter) : none;
 };
 
 export const goToDifference = (index: number): Thunk =>

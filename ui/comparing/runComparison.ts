@@ -1,6 +1,6 @@
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { determineMatching } from '../../compare/visual/alignIds.ts';
-import { takeSide } from '../../compare/visual/decisions.ts';
+import { takeSide, withLeftOut } from '../../compare/visual/decisions.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { openDialog } from '../frame/dialogs/dialogs.ts';
 import { reportError } from '../frame/errors/reportError.ts';
@@ -100,7 +100,7 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
 
 /** @param given the side of a review that is there already */
 const getStartingDecisions = ({ comparison, decisions }: ComparedDocuments, given: Side | false): Decisions =>
-  decisions ?? (comparison && given ? takeSide(comparison, given) : new Map());
+  decisions ?? (comparison && given ? takeSide(withLeftOut(comparison), given) : new Map());
 
 /** Compared anew, a file keeps the decisions about all objects that are found again. */
 const compareAgain = (

@@ -8,7 +8,8 @@ import type { Entity } from '../../../model/entity.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { shop, store } from '../../../testing/windowRun.ts';
 import { getComparedRows, getShownFile } from '../../comparing/comparing.ts';
-import { pressSideBox, takeWholeSide } from '../../comparing/decide.ts';
+import { pressSideBox } from '../../comparing/decide.ts';
+import { mergeAll } from '../../comparing/decideListed.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
 import { gitActionChanged } from '../gitContext.ts';
 import { openLocalRepository } from '../repository.ts';
@@ -54,13 +55,13 @@ test('a model that was deleted is committed as deleted, also when somebody looke
   const reviewed = store.dispatch(reviewChanges({ compareType: 'commit' }));
   await expect.poll(() => getShownFile(store.getState())?.comparison).toBeDefined();
   const customers = getComparedRows(store.getState()).find(({ row }) => row.item.id === 'customers')!;
-  store.dispatch(takeWholeSide('left'));
+  store.dispatch(mergeAll('left'));
   const refused = store.dispatch(saveDecisions);
   await expect.poll(() => store.getState().dialogs[1]?.request).toMatchObject({ message: 'No changes to commit' });
   store.getState().dialogs[1]!.answer();
   expect(await refused).toBe(false);
 
-  store.dispatch(takeWholeSide('right'));
+  store.dispatch(mergeAll('right'));
   for (let times = 0; times < 2; times += 1) store.dispatch(pressSideBox(customers.row, 'left'));
   expect(await store.dispatch(saveDecisions)).toBe(true);
   store.getState().dialogs[0]!.answer();

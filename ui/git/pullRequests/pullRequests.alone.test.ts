@@ -5,7 +5,7 @@ import { startFakeGitlab } from '../../../testing/providers/fakeGitlab.ts';
 import { people, type Person } from '../../../testing/providers/proposals.ts';
 import { answer, printShop, store } from '../../../testing/windowRun.ts';
 import { getShownFile } from '../../comparing/comparing.ts';
-import { takeWholeSide } from '../../comparing/decide.ts';
+import { mergeAll } from '../../comparing/decideListed.ts';
 import { mayClose, saveDecisions } from '../../comparing/saveDecisions.ts';
 import type { MessageBoxRequest } from '../../frame/dialogs/messageBox.ts';
 import { createConnection } from '../../providers/connectionForm.ts';
@@ -159,7 +159,7 @@ test(
 
     const updated = store.dispatch(updateSourceBranch);
     await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-    store.dispatch(takeWholeSide('left'));
+    store.dispatch(mergeAll('left'));
     expect(await store.dispatch(saveDecisions)).toBe(true);
     await answer();
     expect(await updated).toBe(true);
@@ -183,7 +183,7 @@ test(
     await store.dispatch(openReviewScreen(1));
     const updated = store.dispatch(updateSourceBranch);
     await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-    store.dispatch(takeWholeSide('left'));
+    store.dispatch(mergeAll('left'));
 
     clone.git('remote', 'set-url', '--push', 'origin', 'http://127.0.0.1:1/shop.git');
     const failed = store.dispatch(saveDecisions);
@@ -218,7 +218,7 @@ test(
     await store.dispatch(openReviewScreen(1));
     const updated = store.dispatch(updateSourceBranch);
     await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-    store.dispatch(takeWholeSide('right'));
+    store.dispatch(mergeAll('right'));
     other.git('checkout', '--quiet', 'orders');
     other.commit('Words', { 'shop.json': printShop('Shop with orders', { description: 'All that we sell' }) });
     other.git('push', '--quiet', 'origin', 'orders');
@@ -250,7 +250,7 @@ test('a colleague’s push that meets the decisions is asked about, too', { time
   const updated = store.dispatch(updateSourceBranch);
   const decide = async (side: 'left' | 'right') => {
     await expect.poll(() => getShownFile(store.getState()), { timeout: 20_000 }).toBeDefined();
-    store.dispatch(takeWholeSide(side));
+    store.dispatch(mergeAll(side));
     expect(await store.dispatch(saveDecisions)).toBe(true);
     await answer();
   };

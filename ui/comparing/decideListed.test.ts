@@ -1,0 +1,124 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { compareWithBase } from '../../compare/merging/compareWithBase.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { ComparisonOptions } from '../../compare/visual/comparison.ts';
+import type { Field } from '../../model/field.ts';
+import { field } from '../../testing/documentModels.ts';
+import { createShopStore, shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import type { Thunk } from '../store/store.ts';
+import { comparedFileChanged, comparisonOpened, fileShown, getShownFile } from './comparing.ts';
+import { takeSide } from './decide.ts';
+import { decideKind, getKindStates, mergeAll } from './decideListed.ts';
+import type { DifferenceFilter } from './differenceFilters.ts';
+
+const [customers, orders] = shopModel.collections!;
+
+/** Both rename both collections. Beside that, each describes one of them, and has a field of its own or renames one. */
+const shopOf = (
+  names: readonly string[],
+  change: { readonly fields: readonly Field[]; readonly described: number },
+) => {
+  const collections = [{ ...customers!, properties: change.fields }, orders!].map((entity, index) => ({
+    ...entity,
+    collectionName: names[index] ?? entity.collectionName,
+    ...(index === change.described && { description: `by ${names[index]}`, comments: `of ${names[index]}` }),
+  }));
+  return { model: { ...shopModel, relationships: [], collections }, layout };
+};
+const country = field('country', 'string');
+const base = shopOf([], { fields: [country], described: -1 });
+const left = shopOf(['clients', 'purchases'], { fields: [{ ...country, name: 'land' }], described: 0 });
+const right = shopOf(['people', 'sales'], { fields: [country, field('phone', 'string')], described: 1 });
+
+const ofLeft = ['clients (by clients): land', 'purchases: '];
+const ofRight = ['people: country, phone', 'sales (by sales): '];
+
+test.each<readonly [string, DifferenceFilter, readonly Thunk[], readonly string[]]>([
+  ['as offered', 'conflicts', [], ['people (by clients): land, phone', 'sales (by sales): ']],
+  ['conflicts, right', 'conflicts', [mergeAll('right')], ['people (by clients): land, phone', 'sales (by sales): ']],
+  ['conflicts, left', 'conflicts', [mergeAll('left')], ['clients (by clients): land, phone', 'purchases (by sales): ']],
+  [
+    'what was answered before stays, until all is answered',
+    'conflicts',
+    [answer('customers', 'left'), mergeAll('right')],
+    ['clients (by clients): land, phone', 'sales (by sales): '],
+  ],
+  [
+    'a second answer takes the other side, and nothing else',
+    'conflicts',
+    [answer('customers', 'left'), answer('customers', 'right'), mergeAll('left'), mergeAll('left')],
+    ['clients (by clients): land, phone', 'purchases (by sales): '],
+  ],
+  ['a tick', 'conflicts', [decideKind('all', false)], ['clients (by clients): land, phone', 'purchases (by sales): ']],
+  ['additions', 'additions', [mergeAll('left')], ['people (by clients): land', 'sales (by sales): ']],
+  ['nothing', 'matches', [mergeAll('left')], ['people (by clients): land, phone', 'sales (by sales): ']],
+  ['all of the left', 'differences', [mergeAll('left')], ofLeft],
+  ['all of the right', 'differences', [mergeAll('right')], ofRight],
+])('a button decides only what is listed: %s', (_, filter, presses, expected) => {
+  const store = openComparison();
+  store.dispatch(comparedFileChanged({ filter }));
+  for (const press of presses) store.dispatch(press);
+
+  const { comparison, decisions } = getShownFile(store.getState())!;
+  const { collections } = atOnce(mergeModels(comparison!, decisions)).model;
+  const outline = collections!.map(({ collectionName, description, properties = [] }, index) => {
+    const fields = index === 0 ? properties.map(({ name }) => name).join(', ') : '';
+    return `${collectionName}${description ? ` (${description})` : ''}: ${fields}`;
+  });
+  expect(outline).toEqual(expected);
+});
+
+function answer(key: string, side: 'left' | 'right'): Thunk {
+  return function answerAction(dispatch, getState) {
+    const row = getShownFile(getState())!.comparison!.differences.find((each) => each.key === key)!;
+    dispatch(takeSide(row, side));
+  };
+}
+
+const openComparison = (options: ComparisonOptions = {}) => {
+  const store = createShopStore();
+  const compared = atOnce(compareWithBase({ target: mongoDbTarget, left, right, options }, base));
+  store.dispatch(comparisonOpened({ files: [], merge: { action: 'Solve', save: () => () => Promise.resolve(true) } }));
+  store.dispatch(
+    fileShown({
+      index: 0,
+      file: {
+        sides: { left: { title: 'Current' }, right: { title: 'Incoming' } },
+        controls: { matching: 'id', ignoreExtraProperties: false },
+        ...compared,
+        startingDecisions: compared.decisions,
+        proposals: compared.decisions,
+        filter: 'conflicts',
+        folds: new Map(),
+        showsDeviations: false,
+      },
+    }),
+  );
+  return store;
+};
+
+test('notes that aren’t compared stay as they were decided', () => {
+  const store = openComparison({ ignoreExtraProperties: true });
+  store.dispatch(comparedFileChanged({ filter: 'differences' }));
+  for (const press of [mergeAll('left'), decideKind('all', false), answer('orders', 'left')]) {
+    store.dispatch(press);
+    const { comparison, decisions } = getShownFile(store.getState())!;
+    const [, purchases] = atOnce(mergeModels(comparison!, decisions)).model.collections!;
+    expect(purchases).toMatchObject({ collectionName: 'purchases', comments: 'of sales' });
+  }
+});
+
+test('the ticks say how the listed differences are decided', () => {
+  const store = openComparison();
+  const list = () => {
+    const file = getShownFile(store.getState())!;
+    return getKindStates({ ...file, comparison: file.comparison! });
+  };
+  expect(list()).toMatchObject({ all: 'unchecked', modified: 'unchecked', added: undefined });
+  store.dispatch(mergeAll('right'));
+  expect(list()).toMatchObject({ all: 'checked', modified: 'checked' });
+  store.dispatch(answer('customers', 'left'));
+  expect(list()).toMatchObject({ all: 'mixed' });
+});
