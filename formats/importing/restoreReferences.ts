@@ -10,7 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { findChild } from '../../modelling/edits/fieldTree.ts';
-import { replaceInternalReferences } from '../../modelling/edits/referenceUse.ts';
+import { replaceReferences } from '../../modelling/edits/referenceUse.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -134,7 +134,12 @@ const canBeUnfolded = ({ file }: Scope, field: Field): boolean =>
 const asModelDefinition = ({ target, file }: Scope, field: Field): Field => {
   const definitions = { id: 'definitions', properties: [field] };
   const path = [file.id, definitions.id, field.id];
-  return findChild(replaceInternalReferences(target, { ...file, definitions }, path), path) ?? field;
+  const replaced = replaceReferences(
+    { target, model: { ...file, definitions } },
+    [path],
+    ({ refType }) => refType === 'internal',
+  );
+  return findChild(replaced, path) ?? field;
 };
 
 /**

@@ -91,6 +91,13 @@ export const convertReferenceToAttributeByDefinition = ({
   };
 };
 
+/** Where the content of a definition that contains itself ends. What would follow there is still allowed. */
+export const withOpenEnd = (content: Field): Field => ({
+  ...omit(content, ['properties']),
+  ...(content.properties && { properties: [] }),
+  ...('additionalProperties' in content && { additionalProperties: true }),
+});
+
 /** The description of a reference and that of the content that replaces it, joined. */
 export const describeWithReference = (
   { refDescription }: TreeItem,

@@ -29,6 +29,7 @@ import { withContainer, withNested } from '../entities/membership.ts';
 import { getParentIds } from '../entities/nesting.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 import { findTyingSource } from '../views/tiedViews.ts';
+import { createCarrier } from './carryDefinitions.ts';
 import { copyRelationships } from './copyRelationships.ts';
 import { addContainerLinks, fitEntity, fitKeys, fitReferences, fitView } from './fitCopies.ts';
 
@@ -65,8 +66,9 @@ export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects
   const idMap: Record<Id, Id> = {};
   const { buckets, collections, views, decorativeSymbols } = yield* renewObjects(originals, request, idMap);
 
-  const fit = { target, source, model, idMap };
-  const placed: Model = {
+  const carrier = createCarrier({ target, source, model });
+  const fit = { target, source, model, idMap, carrier };
+  const placed = carrier.addTo({
     ...model,
     buckets: [
       ...(model.buckets ?? []).map((bucket) =>
@@ -77,7 +79,7 @@ export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects
     collections: [...(model.collections ?? []), ...collections.map((entity) => fitEntity(entity, fit))],
     views: [...(model.views ?? []), ...views.map((view) => fitView(fitReferences(view, fit), fit))],
     decorativeSymbols: [...(model.decorativeSymbols ?? []), ...decorativeSymbols],
-  };
+  });
   const listCopies = (originalItems: readonly { readonly id: Id }[]): ReadonlySet<Id> =>
     new Set(originalItems.flatMap(({ id }) => idMap[id] ?? []));
   yield;
@@ -92,7 +94,7 @@ export function* copyObjectsInSlices(request: CopyRequest): Sliced<CopiedObjects
   yield;
   const copies = listCopies([...Object.values(originals).flat(), ...(source.graphConnections ?? [])]);
 
-  return { idMap, copies, model: registerReferences(joined, copies) };
+  return { idMap, copies, model: registerReferences(joined, copies, model) };
 }
 
 type ModelObjects = Required<Pick<Model, 'buckets' | 'collections' | 'views' | 'decorativeSymbols'>>;
@@ -186,14 +188,16 @@ interface Renewing<Item> {
 }
 
 /** Definitions know who refers to them: fields of the copies, and copies that are references as a whole. */
-const registerReferences = (model: Model, copies: ReadonlySet<Id>): Model =>
+const registerReferences = (model: Model, copies: ReadonlySet<Id>, { definitions }: Model): Model =>
   atOnce(
-    updateDefinitionRefs(
-      model,
-      [model.buckets, model.collections, model.views, model.graphConnections]
+    updateDefinitionRefs(model, [
+      ...[model.buckets, model.collections, model.views, model.graphConnections]
         .flatMap((items: readonly TreeItem[] = []) => items.filter(({ id }) => copies.has(id)))
         .map((after) => ({ before: undefined, after, above: [] })),
-    ),
+      ...(model.definitions?.properties ?? [])
+        .filter(({ id }) => !indexById(definitions?.properties).has(id))
+        .map((after) => ({ before: undefined, after, above: [model.id, model.definitions?.id ?? ''] })),
+    ]),
   );
 
 const listMembers = <Bucket extends { readonly id: Id; readonly collectionIds?: readonly Id[] }>(

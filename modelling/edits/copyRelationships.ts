@@ -74,7 +74,9 @@ export function* copyRelationships(
   if (copies.length === 0) return model;
 
   const joined = yield* withRelationshipsInSlices(model, [...relationships, ...copies]);
-  return connections.length > 0 ? { ...joined, graphConnections: [...graphConnections, ...connections] } : joined;
+  return connections.length > 0
+    ? fit.carrier.addTo({ ...joined, graphConnections: [...graphConnections, ...connections] })
+    : joined;
 }
 
 /**

@@ -13,7 +13,7 @@ import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { toOwnDefinitions } from '../references/presentPath.ts';
-import { replaceLostReferences } from './replaceLostReferences.ts';
+import type { Carrier } from './carryDefinitions.ts';
 import { withKeyIds } from './referenceUse.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 
@@ -21,6 +21,8 @@ export interface Fitting extends ModelOfTarget {
   /** The model that the originals are in. */
   readonly source: Model;
   readonly idMap: Record<Id, Id>;
+  /** Brings the definitions that the model doesn't have. */
+  readonly carrier: Carrier;
 }
 
 /** Lets the keys and indexes of a copied container name the copied fields of its entities. */
@@ -56,12 +58,12 @@ export const fitEntity = (entity: Entity, fit: Fitting): Entity => {
 
 /**
  * Updates the references in a copy: their definitions were copied, too, or the model has them already. Other references
- * are replaced by their content.
+ * take their definitions along.
  * @param contentIds gets the new ids of that content
  */
 export const fitReferences = <Object extends TreeItem>(
   object: Object,
-  { target, source, model, idMap }: Fitting,
+  { model, idMap, carrier }: Fitting,
   contentIds: Record<Id, Id> = {},
 ): Object =>
   mapPropertiesWithDefinitions(
@@ -76,10 +78,11 @@ export const fitReferences = <Object extends TreeItem>(
       if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
         return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
-      const content = toOwnDefinitions(
-        model,
-        replaceLostReferences({ target, source, model }, own as TreeItem as Field),
-      );
+      const content = carrier.fit(own as TreeItem as Field);
+      if (isReference(content)) {
+        for (const ids of [contentIds, idMap]) Object.assign(ids, carrier.idMap);
+        return content as TreeItem as Item;
+      }
       const renewed = renewIds(content as TreeItem as Item, { id: item.id });
       Object.assign(contentIds, { ...renewed.idMap, ...contentIds });
       return renewed.item;

@@ -33,7 +33,8 @@ import { getStoredPath } from './changeItemAt.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import { removeFromKeys, removeFromRelationships } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { redirectLinks, replaceInternalReferences } from './referenceUse.ts';
+import { takeDefinitionsAlong } from './carryDefinitions.ts';
+import { redirectLinks } from './referenceUse.ts';
 import { replaceReferencesTo } from './withoutField.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
 
@@ -86,7 +87,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
           removeFromKeys(target, replaceMovedPaths(target, placed, [move]), [{ field, path }]),
           newPath,
         );
-  return { model: replaceInternalReferences(target, linked, newPath), path: newPath };
+  return { model: takeDefinitionsAlong(target, linked, newPath), path: newPath };
 };
 
 /** Where an entity shows a field through references: at this path, if that leads through the entity, or else first. */

@@ -8,7 +8,7 @@ import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
-import { convertReferenceToAttribute } from '../convert/references.ts';
+import { convertReferenceToAttribute, withOpenEnd } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
@@ -205,24 +205,6 @@ export const withKeyIds = (
 };
 
 /**
- * Replaces references to the definitions of another entity by their content, below a field that came from there: these
- * definitions can't be used outside of their entity.
- */
-export const replaceInternalReferences = (target: TargetConfigs, model: Model, path: IdPath): Model => {
-  const [ownerId = ''] = getStoredPath(model, path);
-  // The definitions of a derived entity lie in its polyglot definition, among the definitions of the model.
-  const origin = indexById(model.collections).get(ownerId)?.ref;
-  const isOwn = ([first, , definitionId]: IdPath): boolean =>
-    first === model.id ? definitionId === origin : first === ownerId;
-
-  return replaceReferences(
-    { target, model },
-    [path],
-    ({ refType, refIdPath = [] }) => refType === 'internal' && !isOwn(refIdPath),
-  );
-};
-
-/**
  * Replaces certain references at or below these paths by their content, and those in that content as well. It works
  * level by level, since each search for links to replaced references reads the whole model.
  */
@@ -294,12 +276,12 @@ const withoutFields = (model: Model, path: IdPath, content: Field): Field => {
   // The definition may be a reference itself.
   const shown: Partial<Field> = (isReference(content) ? getParent(model, path) : content) ?? {};
 
-  return {
+  return withOpenEnd({
     ...omit(content, referenceOnlyKeys),
     ...pick(shown, ['childType']),
     type: shown.type ?? 'string',
     properties: [],
-  };
+  });
 };
 
 /**

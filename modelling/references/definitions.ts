@@ -1,5 +1,6 @@
+import { getSnippet } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, ReferenceType } from '../../model/field.ts';
+import type { Field, ReferenceType, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isStructureType } from '../fieldTypes/fieldTypes.ts';
@@ -32,8 +33,27 @@ export const getNonStructureDefinitionsWithPath = (
   definitions: readonly Field[] | undefined,
 ): readonly DefinitionWithPath[] => listDefinitions(definitions).filter(({ item }) => !isStructureType(item));
 
+/**
+ * Finds the item that takes a new definition. Some targets sort definitions into structures; in all others they stand
+ * in the block itself.
+ */
+export const findReceivingDefinition = (
+  target: TargetConfigs,
+  model: Model,
+  type: string,
+): { readonly item: TreeItem | undefined; readonly path: IdPath } => {
+  const { definitions } = model;
+  const path = [model.id, definitions?.id ?? ''];
+  const hasStructures = getSnippet(target, 'definitions').properties !== undefined;
+  const found = hasStructures
+    ? findParentDefinitionForTypeWithPath({ target, model, definitions: definitions?.properties, type, path })
+    : undefined;
+
+  return found ?? { item: undefined, path };
+};
+
 /** The first structure that may hold a definition of the type. */
-export const findParentDefinitionForTypeWithPath = ({
+const findParentDefinitionForTypeWithPath = ({
   target,
   model,
   definitions,

@@ -10,7 +10,7 @@ import type { Model } from '../../../model/model.ts';
 import { omit, withChanges } from '../../../model/objects.ts';
 import { definitionOnlyKeys, placeKeys, referenceOnlyKeys } from '../../../model/propertyRoles.ts';
 import { mapProperties } from '../../../model/treeWalks.ts';
-import { convertReferenceToAttribute, describeWithReference } from '../../convert/references.ts';
+import { convertReferenceToAttribute, describeWithReference, withOpenEnd } from '../../convert/references.ts';
 import { renewIds } from '../../items/duplicate.ts';
 import { deleteRelationshipLinks } from '../../items/relationshipLinks.ts';
 import { isReference, isThere } from '../../navigation.ts';
@@ -81,7 +81,7 @@ export const createReplacer = ({
     if (above.includes(ref) || copies > mostCopiesInOneItem) {
       return isReference(content)
         ? convertReferenceToAttribute(target, omit(field, ['ref', 'refIdPath']), model)
-        : { ...content, ...(content.properties && { properties: [] }) };
+        : withOpenEnd(content);
     }
     const createId = (id: Id): Id => getAssociatedId(id, field.id);
     const { item } = renewIds(omit(content, ['definitions']), { id: field.id, createId });

@@ -3,7 +3,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { isArray, isChoice, isDocument, isStructureType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { canContainType, isTypeEnabled, parentOf, type FieldPlace } from '../../../modelling/fieldTypes/nesting.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
-import { findReceivingDefinition } from '../../editing/fields/convertToDefinition.ts';
+import { findReceivingDefinition } from '../../../modelling/references/definitions.ts';
 
 interface Containing extends FieldPlace {
   readonly item: TreeItem | undefined;

@@ -13,6 +13,7 @@ import { createShopStore, shopLayout, shopModel } from '../../../testing/example
 import { field } from '../../../testing/documentModels.ts';
 import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
 import { addField } from './addFields.ts';
+import { getShownDefinition } from '../../../modelling/references/chains.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
@@ -184,15 +185,13 @@ const refer = (id: string, ref: string): Field => ({
   refIdPath: ['other', 'block', ref],
 });
 
-test('a copy from another model brings what a definition says that is a reference to the next one', () => {
+test('a copy from another model brings definitions that are references to the next one', () => {
   const properties = [refer('amount', 'cash'), { id: 'cash', type: 'double', name: 'cash' }, refer('loop', 'loop')];
   const source: Model = { ...shopModel, id: 'other', definitions: { id: 'block', properties } };
   const fields = ['amount', 'loop'].map((ref) => ({ value: refer(`its ${ref}`, ref), originalPath: ['books', ref] }));
-  const { at } = run([pasteFields({ fields, path: ['orders'], source })]);
-  expect(at(['orders']).properties?.slice(-2)).toMatchObject([
-    { type: 'double', name: 'its amount' },
-    { type: 'string', name: 'its loop' },
-  ]);
+  const { at, model } = run([pasteFields({ fields, path: ['orders'], source })]);
+  const pasted = at(['orders']).properties?.slice(-2) ?? [];
+  expect(pasted.map((each) => getShownDefinition(model, each).type)).toEqual(['double', 'string']);
 });
 
 test('a definition that is moved into one shown by a reference is referred to where it is kept', () => {
@@ -208,25 +207,6 @@ test('a definition that is moved into one shown by a reference is referred to wh
     },
   ]);
   expect(model.collections?.[1]?.properties?.at(-1)?.refIdPath).toEqual([...block, 'holder', 'money']);
-});
-
-test('a copy from another model brings what its definitions say, however they contain each other', () => {
-  const person: Definition = {
-    id: 'person',
-    type: 'document',
-    name: 'person',
-    properties: [refer('parent', 'person')],
-  };
-  const source: Model = { ...shopModel, id: 'other', definitions: { id: 'block', properties: [person] } };
-  const value = refer('author', 'person');
-  const { at } = run([
-    pasteFields({ fields: [{ value, originalPath: ['books', 'author'] }], path: ['orders'], source }),
-  ]);
-  expect(at(['orders']).properties?.at(-1)).toMatchObject({
-    type: 'document',
-    name: 'author',
-    properties: [{ type: 'document', name: 'parent' }],
-  });
 });
 
 describe('another type', () => {

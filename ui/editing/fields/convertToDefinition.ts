@@ -1,6 +1,3 @@
-import { getSnippet } from '../../../config/registry/snippets.ts';
-import type { TargetConfigs } from '../../../config/target.ts';
-import type { TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
@@ -12,7 +9,7 @@ import { dropPartSortKeys } from '../../../modelling/items/duplicate.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { findParentDefinitionForTypeWithPath } from '../../../modelling/references/definitions.ts';
+import { findReceivingDefinition } from '../../../modelling/references/definitions.ts';
 import { getReferenceProperties } from '../../../modelling/references/referenceValues.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -20,12 +17,12 @@ import { withRelationships } from '../../../modelling/relationships/fieldLinks.t
 import { createReference, getKeptAsReference } from './addReferences.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { changeField, findChild, insertFields } from '../../../modelling/edits/fieldTree.ts';
+import { takeDefinitionsAlong } from '../../../modelling/edits/carryDefinitions.ts';
 import { replaceMovedPaths } from '../../../modelling/edits/replaceMovedPaths.ts';
 import {
   addReferencePathToDefinition,
   replaceIdsInKeys,
   getReferencePaths,
-  replaceInternalReferences,
   removeReferencePathFromDefinition,
 } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
@@ -45,25 +42,6 @@ export const convertToDefinition = ({ path }: { readonly path: IdPath }): Thunk 
     dispatch(editFields([parentPath, holderPath], (editing) => moveIntoDefinition(editing, ownPath, holderPath)));
     dispatch(selectFields([ownPath]));
   };
-
-/**
- * Finds the item that takes a new definition. Some targets sort definitions into structures; in all others they stand
- * in the block itself.
- */
-export const findReceivingDefinition = (
-  target: TargetConfigs,
-  model: Model,
-  type: string,
-): { readonly item: TreeItem | undefined; readonly path: IdPath } => {
-  const { definitions } = model;
-  const path = [model.id, definitions?.id ?? ''];
-  const hasStructures = getSnippet(target, 'definitions').properties !== undefined;
-  const found = hasStructures
-    ? findParentDefinitionForTypeWithPath({ target, model, definitions: definitions?.properties, type, path })
-    : undefined;
-
-  return found ?? { item: undefined, path };
-};
 
 const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPath, holderPath: IdPath): Model => {
   const field = findChild(model, path);
@@ -107,5 +85,5 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
   const linked = withRelationships({ ...withKeys, relationships: model.relationships }, withKeys.relationships ?? []);
 
   const users = getReferencePaths(definition, refIdPath);
-  return replaceInternalReferences(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);
+  return takeDefinitionsAlong(target, [...users, path].reduce(addReferencePathToDefinition, linked), refIdPath);
 };

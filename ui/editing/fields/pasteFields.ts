@@ -17,7 +17,7 @@ import { resetCompositeKey, resetPrimaryKey } from '../../../modelling/keys/fiel
 import { isThere } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
-import { throughPresentDefinition, toOwnDefinitions } from '../../../modelling/references/presentPath.ts';
+import { throughPresentDefinition } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { createConstraintNamer } from '../../../modelling/names/constraintNames.ts';
@@ -25,7 +25,8 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { fitIntoView, isInView } from './addFieldsToView.ts';
-import { replaceLostReferences } from '../../../modelling/edits/replaceLostReferences.ts';
+import { createCarrier } from '../../../modelling/edits/carryDefinitions.ts';
+import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
 import { isAmongCopies } from '../../../modelling/external/copies.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import {
@@ -40,7 +41,6 @@ import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
   getReferencePaths,
-  replaceInternalReferences,
 } from '../../../modelling/edits/referenceUse.ts';
 import { selectFields } from './selectFields.ts';
 import { addSourcesOfPaste } from '../items/sources.ts';
@@ -68,11 +68,11 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     const { mainModel: model } = getState();
     const target = getTarget(getState());
     const parentPath = getParentPath(model, holderPath);
+    const [ownerId] = getStoredPath(model, [...parentPath, '']);
+    const carrier = createCarrier({ target, source: source ?? model, model, ownerId });
     const fitIntoModel = ({ value, originalPath }: CopiedField): Field => {
       const required = fitRequired({ model: source ?? model, field: value, path: originalPath, parentPath });
-      const content = source
-        ? toOwnDefinitions(model, replaceLostReferences({ target, source, model }, required))
-        : required;
+      const content = carrier.fit(required);
       const isForeign = source !== undefined && source.id !== model.id;
       return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
     };
@@ -87,13 +87,13 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
       original,
       originalPath,
       path: [...parentPath, item.id],
-      idMap,
+      idMap: { ...carrier.idMap, ...idMap },
     }));
     dispatch(
       editFields([parentPath], (editing) => {
         const placed = pasted.reduce(
           (changed, { copy, place }) => placeCopy({ ...editing, model: changed }, copy.item, place),
-          editing.model,
+          carrier.addTo(editing.model),
         );
         const owners = new Set(fields.map(({ originalPath: [ownerId = ''] }) => ownerId));
         const originals = relationships ?? [...owners].flatMap((id) => relationshipsOf(source ?? model, id));
@@ -146,7 +146,7 @@ const placeCopy = ({ target, model, options }: FieldEditing, copy: Field, place:
   const typed = parent && !isTechnicalType(typeOf(parent)) ? fitChild(target, parent, own) : own;
   const field = fitIntoParent({ target, model, options }, typed, place.parentPath);
   const path = [...place.parentPath, field.id];
-  const placed = replaceInternalReferences(target, insertFields(model, place, [field]), path);
+  const placed = insertFields(model, place, [field]);
 
   return getReferencePaths(findChild(placed, path) ?? field, path).reduce(
     (changed, each) =>

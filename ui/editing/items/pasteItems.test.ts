@@ -290,7 +290,7 @@ test('an entity that is copied alone still refers to its parent', () => {
   expect(getState().mainModel.relationships?.at(-1)?.parentField).toEqual([['customers', 'customerId']]);
 });
 
-test('in another model, references to what it lacks take the content of the definition', () => {
+test('another model gets the definitions that it lacks, but nothing of another target', () => {
   const { dispatch, getState } = createShopStore();
   const price: Field = {
     id: 'price',
@@ -316,9 +316,10 @@ test('in another model, references to what it lacks take the content of the defi
   dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
   dispatch(layoutChanged({ layout: emptyLayout }));
   dispatch(pasteFromClipboard());
-  expect(getState().mainModel.collections).toMatchObject([
-    { collectionName: 'products', properties: [{ name: 'price', type: 'decimal128' }] },
-  ]);
+  const { collections, definitions } = getState().mainModel;
+  const [money] = definitions?.properties ?? [];
+  expect(money).toMatchObject({ name: 'money', type: 'decimal128' });
+  expect(collections).toMatchObject([{ collectionName: 'products', properties: [{ name: 'price', ref: money?.id }] }]);
 });
 
 test('another model learns that it lacks a function which a pasted entity calls', () => {
@@ -359,8 +360,8 @@ test('in another model, an index goes on naming a field that was part of a defin
   dispatch(layoutChanged({ layout: emptyLayout }));
   dispatch(pasteFromClipboard());
 
-  const [copy] = getState().mainModel.collections ?? [];
-  const city = copy?.properties?.[0]?.properties?.[0];
+  const { collections: [copy] = [], definitions: block } = getState().mainModel;
+  const city = block?.properties?.[0]?.properties?.[0];
   expect(city?.id).not.toBe('city');
   expect(copy?.indexes).toMatchObject([{ key: [{ keyId: city?.id }] }]);
 });
@@ -432,30 +433,6 @@ test('a derived entity brings no relationship of a field that its definition doe
   dispatch(pasteFromClipboard());
   expect(getState().mainModel.collections).toHaveLength(3);
   expect(getState().mainModel.relationships).toEqual([]);
-});
-
-test('a definition that contains itself comes into another model once', () => {
-  const { dispatch, getState } = createShopStore();
-  const refer = (id: string): Field => ({
-    id,
-    type: 'reference',
-    name: id,
-    refType: 'model',
-    ref: 'part',
-    refIdPath: ['shop', 'definitions', 'part'],
-  });
-  const part: Field = { id: 'part', type: 'object', name: 'part', properties: [refer('parts')] };
-  const definitions = { id: 'definitions', properties: [part] };
-  const collections = [{ id: 'machines', type: 'object', collectionName: 'machines', properties: [refer('engine')] }];
-  dispatch(modelReplaced({ model: { ...shopModel, definitions, collections } }));
-  dispatch(selectBoxes(['machines']));
-  dispatch(copyToClipboard);
-  dispatch(modelReplaced({ model: { id: 'other', appTarget: 'MONGODB', modelName: '' } }));
-  dispatch(layoutChanged({ layout: emptyLayout }));
-  dispatch(pasteFromClipboard());
-  expect(getState().mainModel.collections).toMatchObject([
-    { properties: [{ name: 'engine', properties: [{ name: 'parts' }] }] },
-  ]);
 });
 
 test('fields go into what can hold them, and else behind what is selected', () => {
