@@ -156,10 +156,14 @@ export const pairFields = (
   const pairs = new Map<QueryColumn, Field>();
   for (const test of [isWholly, showsSource, hasName, showsPart]) {
     for (const column of columns) {
-      const field = pairs.has(column) ? undefined : [...waiting].find((each) => test(each, column));
-      if (!field) continue;
-      pairs.set(column, field);
-      waiting.delete(field);
+      if (pairs.has(column)) continue;
+      // Mostly the first that waits is the right one.
+      for (const field of waiting) {
+        if (!test(field, column)) continue;
+        pairs.set(column, field);
+        waiting.delete(field);
+        break;
+      }
     }
   }
   return columns.map((column) => pairs.get(column));

@@ -111,3 +111,19 @@ test('a column that a star shows is called like that of the table, and other que
   expect(views.map(({ properties }) => properties!.map(({ code }) => code))).toEqual([['a', 'c'], ['a', 'own'], ['b']]);
   expect(views[2]!.selectStatement).toBe('SELECT c FROM v WHERE c > 0');
 });
+
+test('views that show everything twice, one on the other, follow no further than any database would', async () => {
+  const views = Array.from({ length: 14 }, (_, n) => `CREATE VIEW v${n + 1} AS SELECT a.*, b.* FROM v${n} a, v${n} b;`);
+  const before = await modelOfDdl(`CREATE TABLE v0 (id int, note int);\n${views.join('\n')}`);
+  const [table] = before.collections!;
+  const properties = [...table!.properties!, { id: 'new', name: 'more', type: 'numeric', childType: 'int' }];
+  const model = updateQueriesAfterEdit({
+    target,
+    before,
+    model: { ...before, collections: [{ ...table!, properties }] },
+  });
+
+  const counts = model.views!.map((view) => view.properties!.length);
+  expect(counts.slice(0, 3)).toEqual([6, 12, 24]);
+  expect(counts.at(-1)).toBe(before.views!.at(-1)!.properties!.length);
+});

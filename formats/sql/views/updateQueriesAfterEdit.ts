@@ -156,22 +156,28 @@ const listWhatStarsShow = memoize((view: View): readonly string[] => {
     : [];
 });
 
+/**
+ * No database has a view with as many columns. Where each view shows all columns of the one before twice, a few lines
+ * would stand for millions.
+ */
+const mostColumns = 2000;
+
 /** Gives the view a field for each column that a star stands for, and arranges and calls them like those of the table. */
 const completeStar = ({ target, model, before }: Edit, view: View): View => {
   const { columns } = readColumnsOfView(model, view) ?? {};
   const { properties = [] } = view;
-  if (!columns?.some(({ isOfStar }) => isOfStar)) return view;
+  if (!columns?.some(({ isOfStar }) => isOfStar) || columns.length > mostColumns) return view;
 
   const pairs = pairFields(columns, properties);
+  const paired = new Set(pairs);
+  const namesakes = Map.groupBy(properties, nameInSmallLetters);
   const getName = createNameChecker({ fieldKeyword: 'name', siblings: properties });
   const getCode = createNameChecker({ fieldKeyword: 'code', siblings: properties });
   const shown = columns.flatMap(({ item, isOfStar, source }, place) => {
     const present = pairs[place];
     if (!isOfStar || !source) return present ?? [];
     if (present) {
-      const isTaken = properties.some(
-        (each) => each !== present && nameInSmallLetters(each) === nameInSmallLetters(source.field),
-      );
+      const isTaken = namesakes.get(nameInSmallLetters(source.field))?.some((each) => each !== present) ?? false;
       const old = findInLists<TreeItem>([before.collections, before.views], source.owner.id);
       return isTaken ? present : followName(present, indexById(old?.properties).get(source.field.id), source.field);
     }
@@ -180,7 +186,7 @@ const completeStar = ({ target, model, before }: Edit, view: View): View => {
     const field = code ? { ...source.field, code: getCode(code) } : source.field;
     return { ...showColumn({ target, model }, { ...source, field }, getName(name)), id };
   });
-  const others = properties.filter((field) => !pairs.includes(field));
+  const others = properties.filter((field) => !paired.has(field));
   const completed = [...shown, ...others];
   return haveSameItems(properties, completed) ? view : { ...view, properties: completed };
 };

@@ -29,7 +29,8 @@ export const constructs: readonly Construct[] = [
   // Snowflake's way into a document. SQL Server's JSON_OBJECT has colons, too.
   {
     name: 'paths with a colon',
-    pattern: /(?<!json_object ?\([^()]*)(?<!:)\b[\w"]+:["a-z]/i,
+    // Looking back comes last, since a long query has many words, but few colons.
+    pattern: /(?<!:)\b[\w"]+:["a-z](?<!json_object ?\([^()]*)/i,
     lackedBy: allButSnowflake,
   },
   { name: '@>', pattern: /@>|<@ /, lackedBy: all },
