@@ -4,19 +4,33 @@ import { isRecord, ownValue } from './objects.ts';
 import { withNote } from './systemData.ts';
 
 // What a source has said of an object stands in the model as a short text, since the next import has to know what is
-// new. Each value takes eight characters: four for its place in the object, and four for what was said there.
+// new. Each value takes eight characters: four for its place in the object, and four for what was said there. Each source
+// has its own text, since it may take back only what it has said itself.
+
+/** What was said of an object, by the source. */
+export type SourceNotes = Readonly<Record<string, string>>;
 
 /** What sources have said of an object of the model, or of the model itself. */
-export const getSourceDigest = ({ quorvelanMeta }: Model, id: Id): string | undefined =>
-  ownValue(quorvelanMeta?.sourceDigests ?? {}, id);
+export const getSourceNotes = ({ quorvelanMeta }: Model, id: Id): SourceNotes =>
+  readSourceNotes(ownValue(quorvelanMeta?.sourceDigests ?? {}, id));
 
-export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, string>>): Model =>
+/** Earlier versions had one text for all sources, with the name of the last script. */
+export const readSourceNotes = (notes: SourceNotes | string = {}): SourceNotes =>
+  typeof notes === 'string' ? { [findEntry(notes, '/ source').slice(placeLength)]: notes } : notes;
+
+/** The source of notes that name none, in models of earlier versions. */
+export const unknownSource = '';
+
+export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, SourceNotes | string>>): Model =>
   withNote(model, 'sourceDigests', sourceDigests);
 
 /** What either of two versions of a model knows. It says nothing that a person could decide. */
-export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, string>> => {
+export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, SourceNotes | string>> => {
   const [known = {}, added = {}] = [one, other].map(({ quorvelanMeta }) => quorvelanMeta?.sourceDigests);
-  const joined = Object.entries(added).map(([id, digest]) => [id, joinDigests(ownValue(known, id) ?? '', digest)]);
+  const joined = Object.entries(added).map(([id, notes]) => [
+    id,
+    Object.hasOwn(known, id) ? joinNotes(getSourceNotes(one, id), getSourceNotes(other, id)) : notes,
+  ]);
   return { ...known, ...Object.fromEntries(joined) };
 };
 
@@ -29,6 +43,7 @@ export interface Statement {
 
 /** What was said of an object so far. Nothing is known of objects that no source has described. */
 export interface Digest {
+  readonly isEmpty: boolean;
   /** Whether a value was given for the place. Those that say nothing, as an empty text, aren't in the digest. */
   readonly has: (place: string) => boolean;
   readonly hasSaid: (statement: Statement) => boolean;
@@ -44,6 +59,7 @@ export const readDigest = (text = ''): Digest => {
   let places: ReadonlyMap<string, readonly string[]> | undefined;
   const listPlaces = () => Map.groupBy(values.keys(), (place) => values.get(place) ?? '');
   return {
+    isEmpty: entries.size === 0,
     has: (place) => values.has(digestPlace(place)),
     hasSaid: (statement) => entries.has(digestStatement(statement)),
     find: (place) => values.get(digestPlace(place)),
@@ -52,49 +68,71 @@ export const readDigest = (text = ''): Digest => {
 };
 
 /** What was said in this place of the object, to be compared with `digestStatement`. Empty if nothing was. */
-export const findStatement = (model: Model, id: Id, place: string): string => {
+export const findEntry = (text: string, place: string): string => {
   const wanted = digestPlace(place);
-  const text = getSourceDigest(model, id) ?? '';
   const length = placeLength + valueLength;
   let start = text.indexOf(wanted);
   while (start % length > 0) start = text.indexOf(wanted, start + 1);
   return start < 0 ? '' : text.slice(start, start + length);
 };
 
+/** The text with only those of its entries whose places the other one lacks. */
+export const withoutPlacesOf = (text: string, other: string): string => {
+  if (!text || !other) return text;
+  const places = new Set(splitDigest(other).map(getPlace));
+  return splitDigest(text)
+    .filter((entry) => !places.has(getPlace(entry)))
+    .join('');
+};
+
+interface Extension {
+  /**
+   * The places that the model has a value for, if the source tells everything. What neither of them has any more is
+   * forgotten, since it would be news again.
+   */
+  readonly listHeld?: (() => readonly string[]) | undefined;
+  /** What others have said. What this source doesn't say any more is theirs then, and not noted twice. */
+  readonly others?: SourceNotes;
+}
+
 /**
- * Adds what a source says now, as statements or as `findStatement` has found them. It replaces what was said in the same
- * places. All else stays, since a diagram says less of a table than its database.
- * @param listHeld the places that the model has a value for, if the source tells everything. What neither of them has any
- *   more is forgotten, since it would be news again.
+ * Adds what a source says now. It replaces what was said in the same places. All else stays, since a diagram says less
+ * of a table than its database.
  */
 export const extendDigest = (
-  text = '',
-  statements: readonly (Statement | string)[],
-  listHeld?: () => readonly string[],
+  text: string,
+  statements: readonly Statement[],
+  { listHeld, others = {} }: Extension = {},
 ): string => {
-  const said = statements.map((each) => {
-    if (typeof each === 'string') return each;
-    return each.value === undefined ? digestPlace(each.place) : digestStatement(each);
-  });
+  const said = statements.map((each) => (each.value === undefined ? digestPlace(each.place) : digestStatement(each)));
   const entries = new Set(said.filter((entry) => entry.length > placeLength));
   const places = new Set(said.map(getPlace));
   const known = splitDigest(text);
   const isOther = (entry: string): boolean => !places.has(getPlace(entry));
   const held = listHeld && known.some(isOther) ? new Set(listHeld().map(digestPlace)) : undefined;
-  const isLeft = (entry: string): boolean => isOther(entry) && (held?.has(getPlace(entry)) ?? true);
+  const ofOthers = new Set(held && Object.values(others).flatMap(splitDigest));
+  const isLeft = (entry: string): boolean =>
+    isOther(entry) && (!held || (held.has(getPlace(entry)) && !ofOthers.has(entry)));
   // In their old order, so that a source without news leaves the text as it is.
   return [...new Set([...known.filter((entry) => entries.has(entry) || isLeft(entry)), ...entries])].join('');
 };
 
 /** Whether sources have said something, of any object, that the notes of the model don't have yet. */
-export const hasNewNotes = ({ quorvelanMeta }: Model, before: Model): boolean =>
-  Object.entries(quorvelanMeta?.sourceDigests ?? {}).some(([id, digest]) => {
-    const known = getSourceDigest(before, id);
-    return digest !== known && joinDigests(known ?? '', digest) !== known;
+export const hasNewNotes = (model: Model, before: Model): boolean =>
+  Object.keys(model.quorvelanMeta?.sourceDigests ?? {}).some((id) => {
+    const known = getSourceNotes(before, id);
+    return Object.entries(getSourceNotes(model, id)).some(
+      ([source, text]) => joinDigests(known[source] ?? '', text) !== known[source],
+    );
   });
 
-const joinDigests = (one: string, other: string): string =>
+export const joinDigests = (one: string, other: string): string =>
   one === other ? one : [...new Set([...splitDigest(one), ...splitDigest(other)])].join('');
+
+const joinNotes = (one: SourceNotes, other: SourceNotes): SourceNotes => ({
+  ...one,
+  ...Object.fromEntries(Object.entries(other).map(([source, text]) => [source, joinDigests(one[source] ?? '', text)])),
+});
 
 const placeLength = 4;
 const valueLength = 4;

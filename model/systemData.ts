@@ -63,8 +63,11 @@ export interface SystemData {
   readonly isAlwaysThere?: boolean;
   /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */
   readonly addressOfFile?: string;
-  /** On a model: what sources have said of its objects, by id, as digests. Merges with newer imports need it. */
-  readonly sourceDigests?: Readonly<Record<Id, string>>;
+  /**
+   * On a model: what sources have said of its objects, by id and source, as digests. Merges with newer imports need it.
+   * Earlier versions had one text for all sources.
+   */
+  readonly sourceDigests?: Readonly<Record<Id, Readonly<Record<string, string>> | string>>;
   /** On a model: what workbooks have said, by workbook. */
   readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
   /** On a model: the ids that its objects had before a merge, by those that they have now. */

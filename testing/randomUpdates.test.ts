@@ -217,6 +217,11 @@ const writeShop = (isNamed: boolean, limit = 0): string => {
   COMMENT ON COLUMN orders.note IS 'From the customer';`;
 };
 
+/** What another team says of the same tables, which has none of their rules. */
+const extract = `
+  CREATE TABLE customers (id int, credit numeric(10,2), email varchar(80));
+  CREATE TABLE orders (id int, customer int, placed timestamp, note text);`;
+
 const orderSchema = {
   $schema: 'http://json-schema.org/draft-07/schema#',
   type: 'object',
@@ -308,7 +313,8 @@ test.each(readAgain)(
     const readScript = async (model: Model, text: string): Promise<Model> => {
       const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
       night += 1;
-      return mergeFile(target, model, { path: `shop-2026-12-${night}.sql`, format: 'ddl', result });
+      const name = text === extract ? 'extract' : 'shop';
+      return mergeFile(target, model, { path: `${name}-2026-12-${night}.sql`, format: 'ddl', result });
     };
     const [ofDatabase, script, changed] = [writeShop(true), writeShop(false), writeShop(false, 1)];
     const readSchema = (model: Model): Promise<Model> => mergeOrder(target, model, orderSchema);
@@ -329,9 +335,13 @@ test.each(readAgain)(
       const other = await read(edited, script);
       expect(withoutNotes(other), `The script after the ${source}`).toEqual(withoutNotes(edited));
       expect(withoutNotes(await read(other)), `The ${source} after the script`).toEqual(withoutNotes(edited));
+      const shared = await read(other, extract);
+      expect(withoutNotes(shared), `An extract after the ${source}`).toEqual(withoutNotes(edited));
+      expect(withoutNotes(await read(shared)), `The ${source} after the extract`).toEqual(withoutNotes(edited));
+      expect(write(await read(shared, extract)), 'The extract once more').toEqual(write(shared));
       const print = (model: Model): string => JSON.stringify(withoutNotes(model), null, 1);
       const expected = print(edited).replaceAll('credit >= 0', 'credit >= 1');
-      if (expected !== print(edited)) expect(print(await read(other, changed))).toEqual(expected);
+      if (expected !== print(edited)) expect(print(await read(shared, changed))).toEqual(expected);
     }
   },
 );

@@ -55,15 +55,18 @@ const listFields = ({ collections = [] }: Model) =>
   collections.map(({ id, properties = [] }) => [id, ...properties.map((each) => each.id)].join(' '));
 
 test('what either side knows of its sources is no difference, and outlasts the merge', () => {
-  const know = (sourceDigests: Readonly<Record<string, string>>, importedWorkbooks: object): Model =>
+  const know = (sourceDigests: Readonly<Record<string, object>>, importedWorkbooks: object): Model =>
     shop([entity('orders', [field('id')]), entity('lines', [])], {
       quorvelanMeta: { sourceDigests, importedWorkbooks } as NonNullable<Model['quorvelanMeta']>,
     });
-  const left = know({ orders: 'noteAAAAtypeAAAA' }, { mine: 1 });
-  const right = know({ orders: 'noteBBBBtypeAAAA', lines: 'typeAAAA' }, { yours: 2 });
+  const left = know({ orders: { dump: 'noteAAAAtypeAAAA' } }, { mine: 1 });
+  const right = know(
+    { orders: { dump: 'noteBBBBtypeAAAA', crm: 'typeBBBB' }, lines: { crm: 'typeAAAA' } },
+    { yours: 2 },
+  );
   expect(compare(left, right).differences).toEqual([]);
   expect(merge(left, right).quorvelanMeta).toEqual({
-    sourceDigests: { orders: 'noteAAAAtypeAAAAnoteBBBB', lines: 'typeAAAA' },
+    sourceDigests: { orders: { dump: 'noteAAAAtypeAAAAnoteBBBB', crm: 'typeBBBB' }, lines: { crm: 'typeAAAA' } },
     importedWorkbooks: { mine: 1, yours: 2 },
   });
 });

@@ -8,6 +8,7 @@ import { createNamer } from '../../modelling/names/freeNames.ts';
 import { createNameFinder, createOriginFinder, withNamesOf, withoutRepeatedCode } from './namesOfModel.ts';
 import { createMatcher, pair } from './findPartners.ts';
 import type { Edit } from './keepValues.ts';
+import type { NotedSource } from '../reading/objectNotes.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
 export type Strategy = 'merge' | 'replace' | 'keepBoth';
@@ -60,11 +61,11 @@ export interface Decision<Item> {
   readonly edits?: readonly Edit[];
   /** Whether the file says something new of the primary key. */
   readonly isKeyNew?: boolean;
-  /** Whether its source tells all of it, so that what isn't said any more is over. */
-  readonly tellsAll?: boolean;
+  /** Whether its source tells all sizes of its types, so that one that isn't said any more is over. */
+  readonly tellsSizes?: boolean;
 }
 
-interface Level<Item> {
+interface Level<Item> extends Pick<NotedSource, 'source'> {
   /** It knows what the objects are called in their sources. */
   readonly model: Model;
   readonly existing: readonly Item[];
@@ -78,10 +79,10 @@ interface Level<Item> {
  * compared by name. New objects get free names.
  */
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
-  const { model, existing, incoming, convention, choose } = level;
+  const { model, source, existing, incoming, convention, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
   const findRenamed = createNameFinder(existing, getGroup);
-  const findOrigin = createOriginFinder(model, existing, getGroup);
+  const findOrigin = createOriginFinder(model, existing, { source, groupOf: getGroup });
   const known = incoming.map((item) => withNamesOf(findOrigin(item) ?? findRenamed(item), item));
   const renamed = known.filter((item, index) => item !== incoming[index]);
   const unread = existing.filter(({ id }) => !indexById(incoming).has(id));

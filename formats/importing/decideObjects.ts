@@ -26,7 +26,7 @@ import { isSampled, type Joining } from './joining.ts';
 export const decideContainers = async (
   model: Model,
   parts: ModelParts,
-  { displayName, convention, choose, openContainerIds, comingNames, unreadNames = [] }: Joining,
+  { displayName, convention, choose, openContainerIds, comingNames, source, unreadNames = [] }: Joining,
 ): Promise<readonly Decision<Container>[]> => {
   const isComing = (name: string): boolean => comingNames.has(name) || unreadNames.includes(name);
   const listLost = ({ id }: Container): readonly string[] =>
@@ -35,6 +35,7 @@ export const decideContainers = async (
     );
   const decisions = await decide({
     model,
+    source,
     existing: model.buckets ?? [],
     incoming: parts.buckets ?? [],
     convention,
@@ -86,6 +87,7 @@ export const decideObjects = async (
       model,
       existing,
       incoming,
+      source: joining.source,
       convention: joining.convention,
       choose: (own, item) => {
         if (replacedIds.has(String(own.bucketId))) return 'replace';
@@ -123,20 +125,20 @@ export const alignWithModel = <Item extends TreeItem>(
 
   const own = withoutListField(getShownContent(model, decision.existing), decision.item);
   if (decision.strategy !== 'merge') {
-    const named = withFieldNamesOf(model, own, decision.item);
+    const named = withFieldNamesOf({ own, read: decision.item }, { ...joining, model });
     const read = createTranslation(model, decision.item, named).toModel(named);
     return { ...decision, item: read, arranged: arrangeAsRead(target, { own, read }, displayName) };
   }
   const moved = followMovedFields({ own, read: decision.item }, { ...joining, model });
-  const named = withFieldNamesOf(model, own, moved.item, moved.places);
+  const named = withFieldNamesOf({ own, read: moved.item, places: moved.places }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, moved.item, named);
 
-  const { edits, isKeyNew, tellsAll, ...sides } = keepEdits(
+  const { edits, isKeyNew, tellsSizes, ...sides } = keepEdits(
     { model, own: toSource(own), read: named, asInFile: decision.item, places: moved.places },
     joining,
   );
   const kept = { own: toModel(sides.own), read: toModel(sides.read) };
   const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
   const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
-  return { ...decision, item, edits, isKeyNew, tellsAll, arranged };
+  return { ...decision, item, edits, isKeyNew, tellsSizes, arranged };
 };

@@ -81,10 +81,10 @@ test('an import tells what has changed, and names what would go with a schema an
     'Changed. Tables: 1 (a)',
     'Only in the model, and kept: a.n, b',
   ]);
-  const more = 'CREATE TABLE d (id int);';
+  const more = 'CREATE TABLE c (id int); CREATE TABLE d (id int);';
   expect(await read(more, 'merge', ['Oracle', 'Oracle'])).toEqual([
     'Imported. Tables: 1 (read as Oracle)',
-    'Only in the model, and kept: a, b, c',
+    'Only in the model, and kept: a, b',
   ]);
   await read('CREATE TABLE a (id int PRIMARY KEY);', 'replace');
   expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c', 'd'] });

@@ -7,7 +7,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
-import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
+import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -23,7 +23,6 @@ import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
-import { ofNoDatabase } from '../reading/objectNotes.ts';
 
 const schema = (properties: object, required: readonly string[] = []) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -542,9 +541,8 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
     const fresh = describe(await mergeOrder(target, empty, relaxed));
     const sampled = await mergeOrder(target, empty, { n: 3, t: 'a', own: 'b' });
     const strictOnly = await mergeOrder(target, empty, strict);
-    // Earlier versions didn't note which kind of source they had read.
-    const mark = digestStatement(ofNoDatabase);
-    const digests = mapValues(strictOnly.quorvelanMeta!.sourceDigests!, (digest) => digest.replace(mark, ''));
+    // Earlier versions didn't note which source had said something.
+    const digests = mapValues(strictOnly.quorvelanMeta!.sourceDigests!, (notes) => Object.values(notes).join(''));
     const earlier = withSourceDigests(strictOnly, digests);
     for (const first of [strictOnly, earlier, await mergeOrder(target, sampled, strict)]) {
       const edited = mapFields(first, (field) => (field.name === 'own' ? { ...field, pattern: 'b' } : field));

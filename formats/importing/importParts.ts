@@ -8,6 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { unknownSource } from '../../model/sourceDigest.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
@@ -31,6 +32,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
+import { createSourceFinder } from './knownSources.ts';
 import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { listLostObjects } from './noteStatements.ts';
@@ -101,6 +103,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     convention,
     breathe,
     mergeSourceId: mergeSource?.id,
+    source: unknownSource,
     idMap: {},
     openContainerIds,
     sharedIds: new Set(),
@@ -118,26 +121,31 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   let { model } = request;
   const joinedParts: ModelParts[] = [];
   const getSource = createSources(request.model);
+  const findNotedSource = createSourceFinder(request.model);
+  const wholeSources = new Set<string>();
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
     const sound = withSoundShapes(file.parts, (warning) => void joining.warnings.push(warning));
     const adapted = await adaptToModel({ target, model }, fitUnsized(target, sound), breathe);
     const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
-    const parts = sendToDestination(traced, { ...request, openContainerIds, container: containerName }, file);
-    joinedParts.push(parts);
     const about: AboutFile = {
       ...omit(file, ['path', 'sourceKind', 'parts', 'containerName']),
       ...(file.isOfDatabase && { sourceContainers: listSourceContainers(traced) }),
     };
+    const notedSource = findNotedSource({ ...about, path: file.path, parts: traced });
+    if (file.hasAllObjects) wholeSources.add(notedSource);
+    const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
+    const parts = sendToDestination(traced, placing, file);
+    joinedParts.push(parts);
     const before = model;
-    const merged = await joinParts(before, parts, { ...joining, ...about });
+    const merged = await joinParts(before, parts, { ...joining, ...about, source: notedSource });
     const joined = renameInReadTexts(merged, { before, read: traced, idMap: joining.idMap });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }
 
-  joining.keptNames.push(...listLostObjects(request.model, files, joining));
+  joining.keptNames.push(...listLostObjects(request.model, { files, wholeSources }, joining));
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
@@ -208,14 +216,14 @@ const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Pr
 
 const sendToDestination = (
   parts: ModelParts,
-  request: PartsImport & Pick<Joining, 'openContainerIds'>,
+  request: PartsImport & Pick<Joining, 'openContainerIds' | 'source'>,
   { containerName }: FileParts,
 ): ModelParts => {
-  const { target, model, destination, container, openContainerIds } = request;
+  const { target, model, destination, container } = request;
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
-  const placed = placeAsInModel(model, followMoves(model, parts, request), { containerName, openContainerIds });
+  const placed = placeAsInModel(model, followMoves(model, parts, request), { ...request, containerName });
   return nameContainerKeys(
     request,
     containerName === undefined ? placed.parts : addContainer(placed, containerName, request),

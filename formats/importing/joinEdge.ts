@@ -17,7 +17,7 @@ export const joinEdge = (
 ): GraphConnection => {
   const decision = { item: read, existing: own, strategy: 'merge' } as const;
   const aligned = alignWithModel(model, decision, { ...joining, moves: [] });
-  const { item, arranged = own, edits = [], isKeyNew = false, tellsAll = false } = aligned;
+  const { item, arranged = own, edits = [], isKeyNew = false, tellsSizes = false } = aligned;
   pairIds(arranged, item, joining);
   const succession = {
     ...decision,
@@ -25,7 +25,7 @@ export const joinEdge = (
     arranged,
     edits,
     isKeyNew,
-    tellsAll,
+    tellsSizes,
     category: 'graphConnection',
     isLasting: read.id === own.id,
     isSampled: isSampled(joining, read),

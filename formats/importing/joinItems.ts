@@ -27,7 +27,7 @@ export interface Merging {
   /** The source called "merged", if lineage is recorded. */
   readonly mergeSourceId?: Id | undefined;
   /** Whether the source gives all sizes of its types. */
-  readonly tellsAll?: boolean | undefined;
+  readonly tellsSizes?: boolean | undefined;
 }
 
 /**
@@ -124,14 +124,14 @@ const listKeywordsOfReference = (target: TargetConfigs, field: Field): readonly 
 export const replaceSizesTogether = <Item extends TreeItem>(
   existing: TreeItem,
   read: Item,
-  { target, tellsAll }: Pick<Merging, 'target' | 'tellsAll'>,
+  { target, tellsSizes }: Pick<Merging, 'target' | 'tellsSizes'>,
 ): { readonly incoming: Item; readonly lost: readonly string[] } => {
   const ofNewField = getTypeSizes(target, typeOf(read));
   const keywords = Object.keys(ofNewField);
   const saysSize = (item: TreeItem, keyword: string): boolean =>
     !isBlank(getProperty(item, keyword)) && getProperty(item, keyword) !== false;
   const givesSizes =
-    tellsAll ||
+    tellsSizes ||
     (!read._hasNoSize &&
       keywords.some((keyword) => saysSize(read, keyword) && getProperty(read, keyword) !== ofNewField[keyword]));
   if (!givesSizes) return { incoming: omit(read, keywords) as Item, lost: [] };

@@ -10,7 +10,6 @@ import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { replaceMovedPaths } from '../../modelling/edits/replaceMovedPaths.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -25,7 +24,7 @@ import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
 import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinitionsToPaths } from './derivedEntities.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { placeOf } from '../reading/objectNotes.ts';
+import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { joinPlace, listPlaces } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
@@ -48,7 +47,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
       arranged = existing,
       strategy,
       isKeyNew = false,
-      tellsAll = false,
+      tellsSizes = false,
       ...decision
     } of list) {
       await breathe();
@@ -63,7 +62,7 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         continue;
       }
       const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
-      const merging = { item, existing, arranged, strategy, edits, isKeyNew, tellsAll, category, ...known };
+      const merging = { item, existing, arranged, strategy, edits, isKeyNew, tellsSizes, category, ...known };
       const succession = createSuccessor(model, merging, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
@@ -131,7 +130,7 @@ const hasFieldsOfSource: ReadonlySet<ItemCategory> = new Set(['collection', 'gra
 export const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
-  const isChosen = succession.isSampled ? createRequiredCheck(model, existing, shown) : undefined;
+  const isChosen = succession.isSampled ? createRequiredCheck({ model, existing, shown }, joining) : undefined;
   const joined = joinContent({ ...succession, existing: arranged }, joining, isChosen);
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
   joining.replaced.push({ edits: succession.edits, merged: content, category });
@@ -148,7 +147,9 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
   // Other documents may still have the fields that a sample lacks.
   const isWhole = joining.isWhole && !succession.isSampled;
   if (hasFieldsOfSource.has(category) && succession.strategy === 'merge' && isWhole)
-    joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, createOriginCheck(model, existing)));
+    joining.keptNames.push(
+      ...listKept({ own: arranged, read: succession.item }, createOriginCheck(model, existing, joining)),
+    );
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
@@ -156,19 +157,24 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
 };
 
 /** Creates a check whether the model requires a field of which no source has said that. */
-const createRequiredCheck = (model: Model, { id }: TreeItem, shown: TreeItem): ((field: Field) => boolean) => {
-  const text = getSourceDigest(model, id);
-  const digest = readDigest(text);
+const createRequiredCheck = (
+  { model, existing, shown }: { readonly model: Model; readonly existing: TreeItem; readonly shown: TreeItem },
+  joining: Joining,
+): ((field: Field) => boolean) => {
+  const digest = readNotes(model, existing.id, joining);
   const isRequired = ({ id }: Field): boolean => indexFields(shown).get(id)?.field.required === true;
   const isTold = (field: Field): boolean => digest.has(joinPlace(listPlaces(shown).get(field.id) ?? '', 'required'));
-  return (field) => Boolean(text) && isRequired(field) && !isTold(field);
+  return (field) => !digest.isEmpty && isRequired(field) && !isTold(field);
 };
 
-/** Creates a check whether a field has come from a source. In older models, nobody knows which ones people have added. */
-const createOriginCheck = (model: Model, { id }: TreeItem): ((field: TreeItem) => boolean) => {
-  const text = getSourceDigest(model, id);
-  const digest = readDigest(text);
-  return (field) => !text || digest.has(placeOf(`id ${field.id}`));
+/**
+ * Creates a check whether a field has come from this source, or from any if this one is new: it may be an old one under
+ * another name. In older models, nobody knows which fields people have added.
+ */
+const createOriginCheck = (model: Model, { id }: TreeItem, joining: Joining): ((field: TreeItem) => boolean) => {
+  const digest = readNotes(model, id, joining);
+  const known = digest.own.isEmpty ? digest : digest.own;
+  return (field) => digest.isEmpty || known.has(placeOf(`id ${field.id}`));
 };
 
 /** The fields that a source has had before, and that only the model has now, such as "orders.note". */
@@ -202,8 +208,8 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 };
 
 const joinContent = (
-  { item, existing, strategy, category, isLasting, isSampled, isKeyNew, tellsAll }: Succession,
-  { target, mergeSourceId, removedIds, isOfDatabase }: Joining,
+  { item, existing, strategy, category, isLasting, isSampled, isKeyNew, tellsSizes }: Succession,
+  { target, mergeSourceId, removedIds }: Joining,
   isChosen: ((field: Field) => boolean) | undefined,
 ): TreeItem => {
   // Containers that only have the same name may be different ones.
@@ -213,10 +219,7 @@ const joinContent = (
   // In documents, keys are only guessed.
   const isRekeyed = category === 'collection' && isKeyNew && !isSampled;
   const own = isRekeyed ? removeOtherKeyFields(target, existing, item) : existing;
-  const merged =
-    strategy === 'merge'
-      ? joinItem(own, item, { target, category, mergeSourceId, tellsAll: tellsAll || isOfDatabase })
-      : item;
+  const merged = strategy === 'merge' ? joinItem(own, item, { target, category, mergeSourceId, tellsSizes }) : item;
   const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item], isChosen) : merged;
   // Links between nested entities stay, whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {

@@ -5,7 +5,6 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
-import { getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
 import { connectsEntitiesOnly } from '../../modelling/items/newFields.ts';
 import { newRelationshipName } from '../../modelling/items/newRelationships.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -20,7 +19,7 @@ import type { Edit } from './keepValues.ts';
 import { joinEdge } from './joinEdge.ts';
 import { joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
-import { placeOf } from '../reading/objectNotes.ts';
+import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { describeName, joinPlace } from './statements.ts';
 
 /**
@@ -55,11 +54,11 @@ export const joinRelationships = (
       const { read, edits } = keepEditsOfRecord(before, { own, read: found }, joining);
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
       // A line that a person has drawn keeps its cardinalities, unless the source has told other ones before.
-      const digest = readDigest(getSourceDigest(before, own.id));
+      const digest = readNotes(before, own.id, joining);
       const told = cardinalityKeys.filter((keyword) => digest.has(joinPlace('', keyword)));
       const ends = connectsEntitiesOnly(target) ? [] : endsInFields;
       const values = lasting.has(own.id) ? read : pick(read, [...ends, ...told, ...getCustomKeywords(target)]);
-      const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }) : undefined;
+      const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }, joining) : undefined;
       const merged = joinValues(own, { ...values, ...renamed?.values });
       replaced.push({ edits: [...edits, ...(renamed?.edits ?? [])], merged, category: 'relationship' });
       return merged;
@@ -108,16 +107,17 @@ export const joinRelationships = (
 };
 
 /** The name that a foreign key has got in its database, unless that says the same as before. */
-const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', RelationshipRecord>) => {
+const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', RelationshipRecord>, joining: Joining) => {
   const ownName = getObjectName(own, 'technical');
   const name = getObjectName(withoutRepeatedCode(own, read), 'technical');
-  const digest = readDigest(getSourceDigest(model, own.id));
+  const digest = readNotes(model, own.id, joining);
   const isNamed = !isDefaultRelationshipName(ownName);
   const isNew =
     name !== ownName &&
     !isDefaultRelationshipName(name) &&
     !digest.hasSaid(describeName(read)) &&
-    (!isNamed || digest.has(placeOf('name')));
+    // Another source may call it otherwise.
+    (!isNamed || (digest.own.has(placeOf('name')) && !digest.others.hasSaid(describeName(own))));
   if (!isNew) return undefined;
 
   const isEdit = isNamed && !digest.hasSaid(describeName(own));

@@ -26,8 +26,10 @@ export interface AboutFile {
   readonly isSchema?: boolean | undefined;
   /** Whether it tells all fields of its objects, as databases and schemas do. */
   readonly isWhole?: boolean | undefined;
-  /** The file's name, if it is a script. The next dump of its database may have another one. */
+  /** The name of the file or the connection. The next dump of a database may have another one. */
   readonly sourceName?: string | undefined;
+  /** Whether it has all objects of its database, as a dump does. Of a server, only some tables may be read. */
+  readonly hasAllObjects?: boolean | undefined;
   /** What else its server has. */
   readonly listing?: ServerListing | undefined;
   /** Where the server lists the objects, by their ids in the file. */
@@ -49,6 +51,8 @@ export interface Joining extends Pairing, AboutFile {
   readonly convention: NamingConvention;
   readonly breathe: Breathe;
   readonly mergeSourceId?: Id | undefined;
+  /** The present file, as the notes of the model know it. */
+  readonly source: string;
   /**
    * Containers that objects are added to without a question: the destination, and those that an earlier file filled.
    */

@@ -5,7 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
-import { getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
+import { listFields } from '../../model/treeWalks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -17,7 +17,7 @@ import { findPartners, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './joinItems.ts';
-import { isOfNoDatabase, note, placeOf } from '../reading/objectNotes.ts';
+import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, type Places } from './statements.ts';
 
@@ -28,10 +28,11 @@ interface Scope {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly joining: Joining;
-  readonly digest: Digest;
+  readonly digest: ObjectDigest;
   readonly isKeyNew: boolean;
   readonly isOfDatabase: boolean | undefined;
   readonly tellsAll: boolean;
+  readonly tellsSizes: boolean;
   readonly idMap: Record<Id, Id>;
   /** The places of the fields on both sides. */
   readonly places: Map<Id, string>;
@@ -64,14 +65,15 @@ export const keepEdits = <Item extends TreeItem>(
 ): Sides<TreeItem, Item> & {
   readonly edits: readonly Edit[];
   readonly isKeyNew: boolean;
-  readonly tellsAll: boolean;
+  readonly tellsSizes: boolean;
 } => {
-  const digest = readDigest(getSourceDigest(model, own.id));
+  const digest = readNotes(model, own.id, joining);
   const places = new Map(given.places);
-  const isKeyNew = !digest.hasSaid(note('primary key', describeKey(asInFile, places)));
+  const isKeyNew = hasNewKey(digest, asInFile, places);
   pairPlaces(own, read, { joining, places });
-  const isToldBySchema = digest.has(placeOf('name')) && isOfNoDatabase(digest);
-  const tellsAll = Boolean(isToldBySchema ? joining.isSchema : joining.isOfDatabase);
+  // A schema may just not tell the size that a database has given to a column.
+  const isToldBySchema = digest.own.has(placeOf('name')) && !digest.others.has(placeOf('name'));
+  const tellsSizes = Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema));
   const scope: Scope = {
     target: joining.target,
     model,
@@ -79,7 +81,8 @@ export const keepEdits = <Item extends TreeItem>(
     digest,
     isKeyNew,
     isOfDatabase: joining.isOfDatabase,
-    tellsAll,
+    tellsAll: Boolean(joining.isWhole),
+    tellsSizes,
     idMap: joining.idMap,
     places,
     edits: [],
@@ -89,7 +92,15 @@ export const keepEdits = <Item extends TreeItem>(
   };
   const kept = keepField(scope, { own, read }, []);
   const marked = markKeyFields({ target: joining.target, entity: kept.own, before: own });
-  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits, isKeyNew, tellsAll };
+  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits, isKeyNew, tellsSizes };
+};
+
+/** A source without a key only says something if it had one, and no other source has any. */
+const hasNewKey = ({ own, others, hasSaid }: ObjectDigest, asInFile: TreeItem, places: Places): boolean => {
+  const key = note('primary key', describeKey(asInFile, places));
+  // No source has the key that a container gives its entities.
+  if (listFields(asInFile).some((field) => field.primaryKey && !field.containerLevelKey)) return !hasSaid(key);
+  return own.has(key.place) && !own.hasSaid(key) && (!others.has(key.place) || others.hasSaid(key));
 };
 
 const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
@@ -176,7 +187,7 @@ const keepField = <Item extends TreeItem>(
     if (isReference(read) && read.ref && own.properties)
       scope.defined.set(read.ref, [...(scope.defined.get(read.ref) ?? []), { item: own, names }]);
     // A number of any kind isn't a whole one any more.
-    const isWider = (scope.tellsAll || scope.isOfDatabase) && !isReference(own) && typeOf(own) === typeOf(read);
+    const isWider = scope.tellsSizes && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
     return keepBelow(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
   }
@@ -234,11 +245,12 @@ const keepNotesOfType = (own: TreeItem, read: TreeItem): Pick<TreeItem, 'quorvel
 export const keepEditsOfRecord = <Item extends object>(
   model: Model,
   { own, read }: Sides<{ readonly id: Id; readonly name?: string }, Item>,
-  { target, idMap }: Pick<Joining, 'target' | 'idMap'>,
+  joining: Joining,
 ): { readonly read: Item; readonly edits: readonly Edit[] } => {
-  const text = getSourceDigest(model, own.id);
+  const { target, idMap } = joining;
+  const digest = readNotes(model, own.id, joining);
   const edits: Edit[] = [];
-  const scope = { target, digest: readDigest(text), places: new Map<Id, string>(), edits, idMap };
-  const at = { place: '', names: [getName(own)], isKnown: Boolean(text) };
+  const scope = { target, digest, places: new Map<Id, string>(), edits, idMap };
+  const at = { place: '', names: [getName(own)], isKnown: !digest.isEmpty };
   return { read: keepValues(scope, { own, read }, at).read, edits };
 };

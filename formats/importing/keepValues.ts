@@ -14,10 +14,9 @@ import {
   setOrRemove,
   textOf,
 } from '../../model/objects.ts';
-import type { Digest } from '../../model/sourceDigest.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
 import { saysNothing } from './joinItems.ts';
-import { ofNoDatabase } from '../reading/objectNotes.ts';
+import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
 import {
@@ -28,7 +27,6 @@ import {
   isStated,
   joinPlace,
   keyMarks,
-  keysOfDefault,
   withoutGeneratedName,
   withoutIds,
   type Terms,
@@ -60,7 +58,7 @@ export interface Place {
 
 /** What the values of one record are compared with. */
 export interface Recording extends Terms {
-  readonly digest: Digest;
+  readonly digest: ObjectDigest;
   readonly edits?: Edit[];
   readonly isKeyNew?: boolean;
   /** Keywords of values that belong to the type. */
@@ -101,7 +99,7 @@ export const keepValues = <Own extends object, Read extends object>(
       taken[keyword] = kept.read;
       if (kept.own !== rows) left[keyword] = kept.own;
     } else if (keyMarks.has(keyword) && scope.isKeyNew) continue;
-    else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value })))
+    else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value, before })))
       setOrRemove(taken, keyword, before);
     else if (!scope.isRow && isRow(value) && isRecord(before)) {
       const recalled = recallRows({ ...scope, place });
@@ -123,7 +121,7 @@ const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at
     // The source may have the key, and just not tell its name. If nobody has it, its options mean nothing.
     if (hasKey(read, keyword) || (keyword in keysOfOptions && !hasKey(own, keyword))) return [];
     const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
-    return nameRows(scope, rows.filter(recalled.isGiven), at.names);
+    return nameRows(scope, rows.filter(recalled.isMissed), at.names);
   });
 
 /** Whether the record has the key that such a list describes. */
@@ -147,15 +145,18 @@ const describe = ({ isRow, places }: Recording, keyword: string, value: unknown)
 const isNew = (
   scope: Recording,
   place: string,
-  { keyword, value }: { readonly keyword: string; readonly value: unknown },
+  { keyword, value, before }: { readonly keyword: string; readonly value: unknown; readonly before: unknown },
 ): boolean =>
-  isSilent(keyword, value) || isUnnoted(scope, keyword)
-    ? scope.digest.has(place)
-    : !scope.digest.hasSaid({ place, value: describe(scope, keyword, value) });
+  isSilent(keyword, value)
+    ? scope.digest.isAlone({ place, value: describe(scope, keyword, before) })
+    : !scope.digest.hasSaid({ place, value: describe(scope, keyword, value) }) &&
+      !(scope.isRow && getTextKeywords(scope.target).names.includes(keyword) && isNameOfOthers(scope, place, before));
 
-/** Models of earlier versions don't know whether a source has closed its documents, or a person. */
-const isUnnoted = ({ digest }: Recording, keyword: string): boolean =>
-  keysOfDefault.has(keyword) && !digest.has(ofNoDatabase.place);
+/** Two sources may call a key otherwise, which neither of them has renamed. */
+const isNameOfOthers = ({ digest }: Recording, place: string, name: unknown): boolean =>
+  !isBlank(name) &&
+  digest.others.has(place) &&
+  (!digest.own.has(place) || digest.others.hasSaid({ place, value: name }));
 
 /** Whether a person has given the model its value. */
 const isEdit = (
@@ -188,7 +189,7 @@ const isTakenBack = (
     !isRows(value) &&
     !getTextKeywords(target).notes.has(keyword) &&
     !(isRow && keyword === findNameKeyword(target, own as Row)) &&
-    scope.digest.hasSaid({ place, value: describe(scope, keyword, value) })
+    scope.digest.isAlone({ place, value: describe(scope, keyword, value) })
   );
 };
 
@@ -209,8 +210,9 @@ const keepRows = (
 ): Sides<readonly Row[], readonly Row[]> => {
   const { target } = scope;
   const recalled = recallRows({ ...scope, place: list.place });
-  const isNewKey = keyMarks.has(list.keyword) && Boolean(scope.isKeyNew);
-  const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isNewKey });
+  const isKey = keyMarks.has(list.keyword);
+  const isNewKey = isKey && Boolean(scope.isKeyNew);
+  const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isKey, isNewKey });
   const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
@@ -226,9 +228,9 @@ const keepRows = (
   if (!scope.isOfDatabase) return { own, read: rows };
 
   const paired = new Set(partners.values());
-  const lost = own.filter((row) => !paired.has(row) && recalled.isGiven(row));
+  const lost = own.filter((row) => !paired.has(row) && recalled.isMissed(row));
   const isOver = (row: Row): boolean => {
-    if (recalled.isNameGiven(row) || !recalled.isSubjectGiven(row)) return false;
+    if (!recalled.isAlone(row) || recalled.isNameGiven(row) || !recalled.isSubjectGiven(row)) return false;
     const notes = listNotes(scope, row, list);
     // "CHECK (price >= 0)" would stay beside "CHECK (price > 0)".
     if (replaced.has(row)) scope.edits?.push(...notes);

@@ -15,11 +15,12 @@ const read = async (model: Model, path: string, tables: string) => {
 };
 
 test.each([
-  ['the next dump', 'shop-2026-12-30.sql', 'a', ['b', 'c', 'd']],
-  ['a dump with another name', 'tuesday.sql', 'abc', ['d']],
-  ['a script that only adds to them', 'loyalty.sql', 'ax', []],
+  ['the next dump', 'shop-2026-12-30.sql', 'abcdefg', ['h', 'i', 'j']],
+  ['a dump with another name', 'tuesday.sql', 'abcdefghi', ['j']],
+  ['a script that has only most of them', 'loyalty.sql', 'abcdefg', []],
+  ['the script of another project', 'shop-2026-12-30.sql', 'xyz', []],
 ])('what %s lacks is named, each time that it is read', async (_, path, tables, expected) => {
-  const first = await read(getEmptyModel(target), 'shop-2026-12-29.sql', 'abcd');
+  const first = await read(getEmptyModel(target), 'shop-2026-12-29.sql', 'abcdefghij');
   const next = await read(first.model, path, tables);
   expect(next.keptNames).toEqual(expected);
 

@@ -1,41 +1,93 @@
 import { withoutDate } from '../../common/fileName.ts';
-import type { Id } from '../../model/ids.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { indexById } from '../../model/indexById.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { digestStatement, findStatement } from '../../model/sourceDigest.ts';
+import { digestStatement, digestValue, findEntry, getSourceNotes, type Statement } from '../../model/sourceDigest.ts';
+import type { ModelParts } from '../reading/reader.ts';
 import { note, placeOf } from '../reading/objectNotes.ts';
+import { listNames } from './decideObjects.ts';
+import type { AboutFile } from './joining.ts';
+import { describeName } from './statements.ts';
 
-// A dump has another name each night, or stands in another folder. So a script that was read before is known by what it
-// describes.
+// A dump has another date in its name each night, or even another name, and two projects may have a `schema.sql` each. So
+// a source is known by its name and by what it has.
+
+interface ReadSource extends Pick<AboutFile, 'sourceName' | 'isOfDatabase' | 'sourceContainers'> {
+  readonly path: string;
+  readonly parts: ModelParts;
+}
 
 /**
- * Creates a function that lists the model's notes on a script under all names that it has had, with the one to go on with
- * in front. A script is the same one if only the date in its name differs, or if it has at least half of the objects that
- * came from there.
- * @param ids the model's objects that were read
+ * Creates a function that finds the mark under which the model notes what a file says. The file was read before if only
+ * the date in its name differs, and it has an object in common with that source. So was a script with another name, if it
+ * has nearly all objects of that source, and those are more than a handful.
  */
-export const createSourceFinder = (model: Model, ids: ReadonlySet<Id>): ((sourceName: string) => readonly string[]) => {
-  const sourceOf = (id: Id): string => findStatement(model, id, placeOf('source'));
-  const noted = new Set([...ids].map(sourceOf).filter(Boolean));
-  let known: ReadonlyMap<string, number> | undefined;
-  /** Thousands of scripts may be read together, and mostly each of them knows its own objects by its name. */
-  const countShared = (): ReadonlyMap<string, number> => {
-    const members = Map.groupBy(listEntitiesAndViews(model), ({ id }) => sourceOf(id));
-    const counts = [...members].map(([source, objects]) => {
-      const count = objects.filter(({ id }) => ids.has(id)).length;
-      return [source, count * 2 >= objects.length ? count : 0] as const;
-    });
-    return new Map(counts);
-  };
+export const createSourceFinder = (model: Model): ((file: ReadSource) => string) => {
+  const { sizes, sources } = listKnown(model);
+  /** The sources of this import by their paths, since several files may have one name. */
+  const found = new Map<string, string>();
+  const taken = new Set<string>();
 
-  return (sourceName) => {
-    const named = digestStatement(note('source', withoutDate(sourceName)));
-    if ([...noted].every((source) => source === named)) return [named];
-    known ??= countShared();
-    const others = [...known]
-      .filter(([source, count]) => source && source !== named && count > 0)
-      .toSorted(([, one], [, other]) => other - one)
-      .map(([source]) => source);
-    return known.has(named) || others.length === 0 ? [named, ...others] : others;
+  const find = ({ path, sourceName = path, isOfDatabase = false, sourceContainers, parts }: ReadSource): string => {
+    const objects = [...listEntitiesAndViews(parts), ...(parts.definitions ?? [])];
+    const shared = objects.flatMap((item) => sources.get(printPlace(item, sourceContainers?.get(item.id))) ?? []);
+    const counts = [...Map.groupBy(shared, String)].map(([source, { length }]) => ({ source, count: length }));
+    const mark = (isOfDatabase ? '' : markOfFiles) + digestValue(withoutDate(sourceName));
+    const free = counts.filter(({ source }) => !taken.has(source)).toSorted((one, other) => other.count - one.count);
+    const isRenamed = ({ source, count }: { readonly source: string; readonly count: number }): boolean =>
+      isOfDatabase &&
+      !source.startsWith(markOfFiles) &&
+      count > aHandful &&
+      count >= (sizes.get(source) ?? 0) * mostOfIt;
+    const known = free.find(({ source }) => source.startsWith(mark)) ?? free.find(isRenamed);
+    if (known) return known.source;
+
+    let name = mark;
+    // A script may only change the tables of others.
+    const isTaken = (): boolean => taken.has(name) || (sizes.has(name) && objects.length > 0);
+    for (let number = 2; isTaken(); number += 1) name = `${mark}${number}`;
+    return name;
+  };
+  return (file) => {
+    const place = withoutDate(file.path);
+    const source = found.get(place) ?? find(file);
+    found.set(place, source);
+    taken.add(source);
+    return source;
   };
 };
+
+const aHandful = 5;
+const mostOfIt = 0.9;
+
+/** Files with documents or schemas are no dumps, although they may describe the same objects. */
+const markOfFiles = '.';
+
+/** The sources of a model by what they have, and how much that is. */
+const listKnown = (model: Model) => {
+  const sizes = new Map<string, number>();
+  const sources = new Map<string, string[]>();
+  const items: readonly TreeItem[] = [...listEntitiesAndViews(model), ...(model.definitions?.properties ?? [])];
+  for (const item of items) {
+    for (const [source, notes] of Object.entries(getSourceNotes(model, item.id))) {
+      const name = findEntry(notes, placeOf('name'));
+      const schema = findEntry(notes, placeOf('schema'));
+      if (!name || !source) continue;
+      sizes.set(source, (sizes.get(source) ?? 0) + 1);
+      // A naming convention may have made other names of those in the file, when it was read last.
+      const container = schema && indexById(model.buckets).get(item.bucketId ?? '');
+      const names = [name, ...listNames(item).map((each) => digestStatement(note('name', each)))];
+      const schemas = [
+        schema,
+        ...(container ? listNames(container) : []).map((each) => digestStatement(note('schema', each))),
+      ];
+      for (const place of new Set(schemas.flatMap((each) => names.map((own) => own + each))))
+        if (!sources.get(place)?.push(source)) sources.set(place, [source]);
+    }
+  }
+  return { sizes, sources };
+};
+
+const printPlace = (item: TreeItem, container: Statement | undefined): string =>
+  [describeName(item), ...(container ? [container] : [])].map(digestStatement).join('');

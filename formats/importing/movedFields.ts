@@ -5,13 +5,13 @@ import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
-import { digestPlace, getSourceDigest, readDigest, type Digest } from '../../model/sourceDigest.ts';
+import { digestPlace, type Digest } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
-import { placeOf } from '../reading/objectNotes.ts';
+import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
@@ -21,7 +21,7 @@ import { listFieldStatements, listPlaces, type Places } from './statements.ts';
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
 
-interface Following extends Pick<Joining, 'target' | 'displayName' | 'idMap' | 'returnedNames' | 'missedNames'> {
+interface Following extends Joining {
   readonly model: Model;
   /** Collects where the fields of the file go, so that links to them can follow. */
   readonly moves: PathChange[];
@@ -54,7 +54,7 @@ export const followMovedFields = <Item extends TreeItem>(
   { own, read }: Sides<TreeItem, Item>,
   following: Following,
 ): { readonly item: Item; readonly places: Places } => {
-  const digest = readDigest(getSourceDigest(following.model, own.id));
+  const digest = readNotes(following.model, own.id, following);
   const places = new Map(listPlaces(read));
   const fields = [...indexFields(own).values()].map(({ field }) => field);
   const findOrigin = createFieldFinder(digest, fields);

@@ -4,18 +4,12 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import {
-  digestStatement,
-  findStatement,
-  getSourceDigest,
-  readDigest,
-  type Statement,
-} from '../../model/sourceDigest.ts';
+import { digestStatement, findEntry, type Statement } from '../../model/sourceDigest.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import type { Joining } from './joining.ts';
-import { note, placeOf } from '../reading/objectNotes.ts';
+import { listNotes, note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { moveToContainers } from './placeParts.ts';
 import { describeName } from './statements.ts';
 
@@ -37,10 +31,10 @@ export const listSourceContainers = (parts: ModelParts): ReadonlyMap<Id, Stateme
 export const followMoves = (
   model: Model,
   parts: ModelParts,
-  { openContainerIds }: Pick<Joining, 'openContainerIds'>,
+  { openContainerIds, source }: Pick<Joining, 'openContainerIds' | 'source'>,
 ): ModelParts => {
   const { buckets = [] } = parts;
-  const findPlace = createPlaceFinder(model, parts);
+  const findPlace = createPlaceFinder(model, parts, { source });
   const places = new Map(
     listEntitiesAndViews(parts).flatMap((item) => {
       const place = findPlace(item);
@@ -59,14 +53,14 @@ export const followMoves = (
 };
 
 /** Creates a search for the container that an object was moved to. It is that of the parts, if they have it, too. */
-const createPlaceFinder = (model: Model, parts: ModelParts) => {
+const createPlaceFinder = (model: Model, parts: ModelParts, source: NotedSource) => {
   const { buckets = [] } = parts;
   const homes = new Map(buckets.map((container) => [container.id, findHome(model, container)?.id]));
   const listKeys = (item: TreeItem, containerId: Id | undefined): readonly string[] =>
     listNames(item).map((name) => `${containerId} ${name}`);
   const taken = new Set(listEntitiesAndViews(parts).flatMap((item) => listKeys(item, homes.get(item.bucketId ?? ''))));
   const present = new Set(listEntitiesAndViews(model).flatMap((item) => listKeys(item, item.bucketId)));
-  const findOwn = createOwnSearch(model);
+  const findOwn = createOwnSearch(model, source);
 
   return (item: TreeItem): Container | undefined => {
     const container = indexById(buckets).get(item.bucketId ?? '');
@@ -89,15 +83,20 @@ const findHome = ({ buckets = [], ...model }: Model, container: Container): Cont
     // Two databases may have a schema of one name.
     buckets.find((own) => listNames(own).join('.') === names) ??
     buckets.find((own) => listNames(own).includes(name)) ??
-    buckets.find(({ id }) => readDigest(getSourceDigest(model, id)).hasSaid(describeName(container)))
+    buckets.find(({ id }) => readNotes(model, id, {}).hasSaid(describeName(container)))
   );
 };
 
 /** Creates a search for the model's objects that come from this place. */
-const createOwnSearch = (model: Model) => {
-  const known = Map.groupBy(listEntitiesAndViews(model), ({ id }) =>
-    [placeOf('schema'), placeOf('name')].map((place) => findStatement(model, id, place)).join(' '),
-  );
-  return (container: Container, item: TreeItem): readonly TreeItem[] =>
-    known.get([describeContainer(container), describeName(item)].map(digestStatement).join(' ')) ?? [];
+const createOwnSearch = (model: Model, source: NotedSource) => {
+  const places = [placeOf('schema'), placeOf('name')];
+  const noted = listEntitiesAndViews(model).flatMap((item) => {
+    const texts = listNotes(model, item.id, placeOf('schema'), source);
+    return texts.map((notes) => ({ item, place: places.map((place) => findEntry(notes, place)).join(' ') }));
+  });
+  const known = Map.groupBy(noted, ({ place }) => place);
+  return (container: Container, item: TreeItem): readonly TreeItem[] => {
+    const found = known.get([describeContainer(container), describeName(item)].map(digestStatement).join(' ')) ?? [];
+    return [...new Set(found.map((each) => each.item))];
+  };
 };

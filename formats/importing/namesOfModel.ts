@@ -6,20 +6,14 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
-import {
-  digestPlace,
-  digestStatement,
-  findStatement,
-  getSourceDigest,
-  readDigest,
-  type Digest,
-} from '../../model/sourceDigest.ts';
+import { digestPlace, digestStatement, findEntry, type Digest } from '../../model/sourceDigest.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { placeOf } from '../reading/objectNotes.ts';
+import { listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
+import type { Sides } from './keepValues.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
@@ -55,12 +49,17 @@ export const createNameFinder = <Item extends TreeItem>(
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  groupOf: (item: Item) => string,
+  { source, groupOf }: NotedSource & { readonly groupOf: (item: Item) => string },
 ): ((item: Item) => Item | undefined) => {
-  const origins = Map.groupBy(existing, (item) => `${groupOf(item)} ${findStatement(model, item.id, placeOf('name'))}`);
+  const place = placeOf('name');
+  const noted = existing.flatMap((item) =>
+    listNotes(model, item.id, place, { source }).map((notes) => ({ item, name: findEntry(notes, place) })),
+  );
+  const origins = Map.groupBy(noted, ({ item, name }) => `${groupOf(item)} ${name}`);
 
   return (item) => {
-    const found = origins.get(`${groupOf(item)} ${digestStatement(describeName(item))}`) ?? [];
+    const named = origins.get(`${groupOf(item)} ${digestStatement(describeName(item))}`) ?? [];
+    const found = named.map((each) => each.item);
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
     const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);
@@ -81,12 +80,10 @@ export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undef
 
 /** The read item with the model's names on all of its fields. */
 export const withFieldNamesOf = <Item extends TreeItem>(
-  model: Model,
-  own: TreeItem,
-  read: Item,
-  places = listPlaces(read),
+  { own, read, places = listPlaces(read) }: Sides<TreeItem, Item> & { readonly places?: Places },
+  { model, ...source }: NotedSource & { readonly model: Model },
 ): Item => {
-  const digest = readDigest(getSourceDigest(model, own.id));
+  const digest = readNotes(model, own.id, source);
   return renameBelow({ model, digest, places }, own, read);
 };
 

@@ -8,10 +8,11 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import {
   extendDigest,
-  findStatement,
-  getSourceDigest,
-  readDigest,
+  findEntry,
+  getSourceNotes,
+  readSourceNotes,
   withSourceDigests,
+  type SourceNotes,
   type Statement,
 } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -22,8 +23,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { listNames } from './decideObjects.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
-import { createSourceFinder } from './knownSources.ts';
-import { isOfNoDatabase, note, ofDatabase, ofNoDatabase, placeOf, placesOfDatabase } from '../reading/objectNotes.ts';
+import { note, placeOf, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
   describeForeignKey,
@@ -42,14 +42,15 @@ import {
 export const listKnownRelationships = (
   model: Model,
   { relationships = [], collections }: ModelParts,
-  { idMap }: Joining,
+  joining: Joining,
 ): ReadonlySet<Id> => {
+  const { idMap } = joining;
   const describe = createKeyDescriber({ model, collections, idMap });
   const isPaired = (id: Id): boolean => Object.hasOwn(idMap, id);
   const isKnown = (relationship: RelationshipRecord): boolean => {
     const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
     const ends = [parentField, childField].flatMap(getFieldPaths).flat();
-    const digest = readDigest(getSourceDigest(model, ownValue(idMap, childCollection) ?? ''));
+    const digest = readNotes(model, ownValue(idMap, childCollection) ?? '', joining);
     const statement = describe(relationship);
     const parent = indexById(model.collections).get(parentCollection);
     const isOfParent = (id: Id): boolean => id === parent?.id || Boolean(parent && indexFields(parent).has(id));
@@ -83,20 +84,21 @@ const createKeyDescriber = ({
 /** The tables and views that came from one of these scripts or servers, which don't have them any more. */
 export const listLostObjects = (
   model: Model,
-  files: readonly AboutFile[],
+  { files, wholeSources }: { readonly files: readonly AboutFile[]; readonly wholeSources: ReadonlySet<string> },
   { idMap, comingNames, removedIds }: Joining,
 ): readonly string[] => {
   const ids = new Set(Object.values(idMap));
-  const findSources = createSourceFinder(model, ids);
-  const scripts = new Set(files.flatMap(({ sourceName }) => (sourceName ? findSources(sourceName) : [])));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
   const read = new Set([...ids, ...unread, ...comingNames, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
   const isLost = (item: TreeItem): boolean => {
     if (read.has(item.id)) return false;
     if (droppedChecks.some((isDropped) => isDropped(item))) return true;
+    const noted = Object.entries(getSourceNotes(model, item.id)).filter(([, text]) => findEntry(text, placeOf('name')));
     return (
-      !listNames(item).some((name) => read.has(name)) && scripts.has(findStatement(model, item.id, placeOf('source')))
+      !listNames(item).some((name) => read.has(name)) &&
+      noted.length > 0 &&
+      noted.every(([source]) => wholeSources.has(source))
     );
   };
   return listEntitiesAndViews(model).filter(isLost).map(getName);
@@ -106,15 +108,16 @@ export const listLostObjects = (
 export const listLostRelationships = (
   model: Model,
   { collections = [] }: ModelParts,
-  { idMap, removedIds }: Joining,
+  joining: Joining,
 ): readonly string[] => {
+  const { idMap, removedIds } = joining;
   const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
   const isLost = (own: RelationshipRecord): boolean => {
     const { id, childCollection = '', parentCollection = '' } = own;
     // A foreign key to a table that wasn't read isn't shown, although the database has it.
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
-    const digest = readDigest(getSourceDigest(model, childCollection));
+    const digest = readNotes(model, childCollection, joining);
     return digest.hasSaid(describeForeignKey(own, indexById(model.collections)));
   };
   return (model.relationships ?? []).filter(isLost).map(getName);
@@ -122,32 +125,25 @@ export const listLostRelationships = (
 
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
 export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const { target, idMap, breathe, sourceName, serverPlaces: places, isOfDatabase } = joining;
-  const digests = new Map(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
-  const add = (id: Id, statements: readonly (Statement | string)[], listHeld?: () => readonly string[]): void => {
-    const own = idOf(id);
-    digests.set(own, extendDigest(digests.get(own), statements, isOfDatabase ? listHeld : undefined));
+  const { target, idMap, breathe, source, serverPlaces: places, isOfDatabase, isWhole } = joining;
+  const digests = new Map<Id, SourceNotes | string>(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
+  const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
+    const { own, others } = splitNotes(readSourceNotes(digests.get(idOf(id))), joining);
+    const text = extendDigest(own, statements, { listHeld: isWhole ? listHeld : undefined, others });
+    digests.set(idOf(id), { ...others, ...(text && { [source]: text }) });
   };
   const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
   const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
   const describe = createKeyDescriber({ model, collections: parts.collections, idMap });
   const describeForeignKeys = (id: Id): readonly Statement[] => (foreignKeys.get(id) ?? []).map(describe);
-  const ids = new Set(listEntitiesAndViews(parts).map(({ id }) => idOf(id)));
-  const source = sourceName ? createSourceFinder(model, ids)(sourceName).slice(0, 1) : [];
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
-    const isOfOthers = isOfNoDatabase(readDigest(digests.get(idOf(item.id))));
-    // What a schema has said isn't for a database to take back, nor the other way round.
-    if (isOfDatabase && isOfOthers) digests.set(idOf(item.id), '');
-    const kind = isOfOthers ? [ofNoDatabase] : [];
     const isHeld = createHeldCheck(model, item.id, joining);
     const statements = [
       describeName(item),
-      ...(isOfDatabase ? [ofDatabase] : kind),
       ...listStatements(target, item, { idOf, isHeld }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
-      ...source,
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
       ...describeForeignKeys(item.id),
@@ -172,7 +168,10 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     id === model.id ||
     indexById(model.definitions?.properties).has(id) ||
     itemLists.some((list) => indexById(model[list] as readonly TreeItem[]).has(id));
-  return withSourceDigests(model, Object.fromEntries([...digests].filter(([id, digest]) => digest && isThere(id))));
+  return withSourceDigests(
+    model,
+    Object.fromEntries([...digests].filter(([id, notes]) => !isBlank(notes) && isThere(id))),
+  );
 };
 
 /** The object of the model that a read one has become, with the content that it shows. */

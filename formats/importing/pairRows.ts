@@ -1,6 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import { listRows, textOf, textOrEmpty } from '../../model/objects.ts';
 import { digestValue, type Digest } from '../../model/sourceDigest.ts';
+import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, type Row } from './pairIds.ts';
 import {
   describeSubject,
@@ -20,8 +21,20 @@ interface RowList extends Terms {
   readonly digest: Digest;
 }
 
-/** What a source has said before of the rows in a list. */
-export const recallRows = ({ place: list, digest, ...terms }: RowList) => {
+/** What sources have said before of the rows in a list. */
+export const recallRows = ({ digest, ...list }: Omit<RowList, 'digest'> & { readonly digest: ObjectDigest }) => {
+  const all = recallFrom({ ...list, digest });
+  const [own, others] = [digest.own, digest.others].map((each) => recallFrom({ ...list, digest: each }).isGiven);
+  return {
+    ...all,
+    /** Whether only this source has given the model's row. No other may take it back, or give it another name. */
+    isAlone: (row: Row): boolean => Boolean(own?.(row) && !others?.(row)),
+    /** Whether the source has lost the model's row. A new one may be an old one under another name. */
+    isMissed: (row: Row): boolean => (digest.own.isEmpty ? all.isGiven(row) : Boolean(own?.(row))),
+  };
+};
+
+const recallFrom = ({ place: list, digest, ...terms }: RowList) => {
   const isMarked = (mark: string): boolean => digest.hasSaid(existence(joinPlace(list, mark)));
   const find = ({ id }: Row, keyword = ''): string | undefined => digest.find(joinPlace(joinPlace(list, id), keyword));
   const isNoted = (own: Row): boolean => Object.keys(own).some((keyword) => find(own, keyword) !== undefined);
@@ -40,7 +53,6 @@ export const recallRows = ({ place: list, digest, ...terms }: RowList) => {
       const isUnnamed = getGivenName(terms.target, read) === undefined;
       return isMarked(subject) || isNameKnown(read) || (isUnnamed && isMarked(markOfNamed(subject)));
     },
-    /** Whether the model's row has come from there. */
     isGiven: (own: Row): boolean => isNoted(own) || isNameKnown(own),
     isNameGiven: (own: Row): boolean => find(own, findNameKeyword(terms.target, own)) !== undefined || isNameKnown(own),
     /** Whether the row is about what the source has said, whatever people have noted on it. */
@@ -48,7 +60,9 @@ export const recallRows = ({ place: list, digest, ...terms }: RowList) => {
   };
 };
 
-type Recalled = ReturnType<typeof recallRows>;
+interface Recalling {
+  readonly recalled: ReturnType<typeof recallRows>;
+}
 
 export interface PairedRows {
   /** The model's row for each read one, by the id of that. */
@@ -64,7 +78,7 @@ export interface PairedRows {
  */
 export const pairRows = (
   { own, read }: { readonly own: readonly Row[]; readonly read: readonly Row[] },
-  { recalled, isNewKey, ...terms }: Terms & { readonly recalled: Recalled; readonly isNewKey: boolean },
+  { recalled, isKey, isNewKey, ...terms }: Terms & Readonly<Record<'isKey' | 'isNewKey', boolean>> & Recalling,
 ): PairedRows => {
   const partners = new Map<Id, Row>();
   const left = { own: new Set(own), read: new Set(read) };
@@ -88,8 +102,12 @@ export const pairRows = (
     }
   };
   const nameOf = (row: Row): string | undefined => getGivenName(terms.target, row);
+  // A table has one primary key, whatever its sources call it.
   const isRenamed = (one: Row, other: Row): boolean =>
-    nameOf(one) === undefined || nameOf(other) === undefined || (recalled.isGiven(one) && !recalled.isNameKnown(other));
+    isKey ||
+    nameOf(one) === undefined ||
+    nameOf(other) === undefined ||
+    (recalled.isAlone(one) && !recalled.isNameKnown(other));
   const print = (row: Row): string => printSubject(row, terms);
   match(
     ({ id }) => id,
@@ -116,11 +134,11 @@ export const pairRows = (
 /** The new forms of rows that the source has no more, by the columns that both are about. */
 const findSuccessors = (
   left: Readonly<Record<'own' | 'read', ReadonlySet<Row>>>,
-  { recalled, ...terms }: Terms & { readonly recalled: Recalled },
+  { recalled, ...terms }: Terms & Recalling,
 ) => {
   const successors = new Map<Row, Row>();
   const replaced = new Set<Row>();
-  const lost = [...left.own].filter(recalled.isGiven);
+  const lost = [...left.own].filter(recalled.isAlone);
   const found = [...left.read].filter((row) => !recalled.isKnown(row));
   if (lost.length === 0 || found.length === 0) return { successors, replaced };
 

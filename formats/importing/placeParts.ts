@@ -8,7 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { digestStatement, findStatement } from '../../model/sourceDigest.ts';
+import { digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
@@ -21,7 +21,7 @@ import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewrit
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
-import { placeOf } from '../reading/objectNotes.ts';
+import { listNotes, placeOf } from '../reading/objectNotes.ts';
 import { describeName } from './statements.ts';
 
 /** Puts everything into one container: the first of the file, under this name, or a new one. */
@@ -56,7 +56,8 @@ export const placeAsInModel = (
   {
     containerName,
     openContainerIds,
-  }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds'>,
+    source,
+  }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds' | 'source'>,
 ): PlacedParts => {
   const namesOf = (item: TreeItem): readonly string[] => [...new Set([getName(item), item.code ?? ''])];
   const isSame = ({ properties: own = [] }: Entity, { properties: read = [] }: Entity): boolean => {
@@ -66,10 +67,11 @@ export const placeAsInModel = (
     return count === 0 || shared.length > count / 2;
   };
   // A person may have given it another name since it was read.
-  const nameInSource = ({ id }: Entity): string => findStatement(model, id, placeOf('name'));
+  const listNamesInSource = ({ id }: Entity): readonly string[] =>
+    listNotes(model, id, placeOf('name'), { source }).map((notes) => findEntry(notes, placeOf('name')));
   const known = Map.groupBy(
     (model.collections ?? []).flatMap((entity) =>
-      [...namesOf(entity), nameInSource(entity)].map((name) => ({ name, entity })),
+      [...namesOf(entity), ...listNamesInSource(entity)].map((name) => ({ name, entity })),
     ),
     ({ name }) => name,
   );

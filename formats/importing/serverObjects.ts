@@ -2,11 +2,11 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { digestStatement, findStatement, type Statement } from '../../model/sourceDigest.ts';
+import { digestStatement, findEntry, type Statement } from '../../model/sourceDigest.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { ContainerListing } from '../databases/service.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { note, placeOf } from '../reading/objectNotes.ts';
+import { listNotes, note, placeOf } from '../reading/objectNotes.ts';
 
 // Mostly, only some tables of a server are read. So what it has dropped is found by its list of all tables, and each
 // object of the model notes where a server has listed it.
@@ -59,9 +59,11 @@ export const createDroppedCheck = (
       listObjects(each).map((name) => digestStatement(note('listed', [server, each.dbName, name]))),
     ),
   );
-  return ({ id }) =>
-    searched.has(findStatement(model, id, placeOf('container'))) &&
-    !present.has(findStatement(model, id, placeOf('listed')));
+  return ({ id }) => {
+    const noted = listNotes(model, id, placeOf('listed'));
+    const isIn = (places: ReadonlySet<string>, place: string) => (notes: string) => places.has(findEntry(notes, place));
+    return noted.some(isIn(searched, placeOf('container'))) && !noted.some(isIn(present, placeOf('listed')));
+  };
 };
 
 const listObjects = ({ dbCollections = [], views = [] }: ContainerListing): readonly string[] => [

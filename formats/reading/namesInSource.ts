@@ -2,9 +2,9 @@ import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { digestPlace, digestStatement, findStatement, getSourceDigest, readDigest } from '../../model/sourceDigest.ts';
+import { digestPlace, digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { note, placeOf } from './objectNotes.ts';
+import { listNotes, note, placeOf, readNotes } from './objectNotes.ts';
 
 // People rename tables and columns, and move them elsewhere. A script that has only some of them still refers to the
 // others as its database does.
@@ -20,19 +20,26 @@ export const findTableOfSource = (model: Model, { schemaName, name }: NameInSour
   const found = groupByName(model).get(digestStatement(note('name', name))) ?? [];
   // A script may name no schemas at all.
   const schemas = ['', schemaName ? digestStatement(note('schema', schemaName)) : ''];
-  const [table, ...others] = schemaName
-    ? found.filter(({ id }) => schemas.includes(findStatement(model, id, placeOf('schema'))))
-    : found;
-  return others.length === 0 ? table : undefined;
+  const isThere = ({ notes }: NamedTable): boolean => schemas.includes(findEntry(notes, placeOf('schema')));
+  const tables = new Set((schemaName ? found.filter(isThere) : found).map(({ table }) => table));
+  return tables.size === 1 ? [...tables][0] : undefined;
 };
 
-const groupByName = memoize((model: Model) =>
-  Map.groupBy(model.collections ?? [], ({ id }) => findStatement(model, id, placeOf('name'))),
-);
+/** Two sources may call a table otherwise. */
+interface NamedTable {
+  readonly table: Entity;
+  readonly notes: string;
+}
+
+const groupByName = memoize((model: Model) => {
+  const listNamed = (table: Entity): readonly NamedTable[] =>
+    listNotes(model, table.id, placeOf('name')).map((notes) => ({ table, notes }));
+  return Map.groupBy((model.collections ?? []).flatMap(listNamed), ({ notes }) => findEntry(notes, placeOf('name')));
+});
 
 /** Where the column of a table stands in the model that the database has under this name. */
 export const findColumnOfSource = (model: Model, table: Entity, name: string): IdPath | undefined => {
-  const places = new Set(readDigest(getSourceDigest(model, table.id)).findPlaces(placeOfColumn(name)));
+  const places = new Set(readNotes(model, table.id, {}).findPlaces(placeOfColumn(name)));
   const isNoted = (id: Id): boolean => places.has(digestPlace(placeOf(`id ${id}`)));
   const fields = places.size > 0 ? [...indexFields(table).values()] : [];
   return fields.find(({ field }) => isNoted(field.id))?.path;

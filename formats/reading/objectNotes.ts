@@ -1,5 +1,16 @@
 import type { Id } from '../../model/ids.ts';
-import type { Digest, Statement } from '../../model/sourceDigest.ts';
+import type { Model } from '../../model/model.ts';
+import {
+  findEntry,
+  getSourceNotes,
+  joinDigests,
+  readDigest,
+  unknownSource,
+  withoutPlacesOf,
+  type Digest,
+  type SourceNotes,
+  type Statement,
+} from '../../model/sourceDigest.ts';
 
 /**
  * What a source says of an object as a whole, and not of a value in it. The digests of all models have these words: by
@@ -13,10 +24,6 @@ interface ObjectNotes {
   readonly [field: `id ${Id}`]: string | undefined;
   /** The names of what it joins. */
   readonly [ends: `foreign key ${string}`]: string;
-  /** Whether a database has described the object. */
-  readonly 'kind of source': string;
-  /** The name of its script. */
-  readonly source: string;
   /** Where a database has it. */
   readonly schema: string;
   /** Where a server lists it: the names of the server, of the container, and its own. */
@@ -32,13 +39,65 @@ export const note = <Subject extends keyof ObjectNotes>(subject: Subject, value:
 export const placeOf = (subject: keyof ObjectNotes): string => `/ ${subject}`;
 
 /** What only databases and their scripts say. */
-export const placesOfDatabase = (['kind of source', 'source', 'schema', 'container', 'listed'] as const).map(placeOf);
+export const placesOfDatabase = (['schema', 'container', 'listed'] as const).map(placeOf);
 
-// A schema tells all rules for its documents, and a database all of its columns. So what either doesn't say any more is
-// over, unless the other one has said it.
-export const ofDatabase = note('kind of source', 'database');
-export const ofNoDatabase = note('kind of source', placeOf('kind of source'));
+/** The source that is read, or none while the model is only asked for what sources call its objects. */
+export interface NotedSource {
+  readonly source?: string | undefined;
+  readonly isOfDatabase?: boolean | undefined;
+}
 
-/** Models of earlier versions only know where their tables came from. */
-export const isOfNoDatabase = (digest: Digest): boolean =>
-  digest.hasSaid(ofNoDatabase) || placesOfDatabase.every((place) => !digest.has(place));
+/** What the source that is read has said of an object so far, and in other places what others have said. */
+export interface ObjectDigest extends Digest {
+  readonly own: Digest;
+  readonly others: Digest;
+  /**
+   * Whether only this source has said it. Then it is over where the source doesn't say it any more: it isn't for one to
+   * take back what another one still says.
+   */
+  readonly isAlone: (statement: Statement) => boolean;
+}
+
+export const readNotes = (model: Model, id: Id, source: NotedSource): ObjectDigest => {
+  const texts = splitNotes(getSourceNotes(model, id), source);
+  const ofOthers = Object.values(texts.others).join('');
+  const own = readDigest(texts.own);
+  const others = readDigest(ofOthers);
+  return {
+    ...(others.isEmpty ? own : readDigest(texts.own + withoutPlacesOf(ofOthers, texts.own))),
+    own,
+    others,
+    isAlone: (statement) => own.hasSaid(statement) && !others.hasSaid(statement),
+  };
+};
+
+/** What a source has said of an object itself, and what all others have. */
+export const splitNotes = (
+  { [unknownSource]: earlier = '', ...notes }: SourceNotes,
+  { source = unknownSource, isOfDatabase = false }: NotedSource,
+): { readonly own: string; readonly others: SourceNotes } => {
+  const { [source]: own = '', ...others } = notes;
+  if (!earlier) return { own, others };
+  return source !== unknownSource && isOfKind(earlier, isOfDatabase)
+    ? { own: joinDigests(own, earlier), others }
+    : { own, others: { ...others, [unknownSource]: earlier } };
+};
+
+/**
+ * Notes that name no source belong to the first that is read. But what a schema has said isn't for a database to take
+ * back, nor the other way round.
+ */
+const isOfKind = (text: string, isOfDatabase: boolean): boolean => {
+  const digest = readDigest(text);
+  if (!digest.has(placeOf('primary key'))) return true;
+  const kind = '/ kind of source';
+  const isOfSchema = digest.hasSaid({ place: kind, value: kind }) || ![kind, ...placesOfDatabase].some(digest.has);
+  return isOfSchema !== isOfDatabase;
+};
+
+/** The notes that tell this of an object: those of the source that is read, or else those of all others. */
+export const listNotes = (model: Model, id: Id, place: string, { source }: NotedSource = {}): readonly string[] => {
+  const notes = Object.entries(getSourceNotes(model, id)).filter(([, text]) => findEntry(text, place));
+  const own = notes.filter(([each]) => each === source);
+  return (own.length > 0 ? own : notes).map(([, text]) => text);
+};

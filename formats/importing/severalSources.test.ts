@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { mapValues } from '../../common/records.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows, pick } from '../../model/objects.ts';
+import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
+
+const merge = async (model: Model, name: string, text: string): Promise<Model> => {
+  const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+  return mergeFile(target, model, { path: `${name}.sql`, format: 'ddl', result });
+};
+
+const writeCustomers = (rules: string): string =>
+  `CREATE TABLE customers (id int PRIMARY KEY CHECK (id > 0), credit int ${rules});`;
+const rules = writeCustomers('NOT NULL DEFAULT 5 CHECK (credit > 0)');
+const noRules = writeCustomers('');
+
+const listRules = ({ collections: [table] = [] }: Model) => [
+  pick(table?.properties?.[1] ?? {}, ['required', 'default']),
+  listRows(getProperty(table, 'chkConstr')).length,
+];
+const all = [{ required: true, default: 5 }, 2];
+const none = [{ required: false }, 1];
+
+test('a script takes back what it has said, unless another one says it, too', async () => {
+  const core = await merge(getEmptyModel(target), 'core', rules);
+  const both = await merge(core, 'crm', noRules);
+  expect(both.collections).toEqual(core.collections);
+  expect(await merge(both, 'core', rules)).toEqual(both);
+  expect(listRules(await merge(both, 'core', noRules))).toEqual(none);
+
+  const agreeing = await merge(await merge(both, 'crm', rules), 'core', noRules);
+  expect(listRules(agreeing)).toEqual(all);
+  expect(listRules(await merge(agreeing, 'crm', noRules))).toEqual(none);
+});
+
+test('notes of earlier versions belong to the script that they name', async () => {
+  const { quorvelanMeta, ...model } = await merge(getEmptyModel(target), 'core', rules);
+  const source = digestStatement({ place: '/ source', value: 'core.sql' });
+  const notes = mapValues(quorvelanMeta?.sourceDigests ?? {}, (texts) => `${Object.values(texts).join('')}${source}`);
+  const earlier = withSourceDigests(model, notes);
+  const both = await merge(earlier, 'crm', noRules);
+  expect(both.collections).toEqual(model.collections);
+  expect(listRules(await merge(both, 'core', noRules))).toEqual(none);
+});
+
+test('what has another name in another script is something else, and follows a script that renames it', async () => {
+  const write = (name: string): string => `CREATE SEQUENCE s_${name}; CREATE INDEX i_${name} ON t (a, b);
+    CREATE TABLE t (a int, b int, CONSTRAINT k_${name} PRIMARY KEY (a, b), CONSTRAINT u_${name} UNIQUE (b, a),
+      CONSTRAINT c_${name} CHECK (a > b));`;
+  const listNames = (model: Model) => [...new Set(JSON.stringify(model).match(/\b[sikuc]_\w+/g))].toSorted();
+  const orders = await merge(getEmptyModel(target), 'orders', write('orders'));
+  const both = await merge(orders, 'lines', write('lines'));
+  // A table has one primary key.
+  const expected = 'c_lines c_orders i_lines i_orders k_orders s_lines s_orders u_lines u_orders'.split(' ');
+  expect(listNames(both)).toEqual(expected);
+  expect(await merge(both, 'orders', write('orders'))).toEqual(both);
+  expect(listNames(await merge(both, 'lines', write('rows')))).toEqual(
+    expected.map((name) => name.replace('lines', 'rows')).toSorted(),
+  );
+});
