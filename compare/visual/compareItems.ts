@@ -5,6 +5,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { alignSiblings, type Aligned } from './alignSiblings.ts';
+import { hasPrimaryKey } from './columnKeys.ts';
 import { compareProperties } from './compareProperties.ts';
 import type { ComparedRow, DifferenceType, PropertyDifference } from './comparison.ts';
 import {
@@ -33,13 +34,15 @@ interface Place {
   readonly above: IdPath;
   /** On both sides, it stands in what another model defines. */
   readonly isInDefinition?: boolean;
+  /** Of a field: the entity that it is in has a primary key on the right. */
+  readonly hasKeyOnRight?: boolean;
 }
 
 /** The row of one item, with those below it where anything differs there. */
 export const compareItem = (
   comparing: Comparing,
   { item, left, right, isMoved }: Aligned<TreeItem>,
-  { category, above, isInDefinition = false }: Place,
+  { category, above, isInDefinition = false, hasKeyOnRight }: Place,
 ): ComparedRow => {
   const path = [...above, item.id];
   // A definition may have a reference to itself in it, with differences: opened there again, it would have no end.
@@ -67,6 +70,7 @@ export const compareItem = (
     category: isField ? 'field' : category,
     left: old.item,
     right: current.item,
+    hasKeyOnRight,
   });
   // A reference is one by its type, as it is stored or as it is shown.
   const isByType = isReference(left) !== isReference(right) || isReference(old.item) !== isReference(current.item);
@@ -147,8 +151,9 @@ export const compareFields = (
 ): readonly ComparedRow[] | undefined => {
   if (left.properties === right.properties) return undefined;
 
+  const hasKeyOnRight = hasPrimaryKey(right);
   const rows = alignSiblings(left.properties, right.properties).map((aligned) =>
-    compareItem(comparing, aligned, { ...place, category: getFieldCategory(aligned.item) }),
+    compareItem(comparing, aligned, { ...place, category: getFieldCategory(aligned.item), hasKeyOnRight }),
   );
   return rows.some(({ types, below }) => types.length + below.length > 0) ? rows : undefined;
 };

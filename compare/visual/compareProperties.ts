@@ -8,6 +8,7 @@ import { getProperty, isBlank, isRecord, listRows, omit, recordOrEmpty } from '.
 import { isGroup } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { alignSiblings } from './alignSiblings.ts';
+import { tieColumnKeys } from './columnKeys.ts';
 import { gatherBlocks, getComparedProperties } from './comparedProperties.ts';
 import type { PropertyDifference } from './comparison.ts';
 import { isAlike } from './isAlike.ts';
@@ -22,6 +23,8 @@ export interface ItemPair {
   /** As they are shown: with what they refer to in them. */
   readonly left: TreeItem;
   readonly right: TreeItem;
+  /** Of a field: the entity that it is in has a primary key on the right. */
+  readonly hasKeyOnRight?: boolean | undefined;
 }
 
 /** The properties in which an object's two versions differ, without what stands below it. */
@@ -40,7 +43,9 @@ export const compareProperties = (pair: ItemPair): readonly PropertyDifference[]
   for (const keyword in right) if (!(keyword in left)) compare(keyword);
   if (differences.length === 0) return none;
 
-  return tieToType(pair, tieTogether(pair.marksExtraProperties ? markExtra(pair, differences) : differences, category));
+  const found = pair.marksExtraProperties ? markExtra(pair, differences) : differences;
+  if (category !== 'field') return tieTogether(found, category);
+  return tieToType(pair, tieColumnKeys(tieTogether(found, category), pair.hasKeyOnRight ?? false));
 };
 
 /**

@@ -1,4 +1,5 @@
 import type { CompatibilityTypes, TypeNames } from '../../config/types/plugins/compatibilityType.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -13,6 +14,7 @@ import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import { isColumnKey } from './columnKeys.ts';
 import type { ComparedRow, PropertyDifference } from './comparison.ts';
 import { isAlike } from './isAlike.ts';
 
@@ -28,8 +30,6 @@ export const tieToType = (
   pair: TypedPair,
   differences: readonly PropertyDifference[],
 ): readonly PropertyDifference[] => {
-  if (pair.category !== 'field') return differences;
-
   const left = pair.left as Field;
   const right = pair.right as Field;
   const { target } = pair;
@@ -41,12 +41,16 @@ export const tieToType = (
   const startsAs = allowsBoth ? 'both' : losesChildren ? 'left' : 'right';
   const incompatible = findIncompatibleKeyword(target.fieldConfiguration.compatibilityTypes, left, right);
   const shared = new Set(getMultipleShredProperties(target, right));
+  // A column of another type can still be unique, as long as that type can.
+  const ofType = allowsBoth ? [] : getConfigStructureByItemAndCategory({ target, category: 'field', item: right });
+  for (const { fieldKeyword = '' } of ofType) if (isColumnKey(fieldKeyword)) shared.add(fieldKeyword);
 
   return differences.map((difference) => {
     const { keyword } = difference;
     const marked = { ...difference, ...(keyword === incompatible && { isIncompatible: true }) };
     if (difference === leader) return { ...marked, startsAs, ...(allowsBoth && { allowsBoth }) };
-    return shared.has(keyword) ? marked : { ...marked, decidedBy: leader.key };
+    // The settings of a column's key stay with the key.
+    return shared.has(keyword) || difference.decidedBy ? marked : { ...marked, decidedBy: leader.key };
   });
 };
 
