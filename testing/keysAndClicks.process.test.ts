@@ -242,6 +242,95 @@ test('a hand that slips has clicked what it pressed, and moves nothing', { timeo
   expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);
 });
 
+test('what is let go where nobody sees it stays where it was', { timeout: 120_000 }, async () => {
+  const { page, press, drag, findBox, getDocument, getModel, listEntities } = await sitDown();
+  const before = await getDocument();
+  const listFields = async () =>
+    (await getModel()).collections?.map(({ properties }) => properties?.map(({ name }) => name));
+  const scrollTo = async (left: number) => {
+    const { x, y } = await findBox('customers');
+    await page.mouse.move(x + 60, y + 120);
+    await page.mouse.wheel({ deltaX: x - left });
+    return { customers: await findBox('customers'), orders: await findBox('orders') };
+  };
+  const { customers, orders } = await scrollTo(100);
+  const buyer = { x: orders.x + 60, y: orders.y + (64 * orders.width) / 240 };
+  const behindBrowser = { x: customers.x + 20, y: buyer.y };
+  await drag(buyer, behindBrowser);
+  await scrollTo(100);
+  await drag({ x: buyer.x, y: orders.y + 10 }, behindBrowser);
+  const { model, layout } = before;
+  expect(await getDocument()).toMatchObject({ model, layout: { erd: layout.erd } });
+
+  // A drag that has come back means what lies there.
+  await scrollTo(100);
+  await page.mouse.move(buyer.x, buyer.y, { steps: 3 });
+  await page.mouse.down();
+  await page.mouse.move(behindBrowser.x, buyer.y, { steps: 3 });
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await page.mouse.move(buyer.x + 200, buyer.y, { steps: 3 });
+  const { x } = await findBox('customers');
+  await page.mouse.move(x + 60, buyer.y, { steps: 3 });
+  await page.mouse.up();
+  expect((await listFields())?.[1]).toEqual(['orderId']);
+
+  // A frame selects what is in it, wherever it ends.
+  const end = (await scrollTo(400)).customers;
+  await page.keyboard.down('Shift');
+  await drag({ x: end.x + 250, y: end.y + 90 }, { x: 100, y: end.y - 10 });
+  await page.keyboard.up('Shift');
+  await press('Delete');
+  expect(await listEntities()).toEqual(['orders']);
+});
+
+test('the second click of a double click never means the next object', { timeout: 120_000 }, async () => {
+  const { clickRow, clickOn, click, getModel, listEntities } = await sitDown();
+  await clickRow('customers');
+  for (const [button, entities] of [
+    ['Duplicate', ['customers', 'orders', 'customers_1']],
+    ['Duplicate', ['customers', 'orders', 'customers_1', 'customers_2']],
+    ['Undo', ['customers', 'orders']],
+  ] as const) {
+    await clickOn(`[role=toolbar] [aria-label="${button}"]`, 2);
+    expect(await listEntities()).toEqual(entities);
+  }
+  await clickRow('street');
+  await clickOn('[role=toolbar] [aria-label="Delete"]', 2);
+  expect((await getModel()).collections?.[0]?.properties?.[1]).toMatchObject({ properties: [{ name: 'city' }] });
+  await clickRow('orders');
+  await click('Indexes');
+  await clickOn('.properties [aria-label="Add index"]', 2);
+  expect((await getModel()).collections?.[1]?.indexes).toHaveLength(1);
+});
+
+test('what a search hides is not meant by a menu or a button', { timeout: 120_000 }, async () => {
+  const { page, press, click, type, clickRow, clickBox, clickOn, listEntities } = await sitDown();
+  const search = async () => {
+    await clickBox('orders');
+    await press('Control+a');
+    await click('find in model...');
+    await press('Control+a');
+    await type('customers');
+    await page.waitForSelector('.object-tree .tree-row[title=orders]', { hidden: true });
+  };
+  await search();
+  await page.click('.object-tree .tree-row[title=customers]', { button: 'right' });
+  await click('Delete');
+  expect(await listEntities()).toEqual(['orders']);
+  await press('Control+z');
+
+  // The diagram shows all that is selected, the tree doesn't.
+  await search();
+  await press('Tab');
+  await page.focus('.object-tree [tabindex="0"]');
+  await clickOn('[role=toolbar] [aria-label="Delete"]');
+  await page.waitForSelector('::-p-text(Some of what is selected is hidden)');
+  expect(await listEntities()).toEqual(['customers', 'orders']);
+  await clickRow('customers');
+  await clickOn('[role=toolbar] [aria-label="Delete"]');
+  expect(await listEntities()).toEqual(['orders']);
+});
+
 test('what a frame was drawn around is moved by keys', { timeout: 120_000 }, async () => {
   const { page, press, drag, findBox, getDocument } = await sitDown();
   const [from, to] = [await findBox('customers'), await findBox('orders')];

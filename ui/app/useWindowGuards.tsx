@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
-import { isSelectionMeant } from '../frame/commands/selectionInSight.ts';
+import { isSelectionNear } from '../frame/commands/selectionInSight.ts';
 import { insertText, isTextInput } from '../frame/commands/textCommands.tsx';
 import { watchTypedHistory } from '../frame/commands/typedHistory.tsx';
-import { takeSlipsForClicks } from '../frame/clicks.tsx';
+import { ignoreSecondClicks, takeSlipsForClicks } from '../frame/clicks.tsx';
 
 /**
  * Prevents what a browser does with a page, and an application must not: zoom it, show a dropped file in its place, go
@@ -23,6 +23,7 @@ export const useWindowGuards = (): void =>
     keepNumberFromLetters(signal);
     addEventListener('pointerdown', clickWhatWasPressed, { signal, capture: true });
     takeSlipsForClicks(signal);
+    ignoreSecondClicks(signal);
     restoreFocusAfterCommands(signal);
     addEventListener('click', blurButton, { signal });
     addEventListener('dragover', prevent, { signal });
@@ -53,7 +54,7 @@ const clickWhatWasPressed = ({ target, pointerId, button }: PointerEvent): void 
 const restoreFocusAfterCommands = (signal: AbortSignal): void => {
   let place: Element | null = null;
   const rememberPlace = (): void => {
-    place = isSelectionMeant() ? document.activeElement : null;
+    place = isSelectionNear() ? document.activeElement : null;
   };
   const goBack = ({ detail, target }: MouseEvent): void => {
     const button = target instanceof Element && target.closest('[role=toolbar] button, .diagram-page button');

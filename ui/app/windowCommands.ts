@@ -25,6 +25,7 @@ const paneToggle = (pane: SidePane, text: Command['text']): Command => ({
 export const windowCommands: Partial<Record<CommandId, Command>> = {
   undo: {
     text: 'MAIN_MENU___UNDO',
+    isStep: true,
     readOnly: readOnlyModes,
     shortcut: 'Ctrl+Z',
     isVisible: isModelOpen,
@@ -32,6 +33,7 @@ export const windowCommands: Partial<Record<CommandId, Command>> = {
     run: withShownNames(undo),
   },
   redo: {
+    isStep: true,
     text: 'MAIN_MENU___REDO',
     readOnly: readOnlyModes,
     shortcut: 'Ctrl+Y',

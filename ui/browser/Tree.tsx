@@ -60,11 +60,10 @@ export const Tree = ({ label }: { readonly label: string }) => {
   const { scroller } = rowWindow;
   useEffect(
     () =>
-      addSelectionPlace(
-        () =>
-          Boolean(scroller.current?.contains(document.activeElement)) &&
-          isAllSelectedShown(getShownRows(getState()), getState().selection),
-      ),
+      addSelectionPlace({
+        hasFocus: () => Boolean(scroller.current?.contains(document.activeElement)),
+        showsSelected: () => isAllSelectedShown(getShownRows(getState()), getState().selection),
+      }),
     [scroller, getState],
   );
 

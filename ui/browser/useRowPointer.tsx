@@ -1,4 +1,5 @@
 import type { MouseEvent } from 'react';
+import { isSelectionInSight } from '../frame/commands/selectionInSight.ts';
 import { useWindowStore } from '../frame/hooks.tsx';
 import { contextMenuOpened } from '../frame/menus/contextMenu.ts';
 import { findPage } from '../frame/places.tsx';
@@ -40,8 +41,9 @@ export const useRowPointer = () => {
       event.preventDefault();
       if (!row?.selection) return;
 
-      // Several things that are selected together stay so: the menu is for all of them.
-      if (!isRowSelected(row, getSelectedWords(getState().selection))) dispatch(selectRow(row.selection));
+      // Several things that are selected together stay so: the menu is for all of them, if all can be seen.
+      if (!isSelectionInSight() || !isRowSelected(row, getSelectedWords(getState().selection)))
+        dispatch(selectRow(row.selection));
       const { category } = row.selection;
       dispatch(contextMenuOpened({ x: event.clientX, y: event.clientY, category, editedRow: row.key }));
     },

@@ -25,6 +25,7 @@ export const Pager = ({ index, length, text, onGo }: PagerProps) => {
       />
       <ToolButton
         icon="chevronLeft"
+        isStep
         text={getText('TOOLTIPS___PREVIOUS')}
         isDisabled={index <= 0}
         onPress={() => onGo(index - 1)}
@@ -34,6 +35,7 @@ export const Pager = ({ index, length, text, onGo }: PagerProps) => {
       </button>
       <ToolButton
         icon="chevronRight"
+        isStep
         text={getText('TOOLTIPS___NEXT')}
         isDisabled={index >= last}
         onPress={() => onGo(index + 1)}

@@ -66,15 +66,30 @@ const renameSelected: Thunk = function renameSelectedAction(dispatch, getState) 
 
 const commands = {
   cut: {
+    isOfSelection: true,
     text: 'MAIN_MENU___CUT',
     shortcut: 'Ctrl+X',
     when: (context) => isEnableCopyItem(context) && isEnableDeleteItem(context) && canBeCut(context.model, context),
     run: cutSelected,
   },
-  copy: { text: 'MAIN_MENU___COPY', readOnly: [], shortcut: 'Ctrl+C', when: canCopy, run: copyToClipboard },
-  paste: { text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteLatestCopy() },
-  duplicate: { text: 'MAIN_MENU___DUPLICATE', shortcut: 'Ctrl+D', when: isEnableDuplicate, run: duplicateSelected },
+  copy: {
+    isOfSelection: true,
+    text: 'MAIN_MENU___COPY',
+    readOnly: [],
+    shortcut: 'Ctrl+C',
+    when: canCopy,
+    run: copyToClipboard,
+  },
+  paste: { isOfSelection: true, text: 'MAIN_MENU___PASTE', shortcut: 'Ctrl+V', when: canPaste, run: pasteLatestCopy() },
+  duplicate: {
+    isOfSelection: true,
+    text: 'MAIN_MENU___DUPLICATE',
+    shortcut: 'Ctrl+D',
+    when: isEnableDuplicate,
+    run: duplicateSelected,
+  },
   delete: {
+    isOfSelection: true,
     // An item that must always exist is reset to its first content instead.
     text: (state) => {
       const isReset = getSelectedContext(state)?.item?.quorvelanMeta?.resetInsteadOfDelete;
@@ -85,6 +100,7 @@ const commands = {
     run: deleteSelected,
   },
   rename: {
+    isOfSelection: true,
     text: 'CONTEXT_MENU___RENAME',
     shortcut: 'F2',
     when: ({ model, path, item, selectedPaths }) =>

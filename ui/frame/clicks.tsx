@@ -13,6 +13,33 @@ export const isSlip = (start: Point, end: Point): boolean => getPointsDistance(s
  */
 export const doubleClickOnButton = 300;
 
+/**
+ * The second click of a double click on a button means the same as the first. It never means what the first one has
+ * brought there: the next object, the next row's button, or a dialog's. With a button that goes on by one step, such as
+ * "Undo", people mean two, and a menu is open after either.
+ */
+export const ignoreSecondClicks = (signal: AbortSignal): void => {
+  const early = { signal, capture: true };
+  let lastClick = -Infinity;
+  let isSecond = false;
+
+  const press = (event: MouseEvent): void => {
+    const button = event.target instanceof Element && event.target.closest('button:not([data-step], [aria-haspopup])');
+    isSecond = Boolean(button) && event.detail > 1 && event.timeStamp - lastClick < doubleClickOnButton;
+    // The focus stays where the first click has put it: in the name of what is new.
+    if (isSecond) event.preventDefault();
+  };
+  const click = (event: MouseEvent): void => {
+    lastClick = event.timeStamp;
+    if (!isSecond || event.detail < 2) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+
+  addEventListener('mousedown', press, early);
+  addEventListener('click', click, early);
+};
+
 interface Press {
   readonly target: Element;
   readonly event: PointerEvent;

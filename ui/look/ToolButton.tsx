@@ -6,6 +6,8 @@ interface ToolButtonProps {
   /** Whether it is on, for a button that switches something. */
   readonly isPressed?: boolean | undefined;
   readonly isDisabled?: boolean;
+  /** It goes on by one each time: a double click means two. */
+  readonly isStep?: boolean | undefined;
   readonly className?: string;
   readonly onPress: () => void;
 }
@@ -16,6 +18,7 @@ export const ToolButton = ({
   text,
   isPressed,
   isDisabled = false,
+  isStep,
   className = 'tool',
   onPress,
 }: ToolButtonProps) => (
@@ -26,6 +29,7 @@ export const ToolButton = ({
     aria-label={text}
     aria-pressed={isPressed}
     disabled={isDisabled}
+    data-step={isStep}
     onClick={() => onPress()}
   >
     <Icon name={icon} />

@@ -17,12 +17,14 @@ export const MoveButtons = ({ index, count, isDisabled = false, onMove }: MoveBu
     <>
       <ToolButton
         icon="chevronUp"
+        isStep
         text={getTargetText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
         isDisabled={isDisabled || index === 0}
         onPress={() => onMove('up')}
       />
       <ToolButton
         icon="chevronDown"
+        isStep
         text={getTargetText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
         isDisabled={isDisabled || index === count - 1}
         onPress={() => onMove('down')}

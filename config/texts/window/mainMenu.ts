@@ -127,6 +127,7 @@ export const mainMenuTexts = {
   MAIN_MENU___SAVE_TO: 'Save To...',
   MAIN_MENU___SCHEMA_REGISTRIES: 'Schema Registries...',
   MAIN_MENU___SELECT_ALL: 'Select All',
+  MAIN_MENU___SELECTION_IS_HIDDEN: 'Some of what is selected is hidden. Select again what you mean.',
   MAIN_MENU___SHARE_MODEL_LINK: 'Share Data Model Link...',
   MAIN_MENU___SHOW_PLUGIN_DIRECTORY: 'Show Plugin Directory',
   MAIN_MENU___SORT_PRIMARY_KEYS_TO_TOP: 'Show Primary Keys First',

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type MouseEvent } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { shallowEqual } from 'react-redux';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
@@ -14,7 +14,6 @@ import {
   isMenuVisible,
   listCommands,
 } from '../../frame/commands/commands.ts';
-import { doubleClickOnButton } from '../../frame/clicks.tsx';
 import { toolbarTexts } from '../../frame/commands/placeTexts.ts';
 import { showShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
@@ -24,7 +23,7 @@ import { isMac } from '../../frame/isMac.tsx';
 import { MenuButton } from '../../frame/menus/MenuButton.tsx';
 import { walk } from '../../frame/walk.tsx';
 import { fitItems } from './fitItems.ts';
-import { additions, toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
+import { toolbarItems, type ToolbarItem } from './toolbarItems.tsx';
 
 /** The Tab key stops once at the toolbar, and the arrows walk through it. */
 export const Toolbar = () => {
@@ -107,19 +106,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
   const isEnabled = useWindowState((state) => isCommandEnabled(state, command));
   const isTicked = useWindowState((state) => findCommand(command)?.isTicked?.(state));
   const text = useCommandText(command, toolbarTexts);
-  const { shortcut } = findCommand(command) ?? {};
-  const lastClick = useRef(0);
-  const isSecond = ({ detail, timeStamp }: MouseEvent): boolean =>
-    additions.has(command) && detail > 1 && timeStamp - lastClick.current < doubleClickOnButton;
-  /** The focus stays where the first click has put it: in the name of what is new. */
-  const press = (event: MouseEvent): void => {
-    if (isSecond(event)) event.preventDefault();
-  };
-  const click = (event: MouseEvent): void => {
-    const isNew = !isSecond(event);
-    lastClick.current = event.timeStamp;
-    if (isNew) run(command);
-  };
+  const { shortcut, isStep } = findCommand(command) ?? {};
   return (
     <button
       type="button"
@@ -132,8 +119,8 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
       draggable={command in addAtPoint}
       onDragStart={() => dispatch(commandDragged(command))}
       onDragEnd={() => dispatch(commandDragged(null))}
-      onMouseDown={press}
-      onClick={click}
+      data-step={isStep}
+      onClick={() => run(command)}
     >
       <Icon name={icon} />
     </button>

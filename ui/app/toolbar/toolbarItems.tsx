@@ -34,20 +34,6 @@ export type ToolbarItem =
     readonly rank?: number;
   };
 
-/** Whoever double-clicks one of these wants one new object. With "Undo", they may want two steps. */
-export const additions: ReadonlySet<CommandId> = new Set([
-  'addContainer',
-  'addEntity',
-  'addChildEntity',
-  'addView',
-  'addField',
-  'insertField',
-  'appendField',
-  'addRelationship',
-  'addAnnotation',
-  'addRectangle',
-]);
-
 /** The commands that people need all day, in groups. As in the menus, only those that work are shown. */
 export const toolbarItems: readonly (readonly ToolbarItem[])[] = [
   [

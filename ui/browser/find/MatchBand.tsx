@@ -25,12 +25,14 @@ export const MatchBand = () => {
       <span className="push" />
       <ActionButton
         icon="chevronUp"
+        isStep
         text={getTargetText(wording, 'FIND_AND_REPLACE___FIND_PREVIOUS_TOOLTIP')}
         isDisabled={index < 1}
         run={findPrevious}
       />
       <ActionButton
         icon="chevronDown"
+        isStep
         text={getTargetText(wording, 'FIND_AND_REPLACE___FIND_NEXT_TOOLTIP')}
         isDisabled={index + 1 >= count}
         run={findNext}

@@ -215,8 +215,15 @@ export const menuCommands = toCommands({
     run: nothing,
   },
 
-  moveUp: { text: 'TOOLBAR___MOVE_UP', shortcut: 'Alt+ArrowUp', when: canMove('up'), run: moveSelected('up') },
+  moveUp: {
+    text: 'TOOLBAR___MOVE_UP',
+    isStep: true,
+    shortcut: 'Alt+ArrowUp',
+    when: canMove('up'),
+    run: moveSelected('up'),
+  },
   moveDown: {
+    isStep: true,
     text: 'TOOLBAR___MOVE_DOWN',
     shortcut: 'Alt+ArrowDown',
     when: canMove('down'),

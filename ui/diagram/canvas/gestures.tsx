@@ -25,6 +25,7 @@ export const startFrame = (stage: GestureStage, start: Pointer): Gesture => {
   const stop = (): void => stage.setOverlay(undefined);
 
   return {
+    isFrame: true,
     move: (pointer) => stage.setOverlay({ frame: getFrame(start, pointer) }),
     end: (pointer) => {
       const frame = getFrame(start, pointer);

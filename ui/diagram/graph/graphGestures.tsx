@@ -79,6 +79,7 @@ export const startResize = (
 
 /** The nodes and annotations that it touches are selected together. */
 export const startFrame = (stage: GraphStage, start: Pointer): Gesture => ({
+  isFrame: true,
   move: (pointer) => stage.setMarks({ frame: getFrame(start, pointer) }),
   end: (pointer) => {
     const { nodes, annotations } = stage.getScene();

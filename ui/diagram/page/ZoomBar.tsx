@@ -29,5 +29,13 @@ const ZoomButton = ({ command, icon }: { readonly command: CommandId; readonly i
   const run = useRunCommand();
   const text = useCommandText(command);
   const isOn = useWindowState((state) => findCommand(command)?.isTicked?.(state));
-  return <ToolButton icon={icon} text={text} isPressed={isOn} onPress={() => run(command)} />;
+  return (
+    <ToolButton
+      icon={icon}
+      text={text}
+      isPressed={isOn}
+      isStep={findCommand(command)?.isStep}
+      onPress={() => run(command)}
+    />
+  );
 };

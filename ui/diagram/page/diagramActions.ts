@@ -20,6 +20,7 @@ import { handleCtrlSelection, handleShiftSelection } from '../../editing/selecti
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import { getCommandCategory } from '../../frame/commands/selectedContext.ts';
+import { isSelectionInSight } from '../../frame/commands/selectionInSight.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -97,7 +98,7 @@ export const addToSelection = (target: DiagramTarget): Thunk =>
 const openContextMenu = (target: DiagramTarget, { x, y }: Point, point: Point): Thunk =>
   function openContextMenuAction(dispatch, getState) {
     const isSelected = getSelectedItems(getState().selection).some(({ path }) => isSamePath(path, target.path));
-    if (!isSelected) dispatch(setSelectedObject(target));
+    if (!isSelected || !isSelectionInSight()) dispatch(setSelectedObject(target));
     const category = getCommandCategory(getState().mainModel, target);
     const isGraph = getShownDiagram(getState()).isGraph;
     // A graph has no edge.

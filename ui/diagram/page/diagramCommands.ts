@@ -64,16 +64,22 @@ const onRows = (text: TextKey, operation: Thunk, canRun: (state: WindowState) =>
 });
 
 const ownCommands = {
-  zoomIn: onCanvas(
-    'MAIN_MENU___ZOOM_IN_',
-    'Ctrl++',
-    zoom((now) => getNextZoom(now, 'in')),
-  ),
-  zoomOut: onCanvas(
-    'MAIN_MENU___ZOOM_OUT_',
-    'Ctrl+-',
-    zoom((now) => getNextZoom(now, 'out')),
-  ),
+  zoomIn: {
+    ...onCanvas(
+      'MAIN_MENU___ZOOM_IN_',
+      'Ctrl++',
+      zoom((now) => getNextZoom(now, 'in')),
+    ),
+    isStep: true,
+  },
+  zoomOut: {
+    ...onCanvas(
+      'MAIN_MENU___ZOOM_OUT_',
+      'Ctrl+-',
+      zoom((now) => getNextZoom(now, 'out')),
+    ),
+    isStep: true,
+  },
   resetZoom: onCanvas(
     'TOOLBAR___RESET_ZOOM',
     undefined,

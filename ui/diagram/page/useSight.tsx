@@ -49,10 +49,13 @@ export const useSight = <Handle extends StageHandle>({ kind, diagramId }: Diagra
   useEffect(() => handle && bringToFront(handle), [handle]);
   useEffect(() => {
     if (!handle) return undefined;
-    return addSelectionPlace(() => {
-      const { category, path } = getState().selection.selectedObject;
-      const isPageItself = category === 'diagramView' && path[0] === diagramId;
-      return handle.hasFocus() && (isPageItself || handle.showsSelected());
+    return addSelectionPlace({
+      hasFocus: handle.hasFocus,
+      showsSelected: () => {
+        const { category, path } = getState().selection.selectedObject;
+        const isPageItself = category === 'diagramView' && path[0] === diagramId;
+        return isPageItself || handle.showsSelected();
+      },
     });
   }, [handle, getState, diagramId]);
   useEffect(() => {

@@ -18,6 +18,8 @@ export interface Gesture {
   readonly cursor?: string;
   /** It changes only what is in sight, so it follows the pointer at once, and is never taken back. */
   readonly isScroll?: boolean;
+  /** It only selects, so that it may end beyond the pane. */
+  readonly isFrame?: boolean;
   readonly move: (pointer: Pointer) => void;
   readonly end: (pointer: Pointer) => void;
   /** Puts everything back as it was. It may go on from there. */

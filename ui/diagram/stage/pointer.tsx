@@ -104,14 +104,20 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
     if (!ended) return;
     const pointer = getPointer(stage, event);
     const isDragged = drag(ended, pointer);
+    const { gesture } = ended;
     host.style.cursor = '';
-    if (isDragged || ended.gesture?.isScroll) ended.gesture?.end(pointer);
+    // Beside the pane, or behind a panel, nobody sees what lies under the pointer.
+    if (isDragged && !gesture?.isScroll && !gesture?.isFrame && !isOverDiagram(event)) gesture?.cancel();
+    else if (isDragged || gesture?.isScroll) gesture?.end(pointer);
     if (!ended.hasLeft && event.button === 0) {
       ended.pressed?.select?.();
       if (!pointer.isAdditive) click(ended, event);
     }
     pointing.hover(pointer);
   };
+
+  const isOverDiagram = ({ clientX, clientY }: PointerEvent): boolean =>
+    host.contains(document.elementFromPoint(clientX, clientY));
 
   const cancelButton = (): void => {
     clearTimeout(waitingButton?.timer);

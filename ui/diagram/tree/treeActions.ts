@@ -9,6 +9,7 @@ import { rowsDragged } from '../../browser/navigationPane.ts';
 import { getNameChoices, renameRow, type SelectionMode } from '../../browser/rowActions.ts';
 import { dropFieldsInto } from '../../editing/fields/pasteFields.ts';
 import { setSelectedObject, setSelectedObjects } from '../../editing/selection/selectObjects.ts';
+import { isSelectionInSight } from '../../frame/commands/selectionInSight.ts';
 import { contextMenuOpened } from '../../frame/menus/contextMenu.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { Thunk, WindowStore } from '../../store/store.ts';
@@ -85,7 +86,7 @@ const selectNode = (node: TreeNode, mode: SelectionMode): Thunk =>
 const openMenu = (node: TreeNode, place: Point): Thunk =>
   function openTreeMenuAction(dispatch, getState) {
     const isAmongSeveral = getState().selection.selectedObjects.some(({ path }) => isSamePath(path, node.path));
-    if (!isAmongSeveral) dispatch(setSelectedObject(node));
+    if (!isAmongSeveral || !isSelectionInSight()) dispatch(setSelectedObject(node));
     dispatch(contextMenuOpened({ ...place, category: node.category, isOnTree: true }));
   };
 

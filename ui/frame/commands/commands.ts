@@ -20,6 +20,10 @@ export interface Command {
   readonly isEnabled?: (state: WindowState) => boolean;
   /** The read-only modes in which it is disabled, since it would change what is only shown. */
   readonly readOnly?: readonly ReadOnlyMode[];
+  /** It works on all that is selected, so its key means that only where the selection is. */
+  readonly isOfSelection?: boolean;
+  /** It goes one step further each time: a key that is held repeats it, and a double click means it twice. */
+  readonly isStep?: boolean;
   /** For what is on or off. */
   readonly isTicked?: (state: WindowState) => boolean;
   /** In place of running, it opens a menu that depends on the state: recent files, types of a new field. */

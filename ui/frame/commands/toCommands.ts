@@ -4,6 +4,7 @@ import { readOnlyModes } from '../readOnlyMode.ts';
 import type { CommandId } from './commandId.ts';
 import type { Command, Commands } from './commands.ts';
 import { getSelectedContext, type SelectedContext } from './selectedContext.ts';
+import { onSelectionInSight } from './selectionInSight.ts';
 
 export type Rule = (context: SelectedContext, state: WindowState) => boolean;
 
@@ -25,6 +26,7 @@ const toCommand = ({ offeredWhen = always, when = always, ...command }: EditingC
   return {
     readOnly: readOnlyModes,
     ...command,
+    run: command.isOfSelection ? onSelectionInSight(command.run) : command.run,
     isVisible: ask(offeredWhen),
     isEnabled: (state) => isModelShown(state) && canRun(state),
   };

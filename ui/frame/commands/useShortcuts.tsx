@@ -4,9 +4,9 @@ import { isDialogOpen } from '../dialogs/dialogs.ts';
 import { useWindowStore } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
 import { enterDiagramFromTab } from '../panes/paneFocus.tsx';
-import { getCommands, isCommandVisible, runCommand } from './commands.ts';
+import { findCommand, getCommands, isCommandVisible, runCommand } from './commands.ts';
 import type { CommandId } from './commandId.ts';
-import { isSelectionMeant } from './selectionInSight.ts';
+import { isSelectionNear } from './selectionInSight.ts';
 import { matchesShortcut } from './shortcuts.ts';
 import { isTextCommand, isTextInput, isTypedIn } from './textCommands.tsx';
 import { isMeantForText, readHistoryKey } from './typedHistory.tsx';
@@ -45,7 +45,8 @@ export const useShortcuts = (): void => {
       if (!id || isOfText || !isMeant(event, id)) return;
 
       event.preventDefault();
-      if (event.repeat && !repeated.has(id)) return;
+      // A key that is held presses any other once, however long: Delete would take the next ones too.
+      if (event.repeat && !findCommand(id)?.isStep) return;
       if (!isDialogOpen(state)) afterTyping(() => runCommand(store, id));
     };
     addEventListener('keydown', pressKey);
@@ -53,17 +54,11 @@ export const useShortcuts = (): void => {
   }, [store]);
 };
 
-/** A key that is held goes on with these. Any other is pressed once, however long: Delete would take the next ones too. */
-const repeated: ReadonlySet<CommandId> = new Set(['undo', 'redo', 'moveUp', 'moveDown']);
-
-/** These commands work on what is selected, so their keys mean it only where it is seen. */
-const commandsOfSelection: ReadonlySet<CommandId> = new Set(['cut', 'copy', 'paste', 'duplicate', 'delete', 'rename']);
-
 /** A key is first of all for what has the focus. */
 const isMeant = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {
   const focused = target instanceof Element ? target : null;
   const isTaken = focused?.closest('input, select, textarea, [contenteditable], [role^=menu]') != null;
-  if (commandsOfSelection.has(id)) return !isTaken && isSelectionMeant();
+  if (findCommand(id)?.isOfSelection) return !isTaken && isSelectionNear();
   if (id !== 'undo' && id !== 'redo' && isTextCommand(id) && isTextInput(focused)) return false;
   // Lists and checkboxes don't use this key.
   if (key === 'Insert' && !isTextInput(focused)) return true;

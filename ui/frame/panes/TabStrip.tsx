@@ -84,12 +84,14 @@ export const TabStrip = ({ names, shown, marked, mark, onShow }: TabStripProps) 
         <span ref={scroller} className="tab-scroller">
           <ToolButton
             icon="chevronLeft"
+            isStep
             text={getTargetText(wording, 'PROPERTIES_PANE___OPEN_PREVIOUS_TAB')}
             isDisabled={!hidden.before}
             onPress={() => scroll(-1)}
           />
           <ToolButton
             icon="chevronRight"
+            isStep
             text={getTargetText(wording, 'PROPERTIES_PANE___OPEN_NEXT_TAB')}
             isDisabled={!hidden.after}
             onPress={() => scroll(1)}

@@ -19,6 +19,7 @@ export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarPro
       <button
         type="button"
         className="toolbar-item with-text git-toggle"
+        data-step
         disabled={isFirst}
         onClick={() => onGo('previous')}
       >
@@ -35,6 +36,7 @@ export const PageBar = ({ isFirst, hasMore, isByTime = false, onGo }: PageBarPro
       <button
         type="button"
         className="toolbar-item with-text git-toggle"
+        data-step
         disabled={!hasMore}
         onClick={() => onGo('next')}
       >
