@@ -1,4 +1,4 @@
-import { cpSync, readFileSync } from 'node:fs';
+import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -27,6 +27,7 @@ const sitDown = async (model: Model = shopModel, target: TargetConfigs = mongoDb
     ...person,
     page,
     readFile: () => readFileSync(path, 'utf8'),
+    changeFile: (from: string, to: string) => writeFileSync(path, readFileSync(path, 'utf8').replaceAll(from, to)),
     selectRow: async (name: string) => (await row(name)).click(),
     openPreview: async (name: string) => {
       await (await row(name)).click({ count: 2 });
@@ -85,6 +86,18 @@ test('a key that follows at once finds what was typed', { timeout: 120_000 }, as
   await type('s');
   await page.close({ runBeforeUnload: true });
   await page.waitForSelector('dialog ::-p-text(You have unsaved changes)');
+});
+
+test('a question that nobody asked for waits until a name is typed to its end', { timeout: 120_000 }, async () => {
+  const { page, press, type, selectRow, changeFile, getDocument } = await sitDown();
+  await selectRow('orders');
+  await press('F2');
+  await type('deliv');
+  changeFile('"city"', '"town"');
+  await new Promise((resolve) => setTimeout(resolve, 3000));
+  await type('eries\n');
+  await page.waitForSelector('dialog ::-p-text(changed elsewhere)');
+  expect((await getDocument()).model.collections?.[1]?.collectionName).toBe('deliveries');
 });
 
 test('with nothing left to undo in the text of a schema, undo means the model', { timeout: 120_000 }, async () => {

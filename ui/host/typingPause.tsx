@@ -29,7 +29,7 @@ export const noteWish = (): void => {
 /** Not while the person writes a text, nor after something has begun by itself. */
 export const isAskedFor = (): boolean => isAsked;
 
-/** Undefined if nobody has pressed a key for a while. */
+/** Undefined if nobody has pressed a key for a while, and no name is being typed. */
 export const untilKeysRest = (): Promise<void> | undefined => (getTimeToRest() > 0 ? waitForRest() : undefined);
 
 export const beginUnasked = async (): Promise<void> => {
@@ -37,7 +37,9 @@ export const beginUnasked = async (): Promise<void> => {
   isAsked = false;
 };
 
-const getTimeToRest = (): number => lastKey + pause - performance.now();
+/** The editor of a name would end as soon as something else takes the focus. */
+const getTimeToRest = (): number =>
+  document.querySelector('[data-is-naming]') ? pause : lastKey + pause - performance.now();
 
 const waitForRest = async (): Promise<void> => {
   while (getTimeToRest() > 0) await new Promise((resolve) => setTimeout(resolve, getTimeToRest()));

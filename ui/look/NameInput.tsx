@@ -37,6 +37,7 @@ export const NameInput = ({ name, choices, label, onFinish, onLeave, ...look }: 
   const shared = {
     ...look,
     ref: control,
+    'data-is-naming': true,
     'aria-label': label,
     defaultValue: name,
     onKeyDown: (event: KeyboardEvent<Control>): void => {
@@ -45,8 +46,10 @@ export const NameInput = ({ name, choices, label, onFinish, onLeave, ...look }: 
       if (event.key === 'Escape') event.currentTarget.value = name;
       event.currentTarget.blur();
     },
-    onBlur: ({ currentTarget: { value }, relatedTarget }: FocusEvent<Control>): void => {
-      if (isLeft.current) return;
+    onBlur: ({ currentTarget, relatedTarget }: FocusEvent<Control>): void => {
+      const { value } = currentTarget;
+      // Another window has the focus, and the person may come back to finish the name.
+      if (isLeft.current || document.activeElement === currentTarget) return;
       isLeft.current = true;
       onFinish(value === name ? undefined : value);
       if (!isPressedElsewhere.current && !relatedTarget && document.hasFocus()) onLeave?.();
