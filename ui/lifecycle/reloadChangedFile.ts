@@ -28,8 +28,8 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     // Who loads the file saves there from then on.
     const link = await dispatch(describeLink(path));
     // A text that is still being written is work, too: loading the file would ask about it, and saving it once more.
-    await host.untilKeysRest?.();
-    await host.endTyping?.();
+    // While it grows, the question waits, and the answer is followed by another look.
+    if (!host.untilKeysRest?.()) await host.endTyping?.();
     if (getState().openFile.session !== session || isDialogOpen(getState())) return;
     // A merge in another program has stopped at this file. There is nothing to show before that is solved, and then the
     // file changes again.
