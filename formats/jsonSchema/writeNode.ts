@@ -74,6 +74,8 @@ const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   else if (writing.schemaType !== 'extended') addNarrowing(node, item, writing);
   if (item.properties?.some(isInDocument)) addChildren(node, item, writing);
   else if (node['type'] === 'object' && !item.subschema) node['properties'] = {};
+  // Only a list of positions leaves others open; strict validators refuse the keyword anywhere else.
+  if (writing.schemaType !== 'extended' && !Array.isArray(node['items'])) delete node['additionalItems'];
   addDependentSchemas(node, item, writing);
   // Without a type, a schema with children is taken for an object or an array.
   const looksTyped =

@@ -86,6 +86,11 @@ test.each<[string, Partial<Extended<Field>>, unknown, SchemaOptions?]>([
     { schemaDraftVersion: '2020-12' },
   ],
   [
+    'one item for all in an earlier draft',
+    { type: 'array', additionalItems: true, properties: [item('i')] },
+    { type: 'array', items: { type: 'string' } },
+  ],
+  [
     'one item only',
     { type: 'array', additionalItems: false, properties: [item('i')] },
     { type: 'array', prefixItems: [{ type: 'string' }], items: false },

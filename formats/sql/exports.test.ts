@@ -239,7 +239,7 @@ test.each([
   ['teradata', 'CLOB(2097088000)', { childType: 'varchar', hasMaxLength: true }],
   ['postgres', 'timestamp with time zone', { childType: 'datetimeoffset' }],
   ['oracle', 'TIMESTAMP (6) WITH TIME ZONE', { childType: 'datetimeoffset' }],
-  ['postgres', 'int[]', { childType: 'json', subtype: 'array' }],
+  ['postgres', 'int[]', { childType: 'json', subtype: 'array', properties: [{ type: 'jsonNumber', arrayItem: true }] }],
   ['postgres', 'character varying', { childType: 'varchar', hasMaxLength: true }],
   ['postgres', 'numeric DEFAULT (0)::numeric', { default: 0, precision: 38, scale: 10 }],
   ['postgres', "int DEFAULT nextval('s'::regclass)", { identity: { identitySeed: 1, identityIncrement: 1 } }],

@@ -8,9 +8,11 @@ import { getNewGuid } from '../../../model/ids.ts';
 import { withNote } from '../../../model/systemData.ts';
 import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
 import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { type FieldValues, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
+import { findJsonType, isJsonRootType } from '../../../modelling/fieldTypes/jsonTypes.ts';
+import { type FieldValues, getArrayItem, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
 import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
+import { getJsonKind } from '../../../modelling/typeMapping/convertTypes.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { readNumber } from '../../../common/readNumber.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
@@ -200,6 +202,11 @@ const getChildren = (conversion: Conversion, row: ParsedRow, type: string): read
   if (isArray(conversion.target, type) && isRecord(itemType)) {
     const item = convertRowDataToField(conversion, { type: '', ...itemType, name: '' });
     return [{ ...omit(item, ['name', 'code']), arrayItem: true }];
+  }
+  const { target } = conversion;
+  if (isJsonRootType(target, type) && isRecord(itemType)) {
+    const kind = getJsonKind(target, convertRowDataToField(conversion, { type: '', ...itemType, name: '' }));
+    return [getArrayItem({ target, type: findJsonType(target, kind) ?? kind })];
   }
   if (!isDocument(conversion.target, type) || !isRecord(properties)) return undefined;
   for (const [what = '', name] of (properties['leftOut'] ?? []) as readonly (readonly string[])[]) {
