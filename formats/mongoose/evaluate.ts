@@ -1,6 +1,7 @@
 import type { AnyNode, CallExpression, Identifier, NewExpression, ObjectExpression } from 'acorn';
 import { memoize } from '../../common/memoize.ts';
 import { contains, findBinding, type FunctionNode, isFunction } from './bindings.ts';
+import { inAnyCase } from './inAnyCase.ts';
 import { getRequiredName, listNodes, type Module } from './modules.ts';
 
 interface Place {
@@ -119,7 +120,7 @@ const compute = (frame: Frame, node: AnyNode): Value => {
   const literal = (value: unknown): Value => ({ ...at, is: 'literal', literal: value });
 
   if (isFunction(node)) return { ...at, node, is: 'function', frame };
-  if (node.type === 'Literal') return literal(node.regex ? node.regex.pattern : node.value);
+  if (node.type === 'Literal') return literal(node.regex ? inAnyCase(node.regex) : node.value);
   if (node.type === 'TemplateLiteral' && node.expressions.length === 0) return literal(node.quasis[0]?.value.cooked);
   if (node.type === 'Identifier') return computeName(frame, node);
   if (node.type === 'ObjectExpression') return computeRecord(frame, node);

@@ -49,6 +49,8 @@ export const mongooseWriter: ScriptWriter = {
     const indexing = indexes.map(({ keys, options }) => statement(`${name}.index`, keys, options));
 
     return joinStatements([
+      statements.some((text) => /Schema\.Types\.(?:Int32|Double)\b/.test(text)) &&
+        '// This needs Mongoose 8.9 or later.',
       'const mongoose = require("mongoose");\nconst { Schema } = mongoose;',
       statements.some((text) => text.includes('"set": fromTimestamp')) && fromTimestamp,
       statements.some((text) => text.includes('"required": isMissing(')) && isMissing,

@@ -17,7 +17,7 @@ test('a model becomes an entity with its options, subschemas and indexes', async
      import { addressSchema } from './address';
      const roles = Object.freeze({ admin: 'a', guest: 'g' });
      const user = new S({
-       mail: { type: String, required: [true, 'Needed'], match: /@/, unique: true },
+       mail: { type: String, required: [true, 'Needed'], match: /^[a-c_]+@\\w+\\.de$/i, unique: true },
        role: { type: 'String', enum: Object.values(roles), default: roles.guest },
        age: { type: Number, min: -1, max: [10 * 12, 'Too old'] },
        place: { type: { type: String }, at: [Number] },
@@ -40,7 +40,7 @@ test('a model becomes an entity with its options, subschemas and indexes', async
     'User.boss -> User._id (0..n)',
   ]);
   expect(entity!.properties!.slice(1, 4)).toMatchObject([
-    { pattern: '@' },
+    { pattern: String.raw`^[a-cA-C_]+@\w+\.[dD][eE]$` },
     { enum: ['a', 'g'], default: 'g' },
     { minimum: -1, maximum: 120 },
   ]);
