@@ -73,5 +73,5 @@ test('types that only exist inside of JSON stay there, where a target has no cho
   const script = await scriptOf({ target: exampleTarget, kindKey: 'DdlScript', model: converted });
 
   expect(script).toContain('CREATE TYPE [sales].[address] FROM NVARCHAR(MAX)');
-  expect(script).toContain('CREATE TABLE [sales].[payments] (\n\t[card] VARCHAR(255)\n)');
+  expect(script).toContain('CREATE TABLE [sales].[payments] (\n\t[card] VARCHAR(255),\n\t[iban] VARCHAR(255)\n)');
 });

@@ -22,7 +22,7 @@ import {
   readDefinitions,
   withUsers,
 } from './bindReferences.ts';
-import { canHaveConditions } from './conditions.ts';
+import { canHaveConditions } from '../../modelling/fieldTypes/conditions.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
 import { setKeysToIds } from './keyNames.ts';
 import { getNeededDefaults, type Reading, claimId } from './reading.ts';

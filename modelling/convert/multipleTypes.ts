@@ -45,27 +45,53 @@ const convertMultipleToSingle = (field: Field): Field => {
   return { ...omit(field, ['multipleTypes']), ...alternative, id: field.id };
 };
 
-/** Inside of a JSON text, documents and arrays have types of their own. */
-const partTypes: ReadonlyMap<string, string> = new Map([
-  ['document', 'multipleDocument'],
-  ['jsonObject', 'multipleDocument'],
-  ['array', 'multipleArray'],
-  ['jsonArray', 'multipleArray'],
-]);
-
 /** A field of several types as an ordinary field of one of them, with the children that belong to that type. */
 export const convertMultipleToRegularField = (field: Field, alternative: Field | undefined): Field => {
   if (!alternative) return field;
 
-  const partType = partTypes.get(alternative.type);
-  const parts = field.properties?.filter(isMultipleStructureField) ?? [];
-  const part = parts.find((each) => typeOf(each) === partType || each.multipleParentType === typeOf(alternative));
-  const children = parts.length > 0 ? part?.properties : (field.properties ?? alternative.properties);
+  const children = field.properties ? listChildrenOfType(field, alternative) : alternative.properties;
   return {
     ...omit(convertMultipleToSingle({ ...field, multipleTypes: [alternative] }), ['properties']),
     ...(children && { properties: children }),
   };
 };
+
+/** Each structure has its own part, or they share the field's list. Choices beside that say something of each type. */
+const listChildrenOfType = ({ properties = [], multipleTypes }: Field, alternative: Field): Field['properties'] => {
+  const kind = structures.get(alternative.type);
+  const parts = properties.filter(isMultipleStructureField);
+  const part = parts.find(
+    (each) => (kind && structures.get(typeOf(each)) === kind) || each.multipleParentType === typeOf(alternative),
+  );
+  const shared = properties.filter((each) => !isMultipleStructureField(each));
+  if (shared.length === 0) return part?.properties;
+  // A target may have a type of its own for any structure.
+  const isOther = !kind && (part || !multipleTypes?.some(({ type }) => structures.has(type)));
+  if (isOther) return [...(part?.properties ?? []), ...shared];
+  if (!kind) return undefined;
+
+  const own = shared.flatMap((child): readonly Field[] => {
+    if (!child.choice)
+      return child.type === 'conditional' || Boolean(child.arrayItem) === (kind === 'array') ? [child] : [];
+    const fitting = child.properties?.filter(({ type }) => openTypes.has(type) || structures.get(type) === kind);
+    const [only, ...others] = fitting ?? [];
+    return only?.properties && others.length === 0 && child.choice !== 'not'
+      ? only.properties
+      : only
+        ? [{ ...child, properties: fitting }]
+        : [];
+  });
+  return [...(part?.properties ?? []), ...own];
+};
+
+/** Inside of a JSON text, and as parts of a field, documents and arrays have types of their own. */
+const structures: ReadonlyMap<string, 'document' | 'array'> = new Map([
+  ...['document', 'object', 'jsonObject', 'multipleDocument'].map((type) => [type, 'document'] as const),
+  ...['array', 'jsonArray', 'multipleArray'].map((type) => [type, 'array'] as const),
+]);
+
+/** Alternatives of these types may stand for any. */
+const openTypes: ReadonlySet<string> = new Set(['any', 'reference', '']);
 
 /** Changes one of a field's types. The properties of the field as a whole stay. */
 export const changeFieldTypeAndDefaultValueInMultiple = ({

@@ -3,8 +3,9 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import { omit } from '../../model/objects.ts';
 import { definitionOnlyKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { flattenChoices } from '../convert/flattenChoices.ts';
 import { describeWithReference } from '../convert/references.ts';
-import { isMultipleStructureField, isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { isReference } from '../navigation.ts';
 import { getValuesId } from './madeIds.ts';
@@ -42,11 +43,11 @@ export const createUnfolder = (
       passed.add(item);
       item = items.get(item.ref ?? '') ?? item;
     }
-    return item.type === 'multiple' ? (findFilledPart(item) ?? item) : item;
+    return item.type === 'multiple' ? withFilledPart(item) : item;
   };
 
   return (holder) => {
-    const fields = dissolve(holder, resolve, new Set());
+    const fields = listFlat(holder, resolve);
     return [...Map.groupBy(fields, ({ name }) => name).values()].flatMap(([field]) =>
       field ? [unfoldField(field, resolve)] : [],
     );
@@ -55,31 +56,22 @@ export const createUnfolder = (
 
 type Resolve = (item: TreeItem) => TreeItem;
 
-const findFilledPart = ({ name, properties }: TreeItem): TreeItem | undefined => {
-  const part = properties?.find((child) => isMultipleStructureField(child) && child.properties?.length);
-  return part && { ...part, name };
+/** Of a field of several types, the structure that has fields, with what stands beside the parts for all types. */
+const withFilledPart = (item: TreeItem): TreeItem => {
+  const { parts = [], shared = [] } = Object.groupBy(item.properties ?? [], (each) =>
+    isMultipleStructureField(each) ? 'parts' : 'shared',
+  );
+  const filled = parts.find(({ properties }) => properties?.length);
+  if (!filled && parts.length === 0) return item;
+  return { ...(filled ?? item), name: item.name, properties: [...(filled?.properties ?? []), ...shared] };
 };
 
-/**
- * Replaces choices by the fields of all their alternatives. Rows have no values in the columns of the other
- * alternatives.
- */
-const dissolve = (holder: TreeItem, resolve: Resolve, passed: Set<Id>): readonly Field[] => {
-  if (passed.has(holder.id)) return [];
-  passed.add(holder.id);
-
-  return (holder.properties ?? []).flatMap((field) => {
-    if (field.choice === 'not' || field.conditional === 'if' || field.arrayItem) return [];
-    if (!isSubschema(field) && !field.conditional && !['choice', 'conditional'].includes(field.type)) return [field];
-
-    const inner = dissolve(resolve(field), resolve, passed);
-    const isOptional = field.type === 'conditional' || (field.type === 'choice' && field.choice !== 'allOf');
-    return isOptional ? inner.map((below) => ({ ...below, required: false })) : inner;
-  });
-};
+/** The fields of an entity or a document. Those of arrays get entities of their own. */
+const listFlat = ({ properties = [] }: TreeItem, resolve: Resolve): readonly Field[] =>
+  flattenChoices(properties, { resolve }).filter(({ arrayItem }) => !arrayItem);
 
 const unfoldField = (field: Field, resolve: Resolve): Unfolded => {
-  const hasFields = (item: TreeItem): boolean => dissolve(item, resolve, new Set()).length > 0;
+  const hasFields = (item: TreeItem): boolean => listFlat(item, resolve).length > 0;
   const content = resolve(field);
   const items = content.properties?.filter(({ arrayItem }) => arrayItem) ?? [];
   const [first] = items;

@@ -31,7 +31,7 @@ const outline = ({ properties = [] }: TreeItem = { id: '' }): string =>
   properties
     .map((field) => {
       const type = field.multipleTypes?.map(typeOf).join('|') ?? field.choice ?? typeOf(field);
-      return `${field.name ?? ''}:${type}${field.properties?.length ? `(${outline(field)})` : ''}`;
+      return `${field.name ?? ''}:${type}${field.required ? '!' : ''}${field.properties?.length ? `(${outline(field)})` : ''}`;
     })
     .join(' ');
 
@@ -45,11 +45,32 @@ const varchar = { type: 'string', childType: 'varchar' };
 const integer = { type: 'numeric', childType: 'integer' };
 const object = { type: 'document', childType: 'object' };
 const part = { id: 'part', type: 'document', childType: 'multipleDocument', properties: [text('b')] };
+const alternativeOf = (name: string, ...others: readonly Field[]): Field => ({
+  id: `case ${name}`,
+  ...object,
+  subschema: true,
+  properties: [...others, text(name, { required: true })],
+});
 const choice: Field = {
   id: 'choice',
   type: 'choice',
   choice: 'oneOf',
-  properties: ['b', 'c'].map((name) => ({ id: `case ${name}`, ...object, subschema: true, properties: [text(name)] })),
+  properties: ['b', 'c'].map((name) => alternativeOf(name)),
+};
+const kindOf = (name: string): Field => ({ ...text(`kind of ${name}`, { required: true }), name: 'kind' });
+const discriminated = { ...choice, properties: ['b', 'c'].map((name) => alternativeOf(name, kindOf(name))) };
+const branch = (conditional: 'if' | 'then' | 'else', name: string): Field => ({
+  id: conditional,
+  name: conditional,
+  type: 'conditionalItem',
+  conditional,
+  properties: [text(name, { required: true })],
+});
+const condition: Field = {
+  id: 'condition',
+  name: '<conditional>',
+  type: 'conditional',
+  properties: [branch('if', 'a'), branch('then', 'b'), branch('else', 'c')],
 };
 const itself: Field = {
   id: 'a',
@@ -70,17 +91,36 @@ test.each<[string, FeaturesConfig, Field, string]>([
     'a:oneOf(:object(a:string) :object(a:object(b:string)))',
   ],
   [
-    'items of several types, of which JSON can’t tell two apart',
+    'items of several types, which stay in one list',
     { disableMultipleNonScalarTypes: true },
     text('list', {
       type: 'array',
       childType: 'array',
       properties: [{ ...several(integer, { type: 'numeric', childType: 'double' }, object), arrayItem: true }],
     }),
-    'list:array(a:anyOf(:array(a:integer) :array(a:number) :array(a:object)))',
+    'list:array(a:integer|number|object)',
   ],
-  ['no choices', { disableChoices: true }, choice, 'b:string'],
-  ['nothing optional', { reverseMissedJsonPropertyAsNull: true }, text('a'), 'a:null|string'],
+  ['no choices', { disableChoices: true }, choice, 'b:string c:string'],
+  [
+    'no choices, of which all alternatives need a field',
+    { disableChoices: true },
+    discriminated,
+    'kind:string! b:string c:string',
+  ],
+  ['no conditions', { disableChoices: true }, condition, 'b:string c:string'],
+  [
+    'what choices beside the parts of a field say of one of its types',
+    { disableMultipleNonScalarTypes: true },
+    {
+      ...several(varchar, object),
+      properties: [
+        { ...part, properties: [] },
+        { ...choice, properties: [{ id: 'text', ...varchar, subschema: true }, alternativeOf('b')] },
+      ],
+    },
+    'a:oneOf(:object(a:string) :object(a:object(b:string!)))',
+  ],
+  ['nothing optional', { reverseMissedJsonPropertyAsNull: true }, text('a'), 'a:null|string!'],
   [
     'named items',
     { enableArrayItemName: true },
@@ -308,7 +348,7 @@ test("a plugin's type that may be null keeps its name, and default values don't 
   });
 
   const { collections } = convert(to, { collections: [table('one', [text('a', { ...integer, mode: 'int' })])] });
-  expect(outline(collections?.[0])).toBe('a:null|narrow');
+  expect(outline(collections?.[0])).toBe('a:null|narrow!');
 });
 
 const views = { views: { enabled: true } };
@@ -316,8 +356,9 @@ test.each<[FeaturesConfig, Field, readonly string[]]>([
   [{}, text('a'), ['Views: names']],
   [{ ...views, disableMultipleTypes: true }, several(integer, varchar), ['Further types of a field: one.a']],
   [{ ...views, disableMultipleNonScalarTypes: true }, several(varchar, object), []],
-  [{ ...views, disableChoices: true }, choice, ['Further alternatives of a choice: one']],
+  [{ ...views, disableChoices: true }, choice, ['Choices (which fields exclude each other): one']],
   [{ ...views, disableChoices: true }, { ...choice, choice: 'allOf' }, []],
+  [{ ...views, disableChoices: true }, condition, ['Conditions (if, then, else): one.<conditional>']],
 ])('a target with %j tells what it leaves out, and no more', (features, field, expected) => {
   const to = withFeatures(features);
   const model = { ...polyglotShop, collections: [table('one', [field])] };

@@ -22,7 +22,8 @@ import { normalize } from '../../normalization/normalize.ts';
 import { gatherCustomProperties } from '../../relationships/customProperties.ts';
 import { convertTypesToTarget } from '../../typeMapping/convertModel.ts';
 import { asOwnField } from '../breakLink.ts';
-import { dissolveChoices, fitFields } from './fitFields.ts';
+import { dissolveChoices } from './dissolveChoices.ts';
+import { fitFields } from './fitFields.ts';
 import { fitObjects } from './fitObjects.ts';
 import { createReplacer, moveInternalDefinitions, fitReferences } from './fitReferences.ts';
 import { isPolyglotTarget } from '../links.ts';
@@ -68,7 +69,7 @@ export function* convertModelToTarget(conversion: Conversion): Sliced<Model> {
         !targetModel || isTypeEnabled({ target: to, model: targetModel, path: [], type, field }),
     },
     // Normalization keeps the fields of all alternatives.
-    normalization ? plain : yield* dissolveChoices(to, plain),
+    normalization ? plain : yield* dissolveChoices(conversion, plain),
   );
   const versioned = targetModel?.dbVersion ? { ...typed, dbVersion: targetModel.dbVersion } : typed;
   const fitted = yield* fitObjects(

@@ -5,13 +5,12 @@ import type { TargetConfigs } from '../../../config/target.ts';
 import { findValidForm } from '../../../config/values/checks/samples.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { convertMultipleToRegularField } from '../../convert/multipleTypes.ts';
 import { convertNonRequiredAsNull } from '../../convert/optionalAsNull.ts';
-import { checkIsTypeScalar, isChoice, isComplexType, typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { checkIsTypeScalar, isComplexType, isMultipleStructureField, typeOf } from '../../fieldTypes/fieldTypes.ts';
 import { isJsonRootType, isJsonType } from '../../fieldTypes/jsonTypes.ts';
 import { validateFieldPropertyByKeyword } from '../../fieldTypes/validateField.ts';
 import { getChoice, getSubschema } from '../../items/newFields.ts';
@@ -30,17 +29,8 @@ export function* fitFields(target: TargetConfigs, model: Model): Sliced<Model> {
   );
 }
 
-/**
- * Replaces choices by fields, for targets that have none. Types are converted after that: a type that only exists inside
- * of JSON would stay on a field that becomes a column.
- */
-export function* dissolveChoices(target: TargetConfigs, model: Model): Sliced<Model> {
-  return checkFeature(target, 'disableChoices')
-    ? yield* mapItems(model, (item) => replaceChildren(item, dissolveChoice))
-    : model;
-}
-
-function* mapItems(model: Model, change: <Item extends TreeItem>(item: Item) => Item): Sliced<Model> {
+/** Changes all that has fields. */
+export function* mapItems(model: Model, change: <Item extends TreeItem>(item: Item) => Item): Sliced<Model> {
   const { collections = [], views = [], definitions } = model;
   return {
     ...model,
@@ -56,8 +46,6 @@ type Step = (field: Field, parent: TreeItem) => readonly Field[] | undefined;
 const listSteps = (target: TargetConfigs, model: Model): readonly Step[] => [
   ...(checkFeature(target, 'disableMultipleTypes') ? [chooseFirstType(target)] : []),
   ...(checkFeature(target, 'disableMultipleNonScalarTypes') ? [chooseAmongTypes(target)] : []),
-  // The step above makes choices, too.
-  ...(checkFeature(target, 'disableChoices') ? [dissolveChoice] : []),
   ...(checkFeature(target, 'enableArrayItemName') ? [nameArrayItem] : []),
   dropChildrenOfValue(target),
   fitDefault(target, model),
@@ -71,22 +59,9 @@ const replaceChildren = <Item extends TreeItem>(item: Item, step: Step): Item =>
   const children = mapList(properties, (field) => replaceChildren(field, step));
   const replaced = children.map((field) => step(field, item));
   return withChanges<TreeItem>(item, {
-    properties: replaced.some(Boolean)
-      ? withoutRepeated(
-          children.flatMap((field, at) => replaced[at] ?? field),
-          children,
-        )
-      : children,
+    properties: replaced.some(Boolean) ? children.flatMap((field, at) => replaced[at] ?? field) : children,
     ...(definitions && { definitions: replaceChildren(definitions, step) }),
   }) as Item;
-};
-
-/** Removes alternatives of a dissolved choice that repeat a field beside it. */
-const withoutRepeated = (fields: readonly Field[], before: readonly Field[]): readonly Field[] => {
-  const isOld = ({ id }: Field): boolean => indexById(before).has(id);
-  const names = new Set(fields.filter(isOld).map(({ name }) => name));
-
-  return fields.filter((field) => isOld(field) || !field.name || (!names.has(field.name) && names.add(field.name)));
 };
 
 /** Fields inside of a JSON text may keep several types. */
@@ -95,9 +70,13 @@ const chooseFirstType =
   (field, parent) => {
     if (field.type !== 'multiple' || isJsonType(target, getHeldType(target, parent))) return undefined;
 
-    const [first, second = first] = field.multipleTypes ?? [];
-    return [convertMultipleToRegularField(field, first?.type === 'null' ? second : first)];
+    return [chooseFirst(field)];
   };
+
+const chooseFirst = (field: Field): Field => {
+  const [first, second = first] = field.multipleTypes ?? [];
+  return convertMultipleToRegularField(field, first?.type === 'null' ? second : first);
+};
 
 const chooseAmongTypes =
   (target: TargetConfigs): Step =>
@@ -106,51 +85,29 @@ const chooseAmongTypes =
     if (field.type !== 'multiple' || !multipleTypes.some((each) => isComplexType(target, typeOf(each))))
       return undefined;
 
-    let unplaced = field.properties;
+    if (checkFeature(target, 'disableChoices')) return [chooseFirst(field)];
+    // As alternatives of the list, they would say that all of its items are alike.
+    if (field.arrayItem) {
+      const properties = field.properties?.flatMap((each) =>
+        isMultipleStructureField(each) ? (each.properties ?? []) : each,
+      );
+      return [{ ...field, ...(properties && { properties }) }];
+    }
+
     // Several types may have been converted to the same one.
     const distinct = [...Map.groupBy(multipleTypes, typeOf).values()].flatMap((same) => same.slice(0, 1));
     const properties = distinct.map((alternative): Field => {
-      const single = {
-        ...convertMultipleToRegularField({ ...field, properties: unplaced }, alternative),
-        id: alternative.id,
-      };
-      // Children that don't say which type they belong to are put below the first type only.
-      unplaced = unplaced?.filter(({ id }) => !indexById(single.properties).has(id));
+      const single = { ...convertMultipleToRegularField(field, alternative), id: alternative.id };
       const subschemaId = getAssociatedId('subschema', alternative.id);
-      // The alternatives of a field or an item are documents or arrays that contain it. Those of a definition or a
-      // subschema are values.
+      // The alternatives of a field are documents that contain it. Those of a definition or a subschema are values.
       if (field.subschema || parent.type === 'definitions')
         return { ...omit(single, ['name', 'code', 'definitionRefs']), id: subschemaId, subschema: true };
-      const type = field.arrayItem ? 'array' : 'document';
-      return { ...getSubschema({ target, type, id: subschemaId }), properties: [single] };
+      return { ...getSubschema({ target, id: subschemaId }), properties: [single] };
     });
     // In JSON, texts and bytes are the same kind of value, and "oneOf" refuses a value that matches two alternatives.
     const areApart = new Set(distinct.map((each) => getJsonKind(target, each))).size === distinct.length;
     return [{ ...getChoice(target, areApart ? 'oneOf' : 'anyOf', id), ...pick(field, ['name', 'code']), properties }];
   };
-
-/** Replaces a choice by all of its parts, if all must hold, or by the first alternative that isn't just "nothing". */
-const dissolveChoice: Step = (field, parent) => {
-  if (!isChoice(field)) return undefined;
-
-  const alternatives = field.choice === 'not' ? [] : (field.properties ?? []);
-  const isNothing = ({ type, properties }: Field): boolean =>
-    type === 'null' || (type === 'document' && (properties ?? []).every((field) => field.type === 'null'));
-  const chosen = field.choice === 'allOf' ? alternatives : alternatives.filter((each) => !isNothing(each)).slice(0, 1);
-  // A definition must stay one item, since references lead to it.
-  if (parent.type === 'definitions') {
-    const [first = { id: '', type: 'document' }] = chosen;
-    const properties = first.properties && chosen.flatMap((each) => each.properties ?? []);
-    return [
-      { ...omit(first, ['subschema']), ...pick(field, ['id', 'name', 'code']), ...(properties && { properties }) },
-    ];
-  }
-  return chosen.flatMap((alternative) =>
-    alternative.properties && !field.arrayItem
-      ? alternative.properties
-      : { ...omit(alternative, ['subschema']), ...pick(field, ['name', 'code', 'arrayItem']) },
-  );
-};
 
 const nameArrayItem: Step = (field, { name, properties = [] }) => {
   if (!field.arrayItem || field.name) return undefined;

@@ -12,8 +12,9 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, deepPickBy, isBlank, omit, ownValue } from '../../../model/objects.ts';
 import { placeKeys, relationshipLinkKeys } from '../../../model/propertyRoles.ts';
+import { listFields } from '../../../model/treeWalks.ts';
 import { indexFields } from '../../fieldIndex.ts';
-import { getItemByPath, isThere } from '../../navigation.ts';
+import { getItemByPath, isReference, isThere } from '../../navigation.ts';
 import { isChoice, isTechnicalType, typeOf } from '../../fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../../fieldTypes/jsonTypes.ts';
 import { getName } from '../../items/idToNames.ts';
@@ -101,24 +102,22 @@ const listLostOfObject = (conversion: Converted, pair: Pair): readonly Loss[] =>
     const result = kept.get(field.id)?.field;
     const lost = result
       ? listLostOfField(conversion, field, result)
-      : [...listLostAlternatives(conversion, field, kept), ...listLostColumn(conversion, field)];
+      : [...listLostRules(field), ...listLostColumn(conversion, field)];
     return lost.map((what) => ({ what, where: [name, getName(field)].filter(Boolean).join('.') }));
   });
 
   return [...listLostValues(conversion, pair).map((what) => ({ what, where: name })), ...ofFields];
 };
 
-/** A choice that is gone may have left only one of its alternatives. */
-const listLostAlternatives = (
-  { normalization }: Converted,
-  field: Field,
-  kept: ReadonlyMap<Id, unknown>,
-): readonly string[] => {
-  if (!isChoice(field) || normalization) return [];
-
-  const held = (field.properties ?? []).flatMap(({ properties }) => properties ?? []);
-  const arrived = held.filter(({ id }) => kept.has(id));
-  return arrived.length > 0 && arrived.length < held.length ? [getText('POLYGLOT___LOST_ALTERNATIVES')] : [];
+/** The fields of a choice or a condition that is gone are optional, and nothing says when they are needed. */
+const listLostRules = ({ type, choice, properties = [] }: Field): readonly string[] => {
+  if (type === 'conditional') return [getText('POLYGLOT___LOST_CONDITIONS')];
+  const held = properties.filter(
+    (each) => isReference(each) || each.properties?.some(({ type: below }) => below !== 'null'),
+  );
+  return choice && choice !== 'allOf' && held.length > (choice === 'not' ? 0 : 1)
+    ? [getText('POLYGLOT___LOST_ALTERNATIVES')]
+    : [];
 };
 
 /**
@@ -195,10 +194,14 @@ const keyKeywords = ['primaryKey', 'primaryKeyOptions'];
 
 /** Whether a property was converted, as it is or to another form. */
 const hasArrived = (keyword: string, { item, result }: Pair): boolean =>
-  getProperty(result, keyword) !== undefined ||
+  [result, ...((result as Field).multipleTypes ?? []), ...(isChoice(result) ? listFields(result) : [])].some(
+    (each) => getProperty(each, keyword) !== undefined,
+  ) ||
   saidOtherwise.has(keyword) ||
   Object.hasOwn(getProperty(result, 'customProperties') ?? {}, keyword) ||
   (ownValue(standIns, keyword) ?? []).some((standIn) => getProperty(result, standIn)) ||
+  // It concerns objects, if a value may be one.
+  (keyword === 'additionalProperties' && item.type === 'any') ||
   (keyword === 'format' && formatsOfTypes.includes(String(item[keyword])));
 
 const getPresets = (target: TargetConfigs, category: Category, item: TreeItem) => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
 import { withFormerIds } from '../../../model/formerIds.ts';
 import type { Model } from '../../../model/model.ts';
@@ -157,14 +157,14 @@ test('what was said inside of a condition stays when the source changes anything
     collections: [{ ...customers!, properties: [...customers!.properties!, ...fields] }, orders!],
   });
   const { model } = deriveOrUpdate({
-    target: mongoDbTarget,
-    model: getEmptyModel(mongoDbTarget),
+    target: jsonTarget,
+    model: { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' },
     polyglotModel: place(condition),
   });
   const at = [model.collections![0]!.id, 'customers', 'condition', 'if'];
   const edited = changeChildren(model, at, ([vip]) => [{ ...vip!, description: 'ours' }]);
   const updated = deriveOrUpdate({
-    target: mongoDbTarget,
+    target: jsonTarget,
     model: edited,
     polyglotModel: place(condition, text('new')),
   });

@@ -1,7 +1,7 @@
 import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
-import { canHaveConditions } from '../../../formats/jsonSchema/conditions.ts';
+import { canHaveConditions } from '../../../modelling/fieldTypes/conditions.ts';
 import type { ChoiceKind, TreeItem } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -106,7 +106,7 @@ const getOtherKinds = (place: NewPlace): readonly ShownItem[] => {
       : []),
     ...getChoices(place),
     // Where no schema chooses between fields, none depends on a condition either.
-    ...(isNamed && !checkFeature(target, 'disableChoices') && canHaveConditions(target, model)
+    ...(isNamed && canHaveConditions(target, model)
       ? [offer('conditional', getTargetText(target, 'CONTEXT_MENU___CONDITIONAL'), add.conditional({ path }))]
       : []),
     ...(dbRef?.fieldName ? [offer('dbRef', dbRef.fieldName, add.dbRef({ path }))] : []),
