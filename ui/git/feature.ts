@@ -6,7 +6,7 @@ import type { Feature } from '../frame/feature.ts';
 import { addToHook } from '../frame/hook.ts';
 import { openAddress } from '../frame/openAddress.ts';
 import { openOptions } from '../frame/optionsDialog.ts';
-import { conflictSolving, titleAdditions } from '../lifecycle/hooks.ts';
+import { conflictSolving, titleAdditions, unsavedWork } from '../lifecycle/hooks.ts';
 import { accountConnected } from '../providers/connectionsDialog.ts';
 import type { WindowState } from '../store/state.ts';
 import { startBackgroundFetch } from './backgroundFetch.ts';
@@ -15,6 +15,7 @@ import { answerTrustQuestions } from './credentials/trust.ts';
 import { watchModelFile } from './watchModelFile.ts';
 import { storeLoginForGit } from './credentials/sharedLogins.ts';
 import { watchRepository } from './watchRepository.ts';
+import { unsentTexts } from './unsentTexts.ts';
 import { watchGitOptions, initializeRepositoryContext } from './gitClient.ts';
 import { isRepositoryOpen, type GitScreen } from './gitContext.ts';
 import { hasAssignees, isRepositoryOnServer, showGitScreen } from './gitMenu.ts';
@@ -93,6 +94,7 @@ export const gitFeature: Feature = {
   hooks: [
     addToHook(titleAdditions, describeBranchOfModel),
     addToHook(accountConnected, storeLoginForGit),
+    addToHook(unsavedWork, unsentTexts),
     addToHook(conflictSolving, (state) =>
       findPathInRepository(state) === undefined ? undefined : showGitScreen('solveConflicts'),
     ),

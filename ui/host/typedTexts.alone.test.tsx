@@ -18,7 +18,6 @@ test('what is typed is kept until it is applied, with the name of its place; sec
   watchTyping();
   document.body.innerHTML = `
     <aside class="pane"><h2>orders</h2><label>Technical name<input id="code"></label></aside>
-    <textarea id="comment"></textarea>
     <dialog open><h2>Login</h2>
       <label>Host<input id="host"></label>
       <label>Password<input id="hidden" type="password"></label>
@@ -32,7 +31,7 @@ test('what is typed is kept until it is applied, with the name of its place; sec
     login: 'https://token@host.example/shop.git',
     signature: 'https://host.example/shop.json?sig=abc',
   };
-  for (const id of ['code', 'comment', 'host', 'hidden', 'shown', 'address', 'login', 'signature']) {
+  for (const id of ['code', 'host', 'hidden', 'shown', 'address', 'login', 'signature']) {
     find(id).focus();
     find(id).value = addresses[id] ?? `typed into ${id}`;
     find(id).dispatchEvent(new Event('input', { bubbles: true }));
@@ -40,11 +39,7 @@ test('what is typed is kept until it is applied, with the name of its place; sec
       expect(readTypedTexts()).toEqual([{ place: 'orders, Technical name', text: 'typed into code' }]);
     }
   }
-  expect(readTypedTexts()).toEqual([
-    { place: '', text: 'typed into comment' },
-    { place: 'Login, Host', text: 'typed into host' },
-  ]);
-  find('comment').value = '';
+  expect(readTypedTexts()).toEqual([{ place: 'Login, Host', text: 'typed into host' }]);
   document.querySelector('dialog')?.remove();
   expect(readTypedTexts()).toEqual([]);
 });

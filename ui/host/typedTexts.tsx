@@ -41,11 +41,9 @@ export const watchTyping = (): void => {
     watched.add(target);
   };
   addEventListener('focusin', watchCode, { capture: true });
-  // In the panes of a model, a text is applied when the person leaves its input, or presses Enter. A dialog waits for its
-  // button, and so does a long text elsewhere, such as a comment on a pull request: it is emptied then.
+  // A text is applied when the person leaves its input, or presses Enter. A dialog waits for its button.
   const forget = ({ target }: Event): void => {
-    const isLong = target instanceof HTMLTextAreaElement && !target.closest('.pane');
-    if (isTextInput(target) && !isLong && !target.closest('dialog')) typedIn.delete(target);
+    if (isTextInput(target) && !target.closest('dialog')) typedIn.delete(target);
   };
   addEventListener('blur', forget, { capture: true });
   addEventListener(

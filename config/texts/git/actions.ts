@@ -84,6 +84,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS__COMMIT: 'COMMIT',
   GIT_CONTEXT_ACTIONS__COMMIT_FILES_NUMBER: '${filesNumber} file(s) to commit',
   GIT_CONTEXT_ACTIONS__DISCARD: 'DISCARD',
+  GIT_CONTEXT_ACTIONS__UNSENT_TEXTS: 'This has not been committed or sent yet:\n\n${texts}',
   GIT_CONTEXT_ACTIONS__FILES_TO_STASH_NUMBER: '${filesNumber} file(s) to stash',
   GIT_CONTEXT_ACTIONS__HIDE_GIT_COMMANDS: 'Hide Git commands',
   GIT_CONTEXT_ACTIONS__MERGE: 'MERGE',

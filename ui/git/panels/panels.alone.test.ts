@@ -3,8 +3,9 @@ import { createTestRepository } from '../../../testing/gitRepository.ts';
 import { answer, store } from '../../../testing/windowRun.ts';
 import { askRemotes } from '../fetchRemotes.ts';
 import { watchRepository } from '../watchRepository.ts';
+import { unsentTexts } from '../unsentTexts.ts';
 import { getAction, gitActionChanged, type GitAction } from '../gitContext.ts';
-import { openLocalRepository, refreshLocalRepositoryStatus } from '../repository.ts';
+import { closeRepository, openLocalRepository, refreshLocalRepositoryStatus } from '../repository.ts';
 import { commitPanel, discardPanel, stashPanel } from './changesPanels.ts';
 import { getPanelView, type Panel } from './panel.ts';
 import { mergePanel, pullPanel, pushPanel } from './remotePanels.ts';
@@ -38,6 +39,26 @@ test('a commit takes the chosen files, and what it needs is said until it is the
   expect(look(commitPanel)).toEqual(['No changes to commit', 'Nothing to commit', 'Nothing to commit']);
   store.dispatch(changeInputs('commit', { isAll: true }));
   expect(look(commitPanel)[0]).toBe('1 file to commit');
+});
+
+test('a message that isn’t sent is asked about when the window closes, whatever is shown by then', async () => {
+  using repository = createTestRepository({ files: { 'a.json': '1' } });
+  repository.write({ 'a.json': '2' });
+  const { mayBeThere, mayClose, readTexts } = unsentTexts;
+  await store.dispatch(openLocalRepository(repository.folder));
+  store.dispatch(changeInputs('commit', { isAll: true }));
+  expect(mayBeThere(store.getState())).toBe(false);
+
+  store.dispatch(changeInputs('commit', { message: 'Two orders' }));
+  store.dispatch(closeRepository);
+  expect(readTexts?.(store.getState())).toMatchObject([{ text: 'Two orders' }]);
+  const closing = store.dispatch(mayClose);
+  expect(await answer('cancel')).toContain('Two orders');
+  expect(await closing).toBe(false);
+
+  await store.dispatch(openLocalRepository(repository.folder));
+  expect(await press(commitPanel)).toBe(true);
+  expect(mayBeThere(store.getState())).toBe(false);
 });
 
 test('changes are discarded only after a yes, and new files with them', async () => {

@@ -127,10 +127,10 @@ export const typedTexts: KeptWork = {
     const name = isOfObject && getNameById(state.mainModel, state.selection.selectedObject.path.at(-1) ?? '');
     const withName = (typed: TypedText): TypedText =>
       name && !typed.place.includes(name) ? { ...typed, place: `${name}, ${typed.place}` } : typed;
-    const texts = [
-      ...(host.readTypedTexts?.() ?? []).map(withName),
-      ...listEntries(unsavedWork).flatMap((work) => work.readTexts?.(state) ?? []),
-    ];
+    const typed = (host.readTypedTexts?.() ?? []).map(withName);
+    const unsaved = listEntries(unsavedWork).flatMap((work) => work.readTexts?.(state) ?? []);
+    // A feature may know already what is in an input.
+    const texts = [...typed, ...unsaved.filter(({ text }) => !typed.some((each) => each.text === text))];
     return texts.length > 0 ? texts : undefined;
   },
 };
