@@ -47,6 +47,8 @@ export interface SystemData {
   readonly takenNames?: readonly string[];
   /** On a definition: the schema that its script names for the type. It may have no container in the model. */
   readonly schemaOfType?: { readonly bucketId?: Id | undefined; readonly name: string };
+  /** On a definition: the namespace that its XML Schema has the type in. */
+  readonly namespaceOfType?: string;
   /** On an entity whose fields say themselves that they are the primary key, where that has them in another order. */
   readonly keyOrder?: readonly Id[];
   /** On a collection that was read from a server: where the validator there says otherwise than the model would. */

@@ -7,7 +7,6 @@ import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
@@ -17,9 +16,10 @@ import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { keepEdits } from './keepEdits.ts';
 import { followMovedFields } from './movedFields.ts';
-import { withFieldNamesOf } from './namesOfModel.ts';
+import { listNames, withFieldNamesOf } from './namesOfModel.ts';
 import { withMovedPaths } from './placeParts.ts';
 import { createTranslation } from './textsOfSource.ts';
+import { nameTypesOfSchemas } from './typesOfSchemas.ts';
 import { withTypesOf } from './withTypesOf.ts';
 import { isSampled, type Joining } from './joining.ts';
 
@@ -52,9 +52,6 @@ export const decideContainers = async (
 
   return decisions;
 };
-
-/** The names of an item. A file may use either of them. */
-export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
 export interface ObjectDecisions {
   readonly entities: readonly Decision<Entity>[];
@@ -106,7 +103,11 @@ export const decideObjects = async (
   const decided = {
     entities,
     views: await decideLevel('view', model.views, followed.views),
-    definitions: await decideLevel('definition', definitions, parts.definitions),
+    definitions: await decideLevel(
+      'definition',
+      definitions,
+      nameTypesOfSchemas(model, definitions, parts.definitions),
+    ),
   };
   return { decided, followed };
 };

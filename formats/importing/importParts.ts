@@ -27,7 +27,7 @@ import { joinNodes, withEdges } from '../../modelling/relationships/edges.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { asDefinitions } from './asDefinitions.ts';
-import { listNames } from './decideObjects.ts';
+import { listNames } from './namesOfModel.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import type { AboutFile, Joining } from './joining.ts';

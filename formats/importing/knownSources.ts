@@ -6,7 +6,7 @@ import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { digestStatement, digestValue, findEntry, getSourceNotes, type Statement } from '../../model/sourceDigest.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { note, placeOf } from '../reading/objectNotes.ts';
-import { listNames } from './decideObjects.ts';
+import { listNames } from './namesOfModel.ts';
 import type { AboutFile } from './joining.ts';
 import { describeName } from './statements.ts';
 

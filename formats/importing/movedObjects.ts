@@ -7,7 +7,7 @@ import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { digestStatement, findEntry, type Statement } from '../../model/sourceDigest.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { listNames } from './decideObjects.ts';
+import { listNames } from './namesOfModel.ts';
 import type { Joining } from './joining.ts';
 import { listNotes, note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { moveToContainers } from './placeParts.ts';

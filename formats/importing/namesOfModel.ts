@@ -20,6 +20,9 @@ import { describeName, listPlaces, type Places } from './statements.ts';
 // matched by technical names and gets the names of the model. Otherwise everything renamed would be there twice after
 // an import.
 
+/** The names of an item. A file may use either of them. */
+export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
+
 /**
  * Creates a function that finds the model's item for a technical name in the file, unless that is also shown under the
  * name in the file.

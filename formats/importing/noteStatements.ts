@@ -20,7 +20,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { listNames } from './decideObjects.ts';
+import { listNames } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { note, placeOf, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';

@@ -2,6 +2,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { withNote } from '../../model/systemData.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import type { EntityDraft, FieldDraft } from '../drafts/draft.ts';
@@ -28,7 +29,7 @@ export const readXsd: Reader = async (given) => {
   );
   // Normalization only keeps definitions that entities use, and here there would be none.
   const request = entities.size > 0 ? given : { ...given, options: { ...given.options, normalization: false } };
-  const { drafting, define, draftDefinitions } = startDrafting(request, schemas, entities);
+  const { drafting, define, draftDefinitions, listNamespaces } = startDrafting(request, schemas, entities);
 
   schemas.declarations.filter((node) => !entities.has(node)).forEach(define);
   // A separate trial, since the definitions that a wrapper requests would stay otherwise.
@@ -39,7 +40,10 @@ export const readXsd: Reader = async (given) => {
   const definitions = draftDefinitions();
 
   const options = { ...request.options, invertsDocuments: true };
-  const result = buildParts({ ...request, options }, { ...joined, definitions }, schemas.warnings);
+  const built = buildParts({ ...request, options }, { ...joined, definitions }, schemas.warnings);
+  const namespaces = listNamespaces();
+  const types = built.parts.definitions?.map((type) => withNote(type, 'namespaceOfType', namespaces.get(type.id)));
+  const result = { ...built, parts: { ...built.parts, definitions: types } };
   // A group of details, as in polyglot models, isn't enough: subtypes would repeat the fields of their head.
   if (!checkFeature(request.target, 'nestedCollections')) return result;
 
@@ -123,7 +127,9 @@ const startDrafting = ({ target, options }: ReadRequest, schemas: SchemaSet, ent
     for (const [node, definition] of defined) drafts.push({ ...draftDeclaration(drafting, node), ...definition });
     return drafts;
   };
-  return { drafting, define, draftDefinitions };
+  const listNamespaces = (): ReadonlyMap<Id, string | undefined> =>
+    new Map([...defined].map(([node, { id }]) => [id, schemas.getTargetNamespace(node)]));
+  return { drafting, define, draftDefinitions, listNamespaces };
 };
 
 const draftEntity = (drafting: Drafting, element: XmlNode, id: Id): EntityDraft => {

@@ -16,6 +16,8 @@ export interface SchemaSet {
   readonly nodes: readonly XmlNode[];
   /** Finds what a name in a node refers to. Nothing for the types of XML Schema itself. */
   readonly find: (category: Category, name: string, at: XmlNode) => XmlNode | undefined;
+  /** The namespace in which the node's schema declares everything. */
+  readonly getTargetNamespace: (node: XmlNode) => string | undefined;
   /** Gives a warning once for each node, however often a type is used. */
   readonly warn: (at: XmlNode, warning: ReadWarning) => void;
   readonly warnings: readonly ReadWarning[];
@@ -58,7 +60,13 @@ export const loadSchemaSet = async (request: ReadRequest): Promise<SchemaSet> =>
       skipped: 'declaration',
     });
   }
-  return { ...indexDeclarations([...schemas.values()].map(({ root }) => root)), nodes, warn, warnings };
+  return {
+    ...indexDeclarations([...schemas.values()].map(({ root }) => root)),
+    getTargetNamespace: (node) => schemaOfNode.get(node)?.root.attributes['targetNamespace'],
+    nodes,
+    warn,
+    warnings,
+  };
 };
 
 /** The text of a node's annotations, without the indentation that it has in the file. */

@@ -134,7 +134,7 @@ export const convertUserTypes = (conversion: Conversion, findSchemaId: Container
     conversion.types.add({ schemaName, name }, definition);
   }
   return [...schemas].map(([definition, [schemaName, ...others]]) =>
-    schemaName && others.length === 0 && getWrittenDialect(conversion.target)
+    schemaName && others.length === 0
       ? withNote(definition, 'schemaOfType', { bucketId: findSchemaId(schemaName), name: schemaName })
       : definition,
   );
