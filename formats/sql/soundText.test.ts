@@ -14,6 +14,12 @@ test.each<[string, string, string, string?]>([
     'one two three',
     '2: What follows a quote',
   ],
+  [
+    'a quote that an empty text further down seems to close',
+    `${one}INSERT INTO one VALUES ('tw\nCREATE TABLE two (a varchar(9) DEFAULT '{}');\nCREATE TABLE three (a char DEFAULT 'x');`,
+    'one two three',
+    '2: What follows a quote',
+  ],
   ['an open comment', `${one}/* first\n${others}`, 'one two three', '2: What follows a comment'],
   ['a real text with statements', `${one}INSERT INTO one VALUES ('\n${one}', 'a\nb');\n${others}`, 'one two three'],
   ['a comment with an apostrophe', `${one}-- it's\n${others}`, 'one two three'],

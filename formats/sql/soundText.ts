@@ -54,7 +54,7 @@ const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): SoundText &
   const faults: TextFault[] = [];
   const pieces: string[] = [];
   let copied = 0;
-  let isOpenAtEnd = false;
+  let isMissing = false;
   for (let part = findPart(0); part;) {
     const { start, end, foreign, closing } = part;
     let next = end;
@@ -64,7 +64,7 @@ const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): SoundText &
       pieces.push(script.slice(copied, start), script.slice(start, next).replaceAll(/[^\n]/g, ''));
       copied = next;
     } else if (!isClosed(script, part, isOpen)) {
-      isOpenAtEnd ||= !end;
+      isMissing ||= closing.length === 1;
       next = findStatement(script, part) || script.length;
       const lineEnd = next < script.length ? script.lastIndexOf('\n', next) : next;
       faults.push({
@@ -76,7 +76,7 @@ const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): SoundText &
     }
     part = findPart(next);
   }
-  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isOpenAtEnd };
+  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isMissing };
 };
 
 /**
