@@ -93,3 +93,18 @@ test('what is derived for MongoDB takes what the schema allowed, though a polygl
   const told = await mergeOrder(polyglotTarget, model, { type: 'object', properties: { note: text, any: text } });
   expect(listTypes(derive(told))).toMatchObject({ note: 'string', any: 'string', price: 'number' });
 });
+
+test('the _id of a document follows no rule that a map has for its fields', () => {
+  const text = { type: 'string' };
+  const { $jsonSchema: byType } = writeJsonSchemaValidator({ type: 'object', additionalProperties: text }, false);
+  expect(byType).toMatchObject({ properties: new Map([['_id', {}]]), additionalProperties: { bsonType: 'string' } });
+
+  const { $jsonSchema: byName } = writeJsonSchemaValidator(
+    { type: 'object', patternProperties: { '^\\w+$': text } },
+    false,
+  );
+  const [pattern = ''] = (
+    byName as { readonly patternProperties: ReadonlyMap<string, unknown> }
+  ).patternProperties.keys();
+  expect(['_id', 'en', '_ids', 'e n'].filter((name) => new RegExp(pattern).test(name))).toEqual(['en', '_ids']);
+});

@@ -1,3 +1,4 @@
+import { compileExpression } from '../../common/compileExpression.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
@@ -26,17 +27,28 @@ export const getSchema = (target: TargetConfigs, model: Model, collection: Entit
 
 /** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */
 export const writeJsonSchemaValidator = (schema: JsonSchema, canEncrypt: boolean): Values => {
-  const properties = recordOrEmpty(schema['properties']);
-  // Every document gets an `_id`. Where the schema forbids it, none could be stored.
-  const lacksId =
-    schema['additionalProperties'] === false && (!isRecord(properties['_id']) || isOff(properties['_id']));
-  const complete = lacksId ? { ...schema, properties: { ...properties, _id: {} } } : schema;
-
   return {
     $jsonSchema: {
-      ...writeNode(complete, canEncrypt),
+      ...writeNode(admitId(schema), canEncrypt),
       ...(canEncrypt && schema['encryptMetadata'] === true && writeMetadata(schema['encryptMetadataOptions'])),
     },
+  };
+};
+
+/** Every document gets an `_id`. Where the schema forbids it, or has another type for all fields, none could be stored. */
+const admitId = (schema: JsonSchema): JsonSchema => {
+  const { additionalProperties: others = true, patternProperties } = schema;
+  const properties = recordOrEmpty(schema['properties']);
+  if (isRecord(properties['_id']) && !isOff(properties['_id'])) return schema;
+
+  const patterns = listNamedSchemas(patternProperties).map(([pattern, rule]) => {
+    const takesId = compileExpression(pattern, 'u')?.test('_id') === true;
+    return [takesId ? `^(?!_id$).*(?:${pattern})` : pattern, rule] as const;
+  });
+  return {
+    ...schema,
+    ...(patterns.length > 0 && { patternProperties: Object.fromEntries(patterns) }),
+    ...(others !== true && { properties: { ...properties, _id: {} } }),
   };
 };
 
