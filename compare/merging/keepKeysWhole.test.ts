@@ -3,7 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { listRows } from '../../model/objects.ts';
-import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
+import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideFor } from '../visual/decisions.ts';
 import { compareVersions } from './compareVersions.ts';
@@ -53,5 +53,22 @@ test.each(['(email) INCLUDE (city)', '(email, city)'])(
       const merged = atOnce(mergeModels(comparison, decided)).model.collections?.[0];
       expect(merged?.['Indxs']).toEqual([{ ...listRows(without.collections![0]!['Indxs'])[0], ...said }]);
     }
+  },
+);
+
+test.each(['a int NOT NULL, b int NOT NULL', 'a int, b int NOT NULL', 'a int NOT NULL PRIMARY KEY, b int'])(
+  'the columns of %s are as before without the key that the other side has added',
+  async (own) => {
+    const read = async (columns: string) => ({
+      model: await modelOfDdl(`CREATE TABLE t (${columns});`),
+      layout: emptyLayout,
+    });
+    const [left, right] = [await read(own), await read('a int, b int, CONSTRAINT pk PRIMARY KEY (a, b)')];
+    const request = { target: exampleTarget, left, right, options: { matching: 'businessName' } } as const;
+    const comparison = atOnce(compareVersions(request));
+    const table = comparison.differences.filter(({ category }) => category === 'collection');
+    const { model } = atOnce(mergeModels(comparison, decideFor(new Map(), table, 'left')));
+
+    expect(await writeDdl(model)).toBe(await writeDdl(left.model));
   },
 );

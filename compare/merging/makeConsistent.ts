@@ -135,7 +135,7 @@ function* updateKeyMarks(
     }
     if (category === 'collection') marked = restoreMarkedKey(marked, item.id, { assembled, sides });
   }
-  return marked;
+  return keepRequired(marked, sides);
 }
 
 /** A field that the other side has put elsewhere may be here as a copy, with the marks of the key that it was in. */
@@ -145,6 +145,20 @@ const withIdsOfCopies = (former: TreeItem, merged: TreeItem): TreeItem => {
   return copied.length > 0
     ? replaceIdsByMap(Object.fromEntries(copied.map(({ id }) => [id, getCopyId(id)])), former)
     : former;
+};
+
+/** A key that wasn't taken leaves its fields as they were. Where they have to be there on both sides, that stays. */
+const keepRequired = (model: Model, sides: readonly Model[]): Model => {
+  const keep = (entity: Entity): Entity => {
+    const formers = sides.flatMap((side) => indexById(side.collections).get(entity.id) ?? []);
+    if (formers.length === 0 || formers.includes(entity)) return entity;
+    return mapFieldsBelow(entity, (field) => {
+      if (field.required) return field;
+      const before = formers.flatMap((former) => findFieldById(former, field.id) ?? []);
+      return before.length > 0 && before.every(({ required }) => required) ? { ...field, required: true } : field;
+    });
+  };
+  return withChanges(model, { ...(model.collections && { collections: mapList(model.collections, keep) }) });
 };
 
 /**
