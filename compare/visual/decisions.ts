@@ -90,6 +90,10 @@ export const decideFor = (
 
 type Changing = Map<string, Decision>;
 
+/** The columns in which a view differs. They say the same as its query, so whoever takes a view takes them, too. */
+export const listColumns = ({ category, left, right, children = [] }: ComparedRow): readonly ComparedRow[] =>
+  category === 'view' && left && right ? children.filter(({ types }) => types.length > 0) : [];
+
 const takeObject = (changed: Changing, row: ComparedRow, side: 'left' | 'right'): void => {
   const { left, right, properties } = row;
   const isRight = side === 'right';
@@ -104,6 +108,7 @@ const takeObject = (changed: Changing, row: ComparedRow, side: 'left' | 'right')
     for (const key of properties.flatMap(listEnds)) {
       if (getPropertyResolution(changed, row, key) !== side) setProperty(changed, row, key, side);
     }
+    for (const column of listColumns(row)) takeObject(changed, column, side);
   } else {
     const resolution = isRight === (right !== undefined);
     decide(changed, row, { resolution });

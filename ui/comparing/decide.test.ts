@@ -5,7 +5,10 @@ import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
-import { decideFor } from '../../compare/visual/decisions.ts';
+import { mergeModels } from '../../compare/merging/mergeModels.ts';
+import { decideFor, takeSide } from '../../compare/visual/decisions.ts';
+import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { getPropertySide, getTakenSide } from './decide.ts';
 
 const index = (id: string) => ({ id, indxName: id, name: id });
@@ -42,4 +45,21 @@ test('a box takes an object wholly as its side has it, whatever it began as', ()
   const indexes = row.properties.find(({ key }) => key === 'indexes')!;
   expect(getPropertySide(new Map(), row, indexes)).toBeUndefined();
   expect(getPropertySide(decideFor(new Map(), [row], 'right'), row, indexes)).toBe('right');
+});
+
+test.each(['a', 'a, b', 'a, c', 'a + 1 AS d'])('a view that shows %s is taken with its columns', async (columns) => {
+  const readView = async (shown: string) => ({
+    model: await modelOfDdl(`CREATE TABLE t (a int, b int, c int); CREATE VIEW v AS SELECT ${shown} FROM t;`),
+    layout: shopLayout,
+  });
+  const sides = { left: await readView('a, b AS first'), right: await readView(columns) };
+  const options = { matching: 'businessName' } as const;
+  const comparison = atOnce(compareModelObjects({ target: exampleTarget, ...sides, options }));
+  const view = comparison.differences.find(({ category }) => category === 'view')!;
+  for (const side of ['left', 'right', 'left'] as const) {
+    const decided = decideFor(takeSide(comparison, side === 'left' ? 'right' : 'left'), [view], side);
+    expect(getTakenSide(decided, view)).toBe(side);
+    const { model } = atOnce(mergeModels(comparison, decided));
+    expect(await writeDdl(model)).toBe(await writeDdl(sides[side].model));
+  }
 });

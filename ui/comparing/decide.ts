@@ -12,8 +12,10 @@ import {
   getMoveResolution,
   getPropertyResolution,
   isMoveOnly,
+  listColumns,
   withLeftOut,
 } from '../../compare/visual/decisions.ts';
+import { queryKeys } from '../../compare/merging/consequences.ts';
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
 import { canMerge, comparedFileChanged, getChoiceId, getShownFile, type ShownFile } from './comparing.ts';
@@ -37,7 +39,11 @@ export const getTakenSide = (decisions: Decisions, row: ComparedRow, keys?: read
   }
   if (left && right) {
     const ends = keys ?? properties.flatMap(listEnds);
-    const sides = new Set(ends.map((key) => getPropertyResolution(decisions, row, key)));
+    const columns = keys ? [] : listColumns(row);
+    const sides = new Set([
+      ...ends.map((key) => getPropertyResolution(decisions, row, key)),
+      ...columns.map((column) => getTakenSide(decisions, column)),
+    ]);
     const [side] = sides;
     return sides.size === 1 && side !== 'both' ? side : undefined;
   }
@@ -130,5 +136,7 @@ export const pressPropertyBox = (row: ComparedRow, difference: PropertyDifferenc
     const taken = isOpen ? undefined : getPropertySide(decisions, row, difference);
     const isTaken = taken === side || taken === 'both';
     const wanted = isTaken ? otherSide[side] : difference.allowsBoth && !isOpen ? 'both' : side;
-    dispatch(comparedFileChanged({ decisions: changePropertyDifference(decisions, row, difference.key, wanted) }));
+    const decided = changePropertyDifference(decisions, row, difference.key, wanted);
+    const columns = queryKeys.has(difference.key) && !row.isConflict ? listColumns(row) : [];
+    dispatch(comparedFileChanged({ decisions: wanted === 'both' ? decided : decideFor(decided, columns, wanted) }));
   };

@@ -6,8 +6,10 @@ import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { decideFor, takeSide } from '../../compare/visual/decisions.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
 import { decideDependents } from './dependents.ts';
@@ -79,4 +81,36 @@ test('a container brings its tables, and what hung on them, back', () => {
     collections: [{ id: 'customers' }, { id: 'orders' }],
     relationships: [{ id: 'places' }],
   });
+});
+
+const tables = `
+  CREATE SCHEMA old; CREATE TABLE old.goods (id int PRIMARY KEY`;
+const ofRight = `${tables}, price int);
+  CREATE SCHEMA shop; CREATE TABLE shop.lines (id int PRIMARY KEY, goods int CONSTRAINT sold REFERENCES old.goods(id));
+  CREATE TABLE shop.notes (id int);
+  CREATE VIEW shop.prices AS SELECT lines.id, goods.price FROM shop.lines JOIN old.goods ON lines.goods = goods.id;`;
+
+test.each([
+  ['price', ['old.goods: id, price']],
+  ['notes', ['old.goods: id', 'shop.notes: id']],
+  ['lines', ['old.goods: id', 'shop.lines: id, goods', 'sold']],
+  ['sold', ['old.goods: id', 'shop.lines: id, goods', 'sold']],
+  ['prices', ['old.goods: id, price', 'shop.lines: id, goods', 'sold', 'shop.prices: id, price']],
+])('what %s can’t be without comes along where all else was left out', async (name, expected) => {
+  const [old, current] = await Promise.all([`${tables});`, ofRight].map((script) => modelOfDdl(script)));
+  const sides = { left: { model: old!, layout }, right: { model: current!, layout } };
+  const options = { matching: 'businessName' } as const;
+  const comparison = atOnce(compareModelObjects({ target: exampleTarget, ...sides, options }));
+  const row = comparison.differences.find(({ item }) => [item.name, item.collectionName].includes(name))!;
+  const decided = decideFor(takeSide(comparison, 'left'), [row], 'right');
+
+  const { model } = atOnce(mergeModels(comparison, decideDependents(comparison, decided, [row])));
+  const { buckets, collections = [], relationships = [], views = [] } = model;
+  const outline = ({ bucketId, properties = [], ...item }: TreeItem): string =>
+    `${buckets!.find(({ id }) => id === bucketId)?.name}.${getObjectName(item)}: ${properties.map((each) => each.name).join(', ')}`;
+  expect([
+    ...collections.map(outline),
+    ...relationships.flatMap(({ childCollection, name }) => (childCollection ? name : [])),
+    ...views.map(outline),
+  ]).toEqual(expected);
 });

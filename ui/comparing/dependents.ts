@@ -1,15 +1,16 @@
 import { atOnce } from '../../common/breathe.ts';
 import { memoizeWith } from '../../common/memoize.ts';
 import { followDeletions } from '../../compare/merging/followDeletions.ts';
-import type { ComparedRow, Comparison, Decision, Decisions } from '../../compare/visual/comparison.ts';
+import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import { getDifferenceResolution, getMoveResolution, isMoveOnly } from '../../compare/visual/decisions.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { textOf } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { findRowsAbove } from './shownRows.ts';
 
 /**
- * What goes with objects, or comes with them, follows the decision about them, as when a person deletes them. A
- * relationship that is taken by itself brings the fields at its ends along, and a moved object its container.
+ * What goes with objects, or comes with them, follows the decision about them, as when a person deletes them. What a
+ * taken object can't be without comes along: its container, the tables that it joins or shows, and their columns.
  */
 export const decideDependents = (
   comparison: Comparison,
@@ -17,23 +18,25 @@ export const decideDependents = (
   rows: readonly ComparedRow[],
 ): Decisions => {
   const gone = listGone(comparison, decisions);
-  const taken = rows.filter((row) => getDifferenceResolution(decisions, row));
-  const missing = new Set(taken.flatMap(listNeeded).filter((id) => gone.has(id)));
+  const taken = rows.filter((row) => isMoveOnly(row) || getDifferenceResolution(decisions, row));
+  const missing = new Set(
+    taken.flatMap((row) => listNeededBy(comparison, decisions, row)).filter((id) => gone.has(id)),
+  );
   const brought = comparison.differences.filter((each) => listOneSided(each).some((id) => missing.has(id)));
   const decided = new Map(decisions);
   for (const { key } of brought) decided.set(key, { ...decided.get(key), resolution: true });
-  for (const row of rows) if (isMoveOnly(row)) takeContainer(comparison, decided, row);
-  return atOnce(followDeletions(comparison, decided, [...rows.flatMap(listDecidedWith), ...brought]));
+  // A container comes for what was taken, and not with all that lies in it.
+  const others = brought.filter(({ category }) => category !== 'bucket');
+  return atOnce(followDeletions(comparison, decided, [...rows.flatMap(listDecidedWith), ...others]));
 };
 
-/** An object can only stand in a container that the merged model has, so a missing one is taken, too. */
-const takeContainer = ({ root }: Comparison, decided: Map<string, Decision>, row: ComparedRow): void => {
-  const { key, movedTo = key } = row;
-  const place = getMoveResolution(decided, row) ? movedTo : `${movedTo} before`;
-  const missing = findRowsAbove(root, place).find(
-    (above) => above.types.length > 0 && !(above.left && above.right) && !getDifferenceResolution(decided, above),
-  );
-  if (missing) decided.set(missing.key, { ...decided.get(missing.key), resolution: true });
+const listNeededBy = ({ differences }: Comparison, decisions: Decisions, row: ComparedRow): readonly Id[] => {
+  const { key, movedTo = key, item, category, types, children } = row;
+  const taken = children?.filter((child) => getDifferenceResolution(decisions, child)).map((child) => child.item);
+  const columns = category === 'view' ? (taken ?? item.properties ?? []) : [];
+  const place = types.includes('moved') ? differences.find((each) => each.key === movedTo) : undefined;
+  const placed = place?.[getMoveResolution(decisions, row) ? 'right' : 'left'] ?? item;
+  return [placed, ...columns].flatMap(listNeeded);
 };
 
 /** A container that one side lacks comes or goes with the objects in it. */
@@ -46,7 +49,7 @@ const listDecidedWith = (row: ComparedRow): readonly ComparedRow[] => {
 /** Whether the merged model can't have an object, although it was taken: the fields that it needs weren't. */
 export const isWithoutFields = (comparison: Comparison, decisions: Decisions, row: ComparedRow): boolean => {
   if (row.left && row.right) return false;
-  return listNeeded(row).some((id) => listGone(comparison, decisions).has(id));
+  return listNeeded(row.item).some((id) => listGone(comparison, decisions).has(id));
 };
 
 /** What one side lacks and the merged model doesn't take. */
@@ -55,7 +58,7 @@ const listGone = memoizeWith(
     new Set(differences.filter((row) => !getDifferenceResolution(decisions, row)).flatMap(listOneSided)),
 );
 
-/** An entity or a field that one side has nowhere, or the entities of a container. */
+/** An entity or a field that one side has nowhere, or a container with its entities. */
 const listOneSided = ({
   key,
   category,
@@ -70,15 +73,23 @@ const listOneSided = ({
   // Diagram views have rows for what they show, with keys of their own.
   const isOwn = category === 'field' || (category === 'collection' && key === item.id);
   if (isOwn) return elsewhere === undefined && !heldBy ? [item.id] : [];
-  return category === 'bucket' || category === 'heading' ? children.flatMap(listOneSided) : [];
+  if (category === 'bucket') return [item.id, ...children.flatMap(listOneSided)];
+  return category === 'heading' ? children.flatMap(listOneSided) : [];
 };
 
-const isRelationship = ({ category }: ComparedRow): boolean =>
-  category === 'relationship' || category === 'graphConnection';
-
-/** The fields at the ends of a relationship; all that leads to what a column of a view shows. */
-const listNeeded = (row: ComparedRow): readonly Id[] => {
-  if (!isRelationship(row)) return row.item.refType === 'collectionReference' ? (row.item.refIdPath ?? []) : [];
-  const { parentField, childField } = row.item as Partial<RelationshipRecord>;
-  return [parentField, childField].flatMap((end) => getFieldPaths(end).flatMap((path) => path.slice(1)));
+/**
+ * The ids of all that an object stands in, joins or shows. Its own is among them, since a diagram view may show what was
+ * left out.
+ */
+const listNeeded = (item: TreeItem): readonly Id[] => {
+  const { id, bucketId, viewOn, refType, refIdPath = [] } = item;
+  const { parentField, childField, parentCollection, childCollection } = item as Partial<RelationshipRecord>;
+  const holders = [bucketId, viewOn, ...(childField ? [parentCollection, childCollection] : [])];
+  const ends = [parentField, childField].flatMap((end) => getFieldPaths(end).flat());
+  return [
+    id,
+    ...holders.flatMap((each) => textOf(each) ?? []),
+    ...ends,
+    ...(refType === 'collectionReference' ? refIdPath : []),
+  ];
 };
