@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addContainerBoxes, addNewBox, moveLayoutBoxes, type NewBox } from './boxes.ts';
+import { addContainerBoxes, addNewBox, moveLayoutBoxes, putInFront, type NewBox } from './boxes.ts';
 import { emptyLayout, type ErdBox, type ErdLayout } from '../../model/layout.ts';
 
 const measures = {
@@ -27,6 +27,15 @@ test('a box that the definitions show too is moved on the model’s diagram', ()
 test('boxes that stay where they are remain the same records', () => {
   expect(moveLayoutBoxes(layout, [people, { id: 'unknown', x: 1, y: 1 }])).toBe(layout);
   expect(moveLayoutBoxes(layout, [{ ...people, x: 0 }]).erd[1]).toBe(pets);
+});
+
+test.each([
+  ['onto a later one', 'people', 400, ['pets', 'people']],
+  ['beside it', 'people', 100, ['people', 'pets']],
+  ['onto an earlier one', 'pets', 200, ['people', 'pets']],
+])('a box that is put %s lies in front', (_, id, x, order) => {
+  const moved = moveLayoutBoxes(layout, [{ id, x, y: 250 }]);
+  expect(putInFront(moved, new Set([id]), undefined).erd.map((box) => box.id)).toEqual(order);
 });
 
 const newBoxes: readonly [string, NewBox, Partial<ErdBox>][] = [

@@ -1,5 +1,6 @@
 import type { Id } from '../../model/ids.ts';
 import { withChanges } from '../../model/objects.ts';
+import { intersects } from '../geometry/rectangles.ts';
 import { changeDiagramView, hasId, mergeById } from '../../model/layoutLists.ts';
 import type { ColorValue, ContainerBox, ErdBox, ErdLayout, ErdMeasures, Point, Rectangle } from '../../model/layout.ts';
 
@@ -39,6 +40,21 @@ const moveBoxesOfView = (layout: ErdLayout, boxes: readonly MovedBox[], diagramI
 /** Moves boxes on a diagram view, or otherwise on the diagram that contains them. */
 export const moveBoxesOn = (layout: ErdLayout, boxes: readonly MovedBox[], diagramId: Id | undefined): ErdLayout =>
   diagramId ? moveBoxesOfView(layout, boxes, diagramId) : moveLayoutBoxes(layout, boxes);
+
+/** What was put onto other boxes lies in front of them. Lists run from back to front. */
+export const putInFront = (layout: ErdLayout, ids: ReadonlySet<Id>, diagramId: Id | undefined): ErdLayout =>
+  diagramId
+    ? changeDiagramView(layout, diagramId, (view) => withChanges(view, { entities: raise(view.entities, ids) }))
+    : withChanges(layout, { erd: raise(layout.erd, ids) });
+
+/** Where nothing is covered the order stays, since colleagues see it as a change in the file. */
+const raise = (boxes: readonly ErdBox[], ids: ReadonlySet<Id>): readonly ErdBox[] => {
+  const put = boxes.filter(({ id }) => ids.has(id));
+  const first = boxes.findIndex(({ id }) => ids.has(id));
+  const others = boxes.filter(({ id }) => !ids.has(id));
+  const isCovered = (by: ErdBox): boolean => put.some((box) => intersects(box, by));
+  return put.length > 0 && others.slice(first).some(isCovered) ? [...others, ...put] : boxes;
+};
 
 export const moveContainersOn = (
   layout: ErdLayout,

@@ -113,7 +113,8 @@ export const listenToPointer = <Item,>(stage: StageTools<Item>, pointing: Pointi
       ended.pressed?.select?.();
       if (!pointer.isAdditive) click(ended, event);
     }
-    pointing.hover(pointer);
+    // What was dropped is drawn a moment later, and would lie behind what is hovered.
+    pointing.hover(isDragged ? undefined : pointer);
   };
 
   const isOverDiagram = ({ clientX, clientY }: PointerEvent): boolean =>

@@ -1,6 +1,6 @@
 import type { Id } from '../../../model/ids.ts';
 import type { BoxMove } from '../../../diagrams/actions.ts';
-import { changeBoxes, moveBoxesOn, moveContainersOn } from '../../../diagrams/layout/boxes.ts';
+import { changeBoxes, moveBoxesOn, moveContainersOn, putInFront } from '../../../diagrams/layout/boxes.ts';
 import { fixChangedSides } from '../../../diagrams/layout/boxOptions.ts';
 import { createBoxFinder, createContainerFinder, getAllBoxesFromDbLevel } from '../../../diagrams/layout/containers.ts';
 import { isGround } from '../../../diagrams/layout/units.ts';
@@ -32,6 +32,10 @@ export const moveBoxes = (move: BoxMove, diagramId?: Id): Thunk<Point> =>
     // A container that loses its last member stays where that was, and doesn't follow it.
     if (targetContainerId) dispatch(fitContainers());
     dispatch(changeLayout((layout) => moveContainersOn(moveBoxesOn(layout, boxes, diagramId), containers, diagramId)));
+    // Rectangles are in the order that the person has given them.
+    const notes = indexById(getState().mainModel.decorativeSymbols);
+    const moved = new Set(boxes.map(({ id }) => id).filter((id) => !notes.has(id)));
+    dispatch(changeLayout((layout) => putInFront(layout, moved, diagramId)));
     dispatch(moveShapedLines(before, diagramId));
     if (targetContainerId) {
       const findContainer = createContainerFinder(getState().mainModel);
