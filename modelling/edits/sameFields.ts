@@ -9,7 +9,7 @@ import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { isMember } from '../keys/documentPaths.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getShownDefinition } from '../references/chains.ts';
-import { changeField, type FieldPlace, getChildren, insertFields } from './fieldTree.ts';
+import { changeField, type FieldPlace, getChildren, getParent, insertFields } from './fieldTree.ts';
 import { moveField } from './moveField.ts';
 import { withoutFields } from './withoutField.ts';
 
@@ -112,17 +112,24 @@ export const moveWithSameFields = (placing: Placing, path: IdPath, place: FieldP
   const edited = { ...placing, model: moved.model };
   const sameFields = listInAlternatives(model, path);
   const alternative = findAlternative(model, path);
-  if (alternative.length === 0) return { ...moved, model: moveSameFields(edited, sameFields, moved.path) };
-  if (beginsWith(parentPath, alternative)) return moved;
+  const left =
+    alternative.length === 0
+      ? moveSameFields(edited, sameFields, moved.path)
+      : beginsWith(parentPath, alternative)
+        ? moved.model
+        : withoutLeft(edited, path, sameFields);
+  const fit = (field: Field): Field =>
+    asFirstOfAlternative(model, parentPath, fitRequired({ model, field, path, parentPath }));
+  return { ...moved, model: changeField(left, moved.path, fit) };
+};
 
-  const required = withoutFields(edited, withEmptied(edited.model, sameFields));
+/** Removes what an alternative still says of a field that has left it, and the alternative if that was all. */
+const withoutLeft = (placing: Placing, path: IdPath, sameFields: readonly IdPath[]): Model => {
+  const model = withoutFields(placing, withEmptied(placing.model, sameFields));
   const holder = path.slice(0, -1);
-  const isLeft = getItemByPath(required, holder)?.type === 'conditionalItem' || !isEmptied(required, holder);
-  const left = isLeft ? required : withoutFields({ ...placing, model: required }, withEmptied(required, [holder]));
-  return {
-    ...moved,
-    model: changeField(left, moved.path, (field) => fitRequired({ model, field, path, parentPath })),
-  };
+  return getItemByPath(model, holder)?.subschema && isEmptied(model, holder)
+    ? withoutFields({ ...placing, model }, withEmptied(model, [holder]))
+    : model;
 };
 
 /**
@@ -143,6 +150,30 @@ export const fitRequired = ({
   field.required === true && path[0] === parentPath[0] && isOnlyThere(model, path, parentPath)
     ? { ...field, required: false }
     : field;
+
+/**
+ * The first field of a new alternative is required. Otherwise the alternatives of "oneOf" would accept each other's
+ * documents, and the choice none.
+ */
+export const asFirstOfAlternative = (model: Model, parentPath: IdPath, field: Field): Field => {
+  const alternative = getParent(model, parentPath);
+  const isNew = alternative?.subschema === true && !alternative.properties?.length;
+  const isOneOf = getItemByPath(model, parentPath.slice(0, -1))?.choice === 'oneOf';
+  return isNew && isOneOf && isMember(field) && !field.isPatternField ? { ...field, required: true } : field;
+};
+
+/** The fields whose names mean the same in a document as those of an item: of an alternative, also those around it. */
+export const listNamesakes = (model: Model, path: IdPath): readonly Field[] => {
+  const item = getItemByPath(model, path);
+  const own = getChildren(model, path);
+  if (!item?.subschema) return own;
+  const [choice, owner] = [path.slice(0, -1), path.slice(0, -2)].map((above) => getChildren(model, above));
+  return [
+    ...own,
+    ...(choice ?? []).flatMap(({ id, properties = [] }) => (id === item.id ? [] : properties)),
+    ...(owner ?? []),
+  ];
+};
 
 /** Whether what holds at a path needn't hold at another: documents have only one of several alternatives. */
 const isOnlyThere = (model: Model, path: IdPath, otherPath: IdPath): boolean =>

@@ -1,8 +1,12 @@
 import { describe, expect, test } from 'vitest';
+import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
+import { convertEntityToJsonSchema } from '../../../formats/jsonSchema/writeSchema.ts';
+import { getSampleDocument } from '../../../formats/samples/sampleDocument.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
+import { findViolations } from '../../../workers/sampleWorker/findViolations.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { optionsChanged } from '../../store/options.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -16,6 +20,7 @@ import {
   insertChoice,
   insertField,
 } from './addFields.ts';
+import { cutPasteDroppedFields } from './moveFields.ts';
 
 const address: IdPath = ['customers', 'address'];
 const street: IdPath = ['customers', 'address', 'street'];
@@ -65,6 +70,29 @@ describe('what a new field begins with', () => {
     expect(add(addField({ path }), store).field).toMatchObject({ type: 'document', subschema: true });
     const empty = insertChoice({ path: street, typeOfChoice: 'anyOf', createDefaultSubschemas: false });
     expect(add(empty).field.properties).toEqual([]);
+  });
+
+  test.each([
+    ['oneOf', 'New Field!,New Field_2', 'New Field_1!', 'street!'],
+    ['anyOf', 'New Field,New Field_2', 'New Field_1', 'street'],
+  ] as const)('the alternatives of "%s" can be told apart if only one may hold', async (typeOfChoice, ...expected) => {
+    const { path, field, dispatch, getState } = add(addChoice({ path: ['orders'], typeOfChoice }));
+    const [one = path, other = path] = field.properties?.map(({ id }) => [...path, id]) ?? [];
+    for (const place of [one, other, one]) dispatch(addField({ path: place }));
+    const last = [...path, dispatch(addField({ path }))];
+    dispatch(cutPasteDroppedFields({ paths: [street], targetPath: last }));
+    const { mainModel: model } = getState();
+    const listNames = (alternative: IdPath): string | undefined =>
+      getItemByPath(model, alternative)
+        ?.properties?.map(({ name, required }) => `${name}${required ? '!' : ''}`)
+        .join();
+    expect([one, other, last].map(listNames)).toEqual(expected);
+
+    const collection = getItemByPath(model, ['orders']) ?? { id: '' };
+    const data = await getSampleDocument({ target, model, collection });
+    const schema = convertEntityToJsonSchema({ target, model, collection, schemaType: 'standard', removeIds: true });
+    // Ids are in the form that the database has for them.
+    expect(findViolations({ schema, data }).filter(({ keyword }) => keyword !== 'pattern')).toEqual([]);
   });
 
   test('the subschemas of an array’s choice are arrays', () => {

@@ -1,3 +1,4 @@
+import { asFirstOfAlternative } from '../../../modelling/edits/sameFields.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, ReferenceType } from '../../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../../model/ids.ts';
@@ -46,7 +47,8 @@ const addNew = (placing: Placing, { path, ...use }: DefinitionUse): Thunk<Id> =>
     const referencePath = [...place.parentPath, id];
     dispatch(
       editFields([place.parentPath], (editing) => {
-        const reference = createReference(editing, place.parentPath, { ...use, id });
+        const created = createReference(editing, place.parentPath, { ...use, id });
+        const reference = asFirstOfAlternative(editing.model, place.parentPath, created);
         return addReferencePathToDefinition(insertFields(editing.model, place, [reference]), referencePath);
       }),
     );

@@ -1,3 +1,4 @@
+import { asFirstOfAlternative, listNamesakes } from '../../../modelling/edits/sameFields.ts';
 import { assertNever } from '../../../common/assertNever.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getSnippetByType } from '../../../config/registry/snippets.ts';
@@ -57,7 +58,7 @@ export interface FieldCreation {
 /** A new field for a place, complete with the children that its kind and type begin with. */
 export const createField = (creation: FieldCreation, request: NewFieldKind): Field => {
   const { target, model, parentPath, id = getNewGuid(), options } = creation;
-  const parent = getParent(model, parentPath) ?? { id: '' };
+  const parent = { id: '', ...getParent(model, parentPath), properties: listNamesakes(model, parentPath) };
   const made = makeField({ ...creation, id, parent }, request);
   // One that refers to another, or is a copy, is told its size.
   const hasSize = 'data' in request && request.data?.['precision'] !== undefined;
@@ -66,7 +67,8 @@ export const createField = (creation: FieldCreation, request: NewFieldKind): Fie
   const hasConvention =
     !checkFeature(target, 'disableNamingConvention.fieldLevel') && canEntityBeCoupled(complete, 'field');
 
-  return hasConvention ? applyNamingOptions(complete, 'name', options.namingConvention) : complete;
+  const named = hasConvention ? applyNamingOptions(complete, 'name', options.namingConvention) : complete;
+  return asFirstOfAlternative(model, parentPath, named);
 };
 
 type Making = Omit<FieldCreation, 'id'> & { readonly id: Id; readonly parent: TreeItem };

@@ -7,7 +7,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../../model/relations
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { createCopyNamer } from '../../../modelling/edits/copyRelationships.ts';
 import { fitIntoParent } from '../../../modelling/edits/moveField.ts';
-import { fitRequired } from '../../../modelling/edits/sameFields.ts';
+import { asFirstOfAlternative, fitRequired } from '../../../modelling/edits/sameFields.ts';
 import { isTechnicalType, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChild } from '../../../modelling/fieldTypes/fitChildren.ts';
 import { dropPartSortKeys, renewIds } from '../../../modelling/items/duplicate.ts';
@@ -144,7 +144,8 @@ const placeCopy = ({ target, model, options }: FieldEditing, copy: Field, place:
   const parent = getParent(model, place.parentPath);
   // Constructs of a schema say nothing of the types below them.
   const typed = parent && !isTechnicalType(typeOf(parent)) ? fitChild(target, parent, own) : own;
-  const field = fitIntoParent({ target, model, options }, typed, place.parentPath);
+  const fitted = fitIntoParent({ target, model, options }, typed, place.parentPath);
+  const field = asFirstOfAlternative(model, place.parentPath, fitted);
   const path = [...place.parentPath, field.id];
   const placed = insertFields(model, place, [field]);
 
