@@ -5,8 +5,9 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { getProperty, isRecord, listOrEmpty, listRows } from '../../model/objects.ts';
+import { getProperty, isRecord, listOrEmpty, listRows, omit } from '../../model/objects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import type { Edit } from './keepValues.ts';
 import { describeType } from './statements.ts';
 
@@ -30,7 +31,10 @@ export const describeReplaced = (target: TargetConfigs, { edits, merged, categor
     const level = item === merged ? category : 'field';
     const descriptors = getConfigStructureByItemAndCategory({ target, item, category: level });
     const property = isType ? getTargetText(target, 'PROPERTIES_PANE___TYPE') : getLabel(descriptors, edit);
-    const [old, current] = [before, after].map(isType ? printType : printValue);
+    const print = (value: unknown): string => (isType ? printType(value) : printValue(value, merged));
+    const [old, current] = [before, after].map(print);
+    // The two may only differ in what nobody sees.
+    if (old === current) return [];
     const texts = { name: names.filter(Boolean).join('.'), property, before: old ?? '', after: current ?? '' };
     return getTargetText(target, 'IMPORT___REPLACED', texts);
   });
@@ -41,7 +45,14 @@ const getLabel = (descriptors: readonly PropertyDescriptor[], { list, keyword }:
   return find(list ? find(descriptors, list)?.structure : descriptors, keyword)?.fieldName ?? keyword;
 };
 
-const printValue = (value: unknown = ''): string => (typeof value === 'string' ? value : JSON.stringify(value));
+/** The keys of an index name their fields by id: "customer ascending, placed descending". */
+const printValue = (value: unknown, merged?: TreeItem): string => {
+  if (Array.isArray(value)) return value.map((each) => printValue(each, merged)).join(', ');
+  if (!isRecord(value))
+    return getName((merged && findFieldById(merged, String(value))) ?? { name: String(value ?? '') });
+  const members = Object.values(omit(value, ['id'])).map((each) => printValue(each, merged));
+  return members.filter(Boolean).join(' ');
+};
 
 /** "varchar(20)", "json(array)" */
 const printType = (value: unknown): string => {

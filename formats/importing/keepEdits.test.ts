@@ -216,6 +216,21 @@ test('only those values of an index and a check change that the script has chang
   ]);
 });
 
+test('the report names the columns of an index, and no change that nobody sees', async () => {
+  const script = (column: string): string => `CREATE TABLE a (x varchar(30), y int); CREATE INDEX i ON a (${column});`;
+  const { model } = await read(script('x'));
+  const [table] = model.collections!;
+  const turn = (key: object): object => ({ ...key, type: 'descending' });
+  const indexes = listRows(getProperty(table, 'Indxs')).map((row) => ({
+    ...row,
+    indxKey: listRows(row['indxKey']).map(turn),
+  }));
+  const edited = { ...model, collections: [{ ...table!, Indxs: indexes }] };
+  expect((await read(script('y'), edited)).replaced).toEqual([
+    'a.i, Keys: "x descending" was replaced by "y ascending".',
+  ]);
+});
+
 test('a check that a script has gained names the columns as the model does', async () => {
   const script = (...checks: readonly string[]): string =>
     `CREATE TABLE a (n int${checks.map((check, place) => `, CONSTRAINT c${place} CHECK (${check})`).join('')});`;

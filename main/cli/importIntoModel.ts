@@ -1,3 +1,5 @@
+import { shortenList } from '../../common/shortenList.ts';
+import { jsonTarget } from '../../config/builtInTargets.ts';
 import { getText } from '../../config/texts/getText.ts';
 import {
   describeFailures,
@@ -6,6 +8,7 @@ import {
   shortenWarning,
 } from '../../formats/importing/describeImport.ts';
 import { describeLosses } from '../../formats/reading/describeLosses.ts';
+import { listLostValues } from '../../modelling/adapters/lostValues.ts';
 import { isNormalizedByDefault } from '../../ui/importing/importForm.ts';
 import { canImport, getFormat } from '../../ui/importing/importKinds.ts';
 import { runImport, type ImportReport, type ImportRequest } from '../../ui/importing/runImport.ts';
@@ -47,8 +50,11 @@ export const importIntoModel = async (
   const normalization = validateNormalization({ typed, byDefault: isNormalizedByDefault(target), entityHandling });
   const targetVersion = validateTargetVersion(target, options.targetVersion);
 
-  await window.openOrCreateModel({ path: options.model, target, targetVersion });
-  if (targetVersion) await window.perform(changeVersion(targetVersion));
+  const isNew = await window.openOrCreateModel({ path: options.model, target, targetVersion });
+  const { dbVersion: version = '' } = window.getState().mainModel;
+  const keepsVersion = format === 'json' && target.target.link === jsonTarget.target.link && !isNew;
+  if (targetVersion && !keepsVersion) await window.perform(changeVersion(targetVersion));
+  else if (targetVersion && targetVersion !== version) output.warn(getText('IMPORT___VERSION_KEPT', { version }));
   limitYoungMemory();
   const report = await window.perform(
     importOrFail({
@@ -89,13 +95,20 @@ export const printImport = (
   );
 };
 
-/** Changes the target's version, and converts the present content of the model as the window does. */
-export const changeVersion = (value: string): Thunk<Promise<void>> =>
-  async function changeVersionAction(dispatch, getState) {
-    if (getState().mainModel.dbVersion === value) return;
+/**
+ * Changes the target's version, and converts the present content of the model as the window does. That asks first, and a
+ * command names what is gone.
+ */
+export const changeVersion = (version: string): Thunk<Promise<void>> =>
+  async function changeVersionAction(dispatch, getState, { host: { unattended } }) {
+    const before = getState().mainModel;
+    if (before.dbVersion === version) return;
 
     const { changeAndAdaptModel } = await import('../../ui/editing/items/changeSchemaDraft.ts');
-    dispatch(changeAndAdaptModel({ selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value }));
+    const change = { selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value: version } as const;
+    dispatch(changeAndAdaptModel(change));
+    const names = shortenList(listLostValues(before, getState().mainModel)).join(', ');
+    if (names) unattended?.warn(getText('IMPORT___VERSION_LACKS', { version, names }));
   };
 
 /**

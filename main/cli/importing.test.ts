@@ -92,6 +92,22 @@ test('files of every kind become models', async () => {
   }
 });
 
+test('documents don’t change the version of a JSON model, and a command that does names what is gone', async () => {
+  const properties = { tags: { type: 'array', contains: { type: 'string' } }, id: { const: 1, readOnly: true } };
+  const $schema = 'https://json-schema.org/draft/2020-12/schema';
+  writeFileSync(join(home, 'tags.json'), JSON.stringify({ $schema, type: 'object', properties }));
+  const readAs = (version: string, command = 'revengjson') =>
+    run(`${command} --target json --file tags.json --model tags-model.json --update --targetversion ${version}`);
+  await readAs('2020-12');
+  const before = read('tags-model.json');
+
+  expect((await readAs('draft-04')).stderr).toContain('The model keeps its version 2020-12.');
+  expect(read('tags-model.json')).toBe(before);
+  expect((await readAs('draft-04', 'revengyaml')).stderr).toContain(
+    'Version draft-04 has no place for these, which are gone: tags.tags.contains, tags.id.readOnly.',
+  );
+});
+
 test('a script of Couchbase becomes its buckets and their indexes', async () => {
   writeFileSync(join(home, 'indexes.n1ql'), 'CREATE INDEX i IF NOT EXISTS ON travel(x INCLUDE MISSING);');
 
