@@ -161,47 +161,6 @@ export const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsName
   return pick([true, false]) ? writeQuery(present) : present;
 };
 
-/** What people do in the days after an update: they add something, and change what they have just added. */
-export const growOn = (model: Model, pick: Pick, format: Dialect): Model => {
-  const { collections = [], buckets = [] } = model;
-  const changed = pick(collections);
-  const add = (entity: Entity): Entity => ({
-    ...entity,
-    properties: [...entity.properties!, { ...createField('later', () => 9), name: 'later', ...pick(fillings) }],
-  });
-  const revise = (entity: Entity): Entity => {
-    const field = pick(entity.properties!.filter(({ required }) => !required));
-    const change = pick<Partial<Field>>([{ length: 12 }, { default: 'y' }, { required: true }]);
-    return {
-      ...entity,
-      properties: entity.properties!.map((each) => (each === field ? { ...each, ...change } : each)),
-    };
-  };
-  const constrain = (entity: Entity): Entity => {
-    const name = entity.properties!.at(-1)!.name;
-    return {
-      ...entity,
-      chkConstr: [{ id: 'check', chkConstrName: 'later_check', constrExpression: `${name} <> 'none'` }],
-    };
-  };
-  const ways = [add, revise, ...(format === 'mssql' ? [constrain] : [])];
-  const hasFields = changed.properties!.some(({ required }) => !required);
-  const change = pick(hasFields ? ways : [add]);
-  const late = createEntity('late', pick(buckets).id, pick, [9]);
-  const named = {
-    ...late,
-    collectionName: 'late',
-    properties: late.properties!.map((field) => ({ ...field, name: field.id })),
-  };
-  return {
-    ...model,
-    collections: [
-      ...collections.map((each) => (each === changed ? change(each) : each)),
-      ...(pick([true, false]) ? [named] : []),
-    ],
-  };
-};
-
 /** One object goes, another one gets its name, and maybe a new one the name of that. Maybe something else changes, too. */
 export const handOn = (old: Model, pick: Pick): Model => {
   const { buckets = [], collections = [] } = old;

@@ -9,7 +9,7 @@ export interface BatchServer {
 }
 
 /** Whether the batch has several statements, with an order that depends on what happens. */
-export const isFramed = (batch: string): boolean => /^BEGIN TRY$/m.test(batch);
+export const isFramed = (batch: string): boolean => /^BEGIN TRY$|^IF .* THROW /m.test(batch);
 
 /**
  * Runs a batch as SQL Server does: it looks up the columns of all queries first, and goes to the part behind CATCH after
@@ -19,7 +19,8 @@ export const runBatch = async (server: BatchServer, batch: string): Promise<void
   const statements = splitBatch(batch);
   for (const [place, statement] of statements.entries()) {
     if (place > 0 && firstOfBatch.test(statement)) throw new Error(`This must be the first of its batch: ${statement}`);
-    const query = /^IF\b.*SELECT/s.test(statement) ? `SELECT 1 WHERE ${statement.slice(3)}` : statement;
+    const query =
+      isFlow.test(statement) && /SELECT/.test(statement) ? `SELECT 1 WHERE ${statement.slice(3)}` : statement;
     if (/^(?:SELECT|INSERT|UPDATE|DELETE)\b/.test(query)) await server.checkColumns(query);
   }
 
@@ -28,7 +29,7 @@ export const runBatch = async (server: BatchServer, batch: string): Promise<void
     const statement = statements[place]!;
     if (statement === 'RETURN') return;
     if (statement === 'END TRY') place = statements.indexOf('END CATCH', place);
-    else if (/^IF\b/.test(statement)) {
+    else if (isFlow.test(statement)) {
       if (!(await server.isTrue(statement.slice(3)))) place = findEnd(statements, place + 1);
     } else if (!frame.test(statement)) {
       try {
@@ -43,6 +44,9 @@ export const runBatch = async (server: BatchServer, batch: string): Promise<void
     }
   }
 };
+
+/** What asks the server's own lists is one statement. */
+const isFlow = /^IF\b(?!.*(?:FROM sys\.|TYPE_ID))/;
 
 const firstOfBatch = /^(?:CREATE SCHEMA|(?:CREATE|ALTER|CREATE OR ALTER) (?:VIEW|FUNCTION|PROCEDURE|TRIGGER))\b/;
 
@@ -73,7 +77,8 @@ const findEnd = (statements: readonly string[], start: number): number => {
 
 /** What has no semicolon behind it is a statement of its own here: BEGIN, END, and the condition of an IF. */
 const splitBatch = (batch: string): readonly string[] =>
-  (batch.replace(/^DECLARE (?:@[^=]*);$/m, '').match(statement) ?? []).flatMap((part) => {
+  (batch.replace(/^DECLARE @[^=\n]*;$/m, '').match(statement) ?? []).flatMap((part) => {
+    if (/^IF\b/.test(part.trim()) && !isFlow.test(part.trim())) return part.trim();
     if (/^\s*SET @/.test(part)) return part.trim().replaceAll(/^SET @/gm, 'DECLARE @');
     const statements: string[] = [];
     let rest = part.trim();
@@ -88,6 +93,6 @@ const splitBatch = (batch: string): readonly string[] =>
     }
   });
 
-/** The lines that make a text and run it belong together. */
+/** The lines that make a text and run it belong together, and so does what the server's own lists decide. */
 const statement =
-  /\s*SET @\w+ =(?:'(?:[^']|'')*'|[^'])*?\nEXEC\((?:'(?:[^']|'')*'|[^'])*?\)(?=;)|(?:'(?:[^']|'')*'|\[(?:[^\]]|\]\])*\]|[^;'[]+)+/g;
+  /\s*IF (?:NOT )?(?:EXISTS \(SELECT \* FROM sys\.|TYPE_ID)(?:[^;]*\nBEGIN\n[^]*?\nEND|(?:'(?:[^']|'')*'|[^;'])*)(?=;)|\s*SET @\w+ =(?:'(?:[^']|'')*'|[^'])*?\nEXEC\((?:'(?:[^']|'')*'|[^'])*?\)(?=;)|(?:'(?:[^']|'')*'|\[(?:[^\]]|\]\])*\]|[^;'[]+)+/g;

@@ -332,6 +332,8 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       /ALTER TABLE (\S+) ALTER COLUMN (\S+) (.+?) NULL;/,
       "CALL public.require_unused('$1', '$2', '$3'); ALTER TABLE $1 ALTER $2 TYPE $3 USING $2::$3;",
     ],
+    // A cast would cut a text that is too long.
+    [/ USING \w+::VARCHAR\(\d+\)/, ''],
     [/(ALTER TABLE (\S+) DROP COLUMN (\w+))/, "CALL public.require_unused('$2', '$3', ''); $1"],
   ],
 };

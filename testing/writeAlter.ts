@@ -42,3 +42,16 @@ export const activate = (script: string): string =>
     .filter((part) => /^-- [A-Z]{3}/.test(part))
     .map((part) => part.replaceAll(/^-- /gm, ''))
     .join('\n\n');
+
+/** The lines of an update, without the transaction around them, settings and comments. */
+export const listChanges = (script: string): readonly string[] => {
+  const isWhole = script.includes('[');
+  const plain = script.replaceAll(/^EXEC\(N'((?:[^']|'')*)'\);$/gm, (_, text: string) => text.replaceAll("''", "'"));
+  return plain
+    .split('\n')
+    .map((line) => (isWhole ? line.replace(/;$/, '') : line))
+    .filter((line) => line && !frame.test(line));
+};
+
+const frame =
+  /^(?:--.*|GO|SET (?:XACT_ABORT|QUOTED_IDENTIFIER) ON|(?:BEGIN|END) (?:TRY|CATCH)|BEGIN TRANSACTION|BEGIN;|COMMIT;?|THROW|IF @@TRANCOUNT > 0 ROLLBACK|DECLARE [^=]*\)|DECLARE @key[^=]*)$/;

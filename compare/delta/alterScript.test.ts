@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
-import { writeAlter } from '../../testing/writeAlter.ts';
+import { listChanges, writeAlter } from '../../testing/writeAlter.ts';
 
 // Its start takes longer than a test may.
 await startDatabase('mssql');
@@ -26,6 +26,7 @@ const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<st
       /^(?:-- The next statement fails.*\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/gm,
       '',
     )
+    .replace(/ It fails where .*|^-- All of this .*\n\n/gm, '')
     .replace(/^(?:EXECUTE IMMEDIATE \$\$\nBEGIN|BEGIN;)\n\n/m, '')
     .replace(/\n\n(?:END;\n\$\$|COMMIT);$/m, '');
 
@@ -88,19 +89,16 @@ test.each(['redshift', 'snowflake'])(
   },
 );
 
-const listStatements = (script: string): readonly string[] =>
-  script.split('\n').filter((line) => /^(?!GO|SET|--)./.test(line));
-
 test.each([
   [
     'the case of all names',
     'CREATE TABLE S.ORDERS (ID int NOT NULL, NAME varchar(20), OLD_NOTE varchar(9), CONSTRAINT PK PRIMARY KEY (ID)); CREATE INDEX IX ON S.ORDERS (NAME);',
     'CREATE TABLE s.orders (id int NOT NULL, name varchar(20), CONSTRAINT pk PRIMARY KEY (id)); CREATE INDEX ix ON s.orders (name);',
     [
+      'ALTER TABLE [S].[ORDERS] DROP COLUMN [OLD_NOTE]',
       "EXEC sp_rename N'[S].[ORDERS]', N'orders'",
       "EXEC sp_rename N'[S].[orders].[ID]', N'id', N'COLUMN'",
       "EXEC sp_rename N'[S].[orders].[NAME]', N'name', N'COLUMN'",
-      'ALTER TABLE [S].[orders] DROP COLUMN [OLD_NOTE]',
     ],
   ],
   [
@@ -135,7 +133,7 @@ test.each([
 ])(
   'a table keeps its rows, keys and indexes when a script only spells otherwise: %s',
   async (_what, from, to, lines) => {
-    expect(listStatements(await writeChanges(await modelOfDdl(from), await modelOfDdl(to)))).toEqual(lines);
+    expect(listChanges(await writeChanges(await modelOfDdl(from), await modelOfDdl(to)))).toEqual(lines);
   },
 );
 
@@ -166,14 +164,14 @@ test.each([
   ],
 ])('%s: a table keeps its rows when scripts of %s and %s name no schema', async (format, from, to, lines) => {
   const [old, present] = [from, to].map((dialect) => modelOfDdl('CREATE TABLE t (id int)', dialect));
-  expect(listStatements(await writeChanges(await old!, await present!, { format }))).toEqual(lines);
+  expect(listChanges(await writeChanges(await old!, await present!, { format }))).toEqual(lines);
 });
 
 test('Snowflake tells names in quotes apart, so they get their new case', async () => {
   const old = await modelOfDdl('CREATE TABLE "Orders" ("Id" int, "NOTE" int, "my col" int)', 'snowflake');
   const quoted = { ...old, collections: old.collections!.map((entity) => ({ ...entity, isCaseSensitive: true })) };
   const present = await modelOfDdl('CREATE TABLE orders (id int, note int, "My Col" int)', 'snowflake');
-  expect(listStatements(await writeChanges(quoted, present, { format: 'snowflake' }))).toEqual([
+  expect(listChanges(await writeChanges(quoted, present, { format: 'snowflake' }))).toEqual([
     'ALTER TABLE PUBLIC."Orders" RENAME TO PUBLIC.orders;',
     'ALTER TABLE PUBLIC.orders RENAME COLUMN "Id" TO Id;',
     'ALTER TABLE PUBLIC.orders RENAME COLUMN "my col" TO "My Col";',
@@ -228,10 +226,10 @@ test('a foreign key whose column stays for now makes way for one with the same a
     modelOfDdl(`CREATE TABLE a (id int PRIMARY KEY);
       CREATE TABLE b (${column} int, CONSTRAINT ${key} FOREIGN KEY (${column}) REFERENCES a (id) ON DELETE CASCADE);`);
   const script = await writeAlter(await write('a', 'f'), await write('a2', 'g'), { applyDropStatements: false });
-  expect(script.split('\n').filter((line) => /^(?:-- )?ALTER/.test(line))).toEqual([
-    'ALTER TABLE [dbo].[b] DROP CONSTRAINT [f]',
-    'ALTER TABLE [dbo].[b] ADD [a2] INT',
-    'ALTER TABLE [dbo].[b] ADD CONSTRAINT [g] FOREIGN KEY ([a2]) REFERENCES [dbo].[a] ([id]) ON DELETE CASCADE',
+  expect(script.match(/^(?:-- )?ALTER.*/gm)).toEqual([
+    'ALTER TABLE [dbo].[b] DROP CONSTRAINT [f];',
+    'ALTER TABLE [dbo].[b] ADD [a2] INT;',
+    'ALTER TABLE [dbo].[b] ADD CONSTRAINT [g] FOREIGN KEY ([a2]) REFERENCES [dbo].[a] ([id]) ON DELETE CASCADE;',
     '-- ALTER TABLE [dbo].[b] DROP COLUMN [a]',
   ]);
 });
@@ -276,22 +274,14 @@ test('a check whose name the server has made up is found by its columns, with th
   const write = (least: number): string =>
     `CREATE TABLE t ([from] int, a int, b int, CHECK (a BETWEEN ${least} AND b), CHECK (b < a * 9));`;
   const script = await writeAlter(await modelOfDdl(write(0)), await modelOfDdl(write(1)));
-  expect(script.slice(script.lastIndexOf('DECLARE'))).toBe(`\
-DECLARE @statement NVARCHAR(MAX) = N'';
+  expect(script.slice(script.lastIndexOf('SET @'), script.indexOf('COMMIT'))).toBe(`\
+SET @statement = N'';
 SELECT @statement += N'ALTER TABLE [dbo].[t] DROP CONSTRAINT ' + QUOTENAME(k.name) + N';'
 FROM sys.check_constraints k WHERE k.parent_object_id = OBJECT_ID(N'[dbo].[t]') AND k.is_system_named = 1
 AND 2 = (SELECT SUM(IIF(c.name IN (N'a', N'b'), 1, -1)) FROM sys.columns c WHERE c.object_id = k.parent_object_id AND CHARINDEX(QUOTENAME(c.name), k.definition) > 0);
-EXEC(@statement)
-GO
-
-ALTER TABLE [dbo].[t] ADD CHECK (a BETWEEN 1 AND b)
-GO
-
-ALTER TABLE [dbo].[t] ADD CHECK (b < a * 9)
-GO
-
-SET NOEXEC OFF
-GO
+EXEC(@statement);
+EXEC(N'ALTER TABLE [dbo].[t] ADD CHECK (a BETWEEN 1 AND b)');
+EXEC(N'ALTER TABLE [dbo].[t] ADD CHECK (b < a * 9)');
 `);
 });
 
@@ -490,14 +480,23 @@ test('where a view holds the columns that it reads, it is away while one of them
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
   expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' }))
-    .toBe(`-- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
+    .toBe(`-- All of this happens, or nothing does. Meanwhile, nobody else can use these tables.
+
+-- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
+
+BEGIN;
 
 DROP VIEW IF EXISTS s.notes;
 
-ALTER TABLE s.orders ALTER COLUMN note TYPE VARCHAR(20);
+ALTER TABLE s.orders ADD COLUMN new_note VARCHAR(20);
+UPDATE s.orders SET new_note = note;
+ALTER TABLE s.orders DROP COLUMN note;
+ALTER TABLE s.orders RENAME COLUMN new_note TO note;
 
 CREATE VIEW s.notes
 AS SELECT note FROM s.orders;
+
+COMMIT;
 `);
 });
 
@@ -546,7 +545,7 @@ const noted = { description: 'Paid' };
 
 test.each([
   ['mssql', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['ALTER VIEW [s].[v]']],
-  ['mssql', noted, [expect.stringContaining("EXEC sp_addextendedproperty N'MS_Description', N'Paid'")]],
+  ['mssql', noted, Array(2).fill(expect.stringContaining("extendedproperty N'MS_Description', N'Paid'"))],
   ['snowflake', noted, ["ALTER VIEW s.v SET COMMENT = 'Paid';"]],
   ['snowflake', { selectStatement: 'SELECT id FROM s.orders WHERE id > 9' }, ['CREATE OR REPLACE VIEW s.v']],
   ['redshift', noted, ["COMMENT ON VIEW s.v IS 'Paid';"]],
@@ -675,11 +674,10 @@ const versioned = `CREATE TABLE t (id int NOT NULL, n int, a datetime2 GENERATED
 
 /** The server says what type it has. */
 const addToHistory = (name: string, expression: string): readonly string[] => [
-  'DECLARE @type NVARCHAR(MAX), @end NVARCHAR(9);',
   expect.stringMatching(/^SELECT @type = system_type_name .*is_nullable/),
-  `FROM sys.dm_exec_describe_first_result_set(N'SELECT [${name}] FROM [dbo].[t]', NULL, 0);`,
-  `EXEC(N'ALTER TABLE [past].[t] ADD [${name}] ' + @type + N' NULL');`,
-  `EXEC(N'UPDATE [past].[t] SET [${name}] = ${expression}');`,
+  `FROM sys.dm_exec_describe_first_result_set(N'SELECT [${name}] FROM [dbo].[t]', NULL, 0)`,
+  `EXEC(N'ALTER TABLE [past].[t] ADD [${name}] ' + @type + N' NULL')`,
+  `EXEC(N'UPDATE [past].[t] SET [${name}] = ${expression}')`,
   `EXEC(N'ALTER TABLE [past].[t] ALTER COLUMN [${name}] ' + @type + @end)`,
 ];
 
@@ -723,9 +721,11 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
     [
       'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
+      'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NULL',
       'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [past].[t] ADD [m] INT',
       'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
+      'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
       'UPDATE [past].[t] SET [m] = 5 WHERE [m] IS NULL',
       'ALTER TABLE [past].[t] ALTER COLUMN [m] INT NOT NULL',
       'ALTER TABLE [dbo].[t] ADD CONSTRAINT [pk] PRIMARY KEY CLUSTERED ([id])',
@@ -747,20 +747,20 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
   const old = versioned.replace(from, standing);
   const script = await writeAlter(await modelOfDdl(old), await modelOfDdl(old.replace(from, to)));
   const [, paused] =
-    /SET \(SYSTEM_VERSIONING = OFF\)([^]*)DECLARE @key.*\n.*\nEXEC\(N'ALTER TABLE \[dbo\]\.\[t\] SET \(SYSTEM_VERSIONING = ON \(HISTORY_TABLE = \[past\]\.\[t\]' \+ @retention \+ N'\)\)'\)/.exec(
+    /SET \(SYSTEM_VERSIONING = OFF\);([^]*)SET @key.*\n.*\nEXEC\(N'ALTER TABLE \[dbo\]\.\[t\] SET \(SYSTEM_VERSIONING = ON \(HISTORY_TABLE = \[past\]\.\[t\]' \+ @retention \+ N'\)\)'\)/.exec(
       script,
     ) ?? [];
-  expect(paused && listStatements(paused)).toEqual(lines);
+  expect(paused && listChanges(paused)).toEqual(lines);
 });
 
-test('the history of a table pauses again for deletions, and has all that they change until then', async () => {
+test('the history of a table pauses once, also for deletions, and has all that they change', async () => {
   const old = await modelOfDdl(versioned);
   const present = await modelOfDdl(
     versioned.replace('id int', 'id bigint').replace('n int', 'n smallint NOT NULL DEFAULT 5'),
   );
   const [first, second] = await Promise.all(
     [false, true].map(async (applyDropStatements) =>
-      listStatements(await writeAlter(old, present, { applyDropStatements })).flatMap(
+      listChanges(await writeAlter(old, present, { applyDropStatements })).flatMap(
         (line) => /\(SYSTEM_VERSIONING = O\w+|^(?:ALTER|UPDATE).*\[n\].*/.exec(line)?.[0] ?? [],
       ),
     ),
@@ -768,7 +768,6 @@ test('the history of a table pauses again for deletions, and has all that they c
   const pause = ['(SYSTEM_VERSIONING = OFF', '(SYSTEM_VERSIONING = ON'];
   expect(first).toEqual(pause);
   expect(second).toEqual([
-    ...pause,
     pause[0],
     'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NOT NULL',
     'ALTER TABLE [dbo].[t] ADD DEFAULT 5 FOR [n]',
@@ -777,16 +776,6 @@ test('the history of a table pauses again for deletions, and has all that they c
     'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NOT NULL',
     pause[1],
   ]);
-});
-
-test.each([
-  ['int', true],
-  ['bigint', false],
-])('a script with deletions goes on where a history has not paused: with a key of %s', async (type, isRepeatable) => {
-  const old = await modelOfDdl(versioned);
-  const present = await modelOfDdl(versioned.replace('id int', `id ${type}`).replace('n int', 'full_name int'));
-  const script = await writeAlter(old, present);
-  expect(/^IF NOT EXISTS .* name = N'full_name'/m.test(script)).toBe(isRepeatable);
 });
 
 test('old rows keep the values of a column that is no longer computed, and tell how long they were valid', async () => {
@@ -806,14 +795,6 @@ test('old rows keep the values of a column that is no longer computed, and tell 
   ]);
 });
 
-test.each([
-  ['lack a value', 'n int NOT NULL', '[n] IS NULL'],
-  ['hold too much for a new type', 'n smallint', 'TRY_CONVERT(SMALLINT, [n]) IS NULL AND [n] IS NOT NULL'],
-])('rows that only the history has can %s, too', async (_what, column, condition) => {
-  const script = await writeAlter(await modelOfDdl(versioned), await modelOfDdl(versioned.replace('n int', column)));
-  expect(script).toContain(`IF EXISTS (SELECT * FROM [past].[t] WHERE ${condition})`);
-});
-
 test('a script says what the server refuses where it has named the history of a table itself', async () => {
   const nameless = versioned.replace(' (HISTORY_TABLE = past.t)', '');
   const script = await writeAlter(
@@ -829,11 +810,11 @@ test('a text keeps the collation that its column has, or gets that of the model'
     const [t] = model.collections!;
     return { ...model, collections: [{ ...t!, properties: t!.properties!.map((field) => ({ ...field, collation })) }] };
   };
-  expect(listStatements(await writeAlter(await write(5), await write(9)))).toEqual([
-    "DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE object_id = OBJECT_ID(N'[s].[t]') AND name = N'a'), N'');",
+  expect(listChanges(await writeAlter(await write(5), await write(9)))).toEqual([
+    "DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE object_id = OBJECT_ID(N'[s].[t]') AND name = N'a'), N'')",
     "EXEC(N'ALTER TABLE [s].[t] ALTER COLUMN [a] VARCHAR(9)' + @collation + N' NULL')",
   ]);
-  expect(listStatements(await writeAlter(await write(5), await write(9, 'Latin1_General_CS_AS')))).toEqual([
+  expect(listChanges(await writeAlter(await write(5), await write(9, 'Latin1_General_CS_AS')))).toEqual([
     'ALTER TABLE [s].[t] ALTER COLUMN [a] VARCHAR(9) COLLATE Latin1_General_CS_AS NULL',
   ]);
   // Of another database.
@@ -894,17 +875,15 @@ test('what is checked, computed and filtered by a column is away while that gets
   // An opened file has notes on the names that its expressions lack.
   const present = noteLostNames({ target: exampleTarget, model: renamed });
   const script = await writeChanges(old, present, { matching: 'id' });
-  expect(script.split(/\s+GO\s+/).map((statement) => statement.replace(/\s+/g, ' '))).toEqual([
-    'SET QUOTED_IDENTIFIER ON',
+  expect(listChanges(script)).toEqual([
     'ALTER TABLE [s].[t] DROP CONSTRAINT [k]',
-    'DROP INDEX [i] ON [s].[t]',
+    'DROP INDEX IF EXISTS [i] ON [s].[t]',
     'ALTER TABLE [s].[t] DROP COLUMN [b]',
     "EXEC sp_rename N'[s].[t].[a]', N'the a', N'COLUMN'",
     'ALTER TABLE [s].[t] ADD [b] AS ([the a] * 2)',
     'ALTER TABLE [s].[t] ADD CONSTRAINT [k] CHECK ([the a] > 0)',
-    'CREATE INDEX [i] ON [s].[t] ([c]) WHERE [the a] > 1',
-    'SET NOEXEC OFF',
-    '',
+    'CREATE INDEX [i] ON [s].[t] ([c])',
+    '\tWHERE [the a] > 1',
   ]);
 });
 
@@ -912,8 +891,7 @@ test('defaults that stay or change hand on their names first', async () => {
   const old = await modelOfDdl('CREATE TABLE s.t (a int CONSTRAINT d DEFAULT 1, b int CONSTRAINT e DEFAULT 2)');
   const present = await modelOfDdl('CREATE TABLE s.t (b int CONSTRAINT d DEFAULT 2, c int CONSTRAINT e DEFAULT 3)');
   const script = await writeAlter(old, present, { applyDropStatements: false });
-  expect(script.split('\n').filter((line) => /^(?!GO|--)./.test(line))).toEqual([
-    'SET QUOTED_IDENTIFIER ON',
+  expect(listChanges(script)).toEqual([
     "EXEC sp_rename N'[s].[d]', N'deleted_d', N'OBJECT'",
     "EXEC sp_rename N'[s].[e]', N'deleted_e', N'OBJECT'",
     'ALTER TABLE [s].[t] DROP CONSTRAINT [deleted_e]',
@@ -933,8 +911,7 @@ test('a foreign key to a table that stays hands on its name first', async () => 
     relationships: [{ ...own!, name: 'fk', code: 'fk' }],
   };
   const script = await writeAlter(old, present, { matching: 'id', applyDropStatements: false });
-  expect(script.split('\n').filter((line) => /^(?!GO|--)./.test(line))).toEqual([
-    'SET QUOTED_IDENTIFIER ON',
+  expect(listChanges(script)).toEqual([
     'ALTER TABLE [s].[lines] DROP CONSTRAINT [own]',
     "EXEC sp_rename N'[s].[fk]', N'deleted_fk', N'OBJECT'",
     'ALTER TABLE [s].[lines] ADD CONSTRAINT [fk] FOREIGN KEY ([o]) REFERENCES [s].[lines] ([o])',
@@ -1096,13 +1073,10 @@ test('a new schema comes into the database of the others, also when it names non
   const buckets = [...(old.buckets ?? []), { id: 'new', name: 'crm', code: 'crm' }];
   const collections = (old.collections ?? []).map((entity) => ({ ...entity, bucketId: 'new' }));
   const script = await writeChanges(old, { ...old, buckets, collections }, { matching: 'id' });
-  expect(script.split(/\s+GO\s+/)).toEqual([
-    'SET QUOTED_IDENTIFIER ON',
+  expect(listChanges(script)).toEqual([
     'USE [shop]',
     'CREATE SCHEMA [crm]',
-    '-- What moves to another schema loses the rights that were granted on it: s.orders\n\nALTER SCHEMA [crm] TRANSFER [s].[orders]',
-    'SET NOEXEC OFF',
-    '',
+    'ALTER SCHEMA [crm] TRANSFER [s].[orders]',
   ]);
 });
 
@@ -1116,7 +1090,7 @@ test('a new schema comes into its new database, which the script creates before 
 test('a deletion in a comment names its database: the person who carries it out may be in another', async () => {
   const old = await modelOfDdl(`USE shop\nGO\nCREATE SCHEMA s\nGO\n${orders}`);
   const script = await writeAlter(old, { ...old, collections: [] }, { matching: 'id', applyDropStatements: false });
-  expect(script).toContain('-- USE [shop]\n-- GO\n\n-- DROP TABLE IF EXISTS [s].[orders]');
+  expect(script).toContain('-- USE [shop]\n-- GO\n\n-- DROP TABLE [s].[orders]');
 });
 
 test('the deletions of several databases name theirs, also when a person runs only these lines', async () => {
@@ -1127,7 +1101,7 @@ test('the deletions of several databases name theirs, also when a person runs on
   });
   const comments = script.split('\n').filter((line) => /^-- (?:USE|ALTER)/.test(line));
   const drop = '-- ALTER TABLE [dbo].[t] DROP COLUMN [b];';
-  expect(comments).toEqual(['-- USE [archive]', drop, '-- USE [shop]', drop]);
+  expect(comments).toEqual(['-- USE [archive];', drop, '-- USE [shop];', drop]);
 });
 
 test('where a table can not move to another schema, its own statements find it in the old one', async () => {
@@ -1141,7 +1115,7 @@ test('where a table can not move to another schema, its own statements find it i
 
 -- This database can't move tables that number their rows to another schema. These stay in theirs: s.t
 
-DROP TABLE IF EXISTS r.t;
+DROP TABLE r.t;
 
 ALTER TABLE s.t DROP COLUMN a;
 `);
@@ -1210,38 +1184,34 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
   ]);
 });
 
-test('Redshift makes a text longer where its key is away, and gives one with a default a new column', async () => {
-  const write = (length: number) => {
-    const type = `varchar(${length})`;
-    return modelOfDdl(
-      `CREATE TABLE s.t (a ${type} NOT NULL, b ${type} DEFAULT 'x', c ${type}, CONSTRAINT p PRIMARY KEY (a))`,
+test('Redshift makes a text longer behind the transaction, and in a new column or table where something holds it', async () => {
+  const write = (length: number, key = '') =>
+    modelOfDdl(
+      `CREATE TABLE s.t (a int, b varchar(${length}) DEFAULT 'x', c varchar(${length})); CREATE TABLE s.u (d varchar(${length}) NOT NULL${key})`,
     );
-  };
   const script = await writeAlter(await write(5), await write(9), { format: 'redshift' });
-  expect(script.split('\n').filter((line) => /^(?:ALTER|UPDATE|COMMIT)/.test(line))).toEqual([
-    'ALTER TABLE s.t DROP CONSTRAINT p;',
+  expect(script.match(/^(?:ALTER|UPDATE|COMMIT).*/gm)).toEqual([
     "ALTER TABLE s.t ADD COLUMN new_b VARCHAR(9) DEFAULT 'x';",
     'UPDATE s.t SET new_b = b;',
     'ALTER TABLE s.t DROP COLUMN b;',
     'ALTER TABLE s.t RENAME COLUMN new_b TO b;',
     'COMMIT;',
-    'ALTER TABLE s.t ALTER COLUMN a TYPE VARCHAR(9);',
     'ALTER TABLE s.t ALTER COLUMN c TYPE VARCHAR(9);',
-    'ALTER TABLE s.t ADD CONSTRAINT p PRIMARY KEY (a);',
-    'COMMIT;',
+    'ALTER TABLE s.u ALTER COLUMN d TYPE VARCHAR(9);',
   ]);
+  const key = ' PRIMARY KEY';
+  const withKey = await writeAlter(await write(5, key), await write(9, key), { format: 'redshift' });
+  expect(withKey).toContain('INSERT INTO s.u (d)\nSELECT d FROM s.old_u;');
 });
 
 test('a new column finds its type also where that is made for each schema', async () => {
   const script = 'CREATE TYPE s.code FROM varchar(5)\nGO\nCREATE TABLE s.t (a s.code)';
   const old = await modelOfDdl(script);
   const present = await modelOfDdl(script.replace('a s.code', '$&, b s.code'));
-  expect(await writeAlter(old, present)).toContain(`
-IF TYPE_ID(N'[s].[code]') IS NULL CREATE TYPE [s].[code] FROM VARCHAR(5)
-GO
-
-ALTER TABLE [s].[t] ADD [b] [s].[code]
-GO`);
+  expect(listChanges(await writeAlter(old, present))).toEqual([
+    "IF TYPE_ID(N'[s].[code]') IS NULL CREATE TYPE [s].[code] FROM VARCHAR(5)",
+    'ALTER TABLE [s].[t] ADD [b] [s].[code]',
+  ]);
 });
 
 test('a column can do without the length that its definition has', async () => {
@@ -1280,7 +1250,7 @@ test('a view no longer shows a deactivated column whose name another takes', asy
   const old = { ...model, views: model.views!.map((view) => ({ ...view, selectStatement: '' })) };
   const properties = [a!, { ...b!, isActivated: false }, { ...c!, name: 'b', code: 'b' }];
   const script = await writeAlter(old, { ...old, collections: [{ ...table!, properties }] }, { matching: 'id' });
-  expect(script).toMatch(/^ALTER VIEW \[s\]\.\[v\]\nAS SELECT\n\t\[a\]\n\t\/\*.*\*\/\nFROM/m);
+  expect(script).toMatch(/ALTER VIEW \[s\]\.\[v\]\nAS SELECT\n\t\[a\]\n\t\/\*.*\*\/\nFROM/);
 });
 
 test.each<[string, (key: RelationshipRecord) => Partial<RelationshipRecord>]>([

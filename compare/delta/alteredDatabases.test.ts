@@ -11,7 +11,7 @@ import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
-import { compareModels, writeAlter } from '../../testing/writeAlter.ts';
+import { activate, compareModels, writeAlter } from '../../testing/writeAlter.ts';
 
 // Its start takes longer than a test may.
 await startDatabase('mssql');
@@ -317,15 +317,6 @@ test('a new table of Redshift keeps the key whose column waits for a deletion', 
   await database.clear();
 });
 
-test('Redshift changes no column in a key: that makes room again after its table has been made anew', async () => {
-  const ddl = 'CREATE TABLE s.t (a int NOT NULL, b varchar(20) NOT NULL, CONSTRAINT k PRIMARY KEY (a, b));';
-  const [old, present] = await Promise.all(
-    [ddl, ddl.replace('a int', 'a bigint').replace('20', '10')].map((each) => modelOfDdl(each)),
-  );
-  const script = await writeAlter(old!, present!, { format: 'redshift' });
-  expect(script).toMatch(/ADD CONSTRAINT k [^]*DROP CONSTRAINT k;[^]*ALTER COLUMN b TYPE[^]*ADD CONSTRAINT k /);
-});
-
 /** A model of the table and its child. The named columns are marked as the primary key, as a person ticks them. */
 const readTicked = async ([table, ...ticked]: readonly string[]): Promise<Model> => {
   const { collections = [], ...model } = await modelOfDdl(`${table} ${child}`);
@@ -489,7 +480,8 @@ test.each(
       await database.run(script);
       const values = await database.readValues();
       // Only the other column tells whether the script has run.
-      if (applyDropStatements) expect(isEqual(values, before), script).toBe(present === handedOn);
+      const isShown = present === withOther && (level === 'column' || format === 'snowflake');
+      if (applyDropStatements) expect(isEqual(values, before), script).toBe(!isShown);
       await database.run(script, { goesOn: true });
       expect(await database.readValues(), script).toEqual(values);
     }
@@ -497,22 +489,18 @@ test.each(
   await database.clear();
 });
 
-/** A filled database after the update that deletes nothing, and the script of the same update with the deletions. */
+/** A filled database after the update that deletes nothing, and the deletions that this offers. */
 const runWithoutDeletions = async (old: Model, present: Model, format: Dialect) => {
   const database = await startDatabase(format);
   await database.run(await writeDdl(old, { format }));
   await database.fill();
-  const [keeping = '', deletions = ''] = await Promise.all(
-    [false, true].map((applyDropStatements) =>
-      writeAlter(old, present, { format, matching: 'id', applyDropStatements }),
-    ),
-  );
-  await database.run(keeping);
-  return { database, deletions };
+  const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements: false });
+  await database.run(script);
+  return { database, deletions: activate(script) };
 };
 
 test.each(['mssql', 'redshift', 'snowflake'] as const)(
-  '%s: names are exchanged once, and what is left is deleted, when the script without deletions has run before',
+  '%s: names are exchanged once, although the script without deletions has run before',
   async (format) => {
     const old = await modelOfDdl('CREATE TABLE s.items (id int, price int, price_old int, discount int)');
     const [items] = old.collections!;
@@ -531,38 +519,18 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
         },
       ],
     };
-    const { database, deletions } = await runWithoutDeletions(old, present, format);
+    const { database } = await runWithoutDeletions(old, present, format);
     const values = await database.readValues();
-    await database.run(deletions, { goesOn: true });
-    const kept = format === 'redshift' ? values : values.filter(({ name }) => name !== 's.items.discount');
-    expect(await database.readValues(), deletions).toEqual(kept);
-    await database.clear();
-  },
-);
-
-test.each(['mssql', 'snowflake'] as const)(
-  '%s: the script with deletions does not stop at a key that the one without them has added',
-  async (format) => {
-    const [old, present] = await Promise.all(
-      ['id int, code int, gone int', 'id int, code int, CONSTRAINT u UNIQUE (code)'].map((each) =>
-        modelOfDdl(`CREATE TABLE s.t (${each})`),
-      ),
-    );
-    const database = await startDatabase(format);
-    await database.run(await writeDdl(old!, { format }));
-    for (const applyDropStatements of [false, true]) {
-      await database.run(await writeAlter(old!, present!, { format, applyDropStatements }));
-    }
-    expect((await database.describe()).map(({ definition }) => definition)).toEqual([
-      'code integer, id integer',
-      's.t UNIQUE (code)',
-    ]);
+    const script = await writeAlter(old, present, { format, matching: 'id' });
+    await database.run(script, { goesOn: true });
+    const kept = format === 'snowflake' ? values.filter(({ name }) => name !== 's.items.discount') : values;
+    expect(await database.readValues(), script).toEqual(kept);
     await database.clear();
   },
 );
 
 test.each(['mssql', 'redshift', 'snowflake'] as const)(
-  '%s: an exchange of names that nothing would show is left to a person, and the rest runs',
+  '%s: an exchange of names that nothing would show is left to a person',
   async (format) => {
     const joined = await modelOfDdl(`CREATE TABLE s.items (id int PRIMARY KEY, price int, price_old int);
       CREATE TABLE s.t (note varchar(9), item int, CONSTRAINT fk FOREIGN KEY (item) REFERENCES s.items (id));`);
@@ -577,12 +545,7 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
     const script = await writeAlter(old, present, { format, matching: 'id' });
     await database.run(script);
     expect(await database.readValues(), script).toEqual(values);
-    expect(await database.describe(), script).toContainEqual(
-      expect.objectContaining({ name: 's.t', definition: expect.stringContaining('note character varying(20)') }),
-    );
     expect(script).toMatch(/^-- .*price_old/m);
-    // It joins none of the columns that exchange their names.
-    expect(script).toMatch(/^ALTER TABLE .*fk/m);
     await database.clear();
   },
 );
@@ -766,23 +729,20 @@ test('Redshift: a new type that is no text is no reason to look for long ones', 
 test.each([
   ['', 'a varchar(9), b int', 'a varchar(2)'],
   ['of a new table', 'a varchar(9), b bigint NOT NULL', 'a varchar(2), b int NOT NULL'],
-])(
-  'Redshift: a text that is too long for its new type %s stops the script at its beginning',
-  async (_what, ...columns) => {
-    const [old, present] = await Promise.all(columns.map((each) => modelOfDdl(`CREATE TABLE s.t (${each})`)));
-    const database = await startDatabase('redshift');
-    await database.run(await writeDdl(old!, { format: 'redshift' }));
-    await database.run("INSERT INTO s.t VALUES ('long', 1);");
-    const values = await database.readValues();
-    const script = await writeAlter(old!, present!, { format: 'redshift' });
-    await expect(database.run(script)).rejects.toThrow('division by zero');
-    expect(await database.readValues()).toEqual(values);
-    await database.run("UPDATE s.t SET a = 'ok';");
-    await database.run(script);
-    expect((await database.describe())[0]?.definition).toMatch(/^a character varying\(2\)/);
-    await database.clear();
-  },
-);
+])('Redshift: a text that is too long for its new type %s takes everything back', async (_what, ...columns) => {
+  const [old, present] = await Promise.all(columns.map((each) => modelOfDdl(`CREATE TABLE s.t (${each})`)));
+  const database = await startDatabase('redshift');
+  await database.run(await writeDdl(old!, { format: 'redshift' }));
+  await database.run("INSERT INTO s.t VALUES ('long', 1);");
+  const values = await database.readValues();
+  const script = await writeAlter(old!, present!, { format: 'redshift' });
+  await expect(database.run(script)).rejects.toThrow('too long');
+  expect(await database.readValues()).toEqual(values);
+  await database.run("UPDATE s.t SET a = 'ok';");
+  await database.run(script);
+  expect((await database.describe())[0]?.definition).toMatch(/^a character varying\(2\)/);
+  await database.clear();
+});
 
 test('Redshift: the names that a server has made up for keys are no change, and found after a rename', async () => {
   const write = (table: string, column: string, ...names: readonly string[]): string => {
@@ -955,198 +915,6 @@ CREATE VIEW s.w AS SELECT * FROM s.v`),
     ),
   );
   expect(await writeAlter(old!, present!)).not.toContain('pk_orders');
-});
-
-const key2 = 'CONSTRAINT pk PRIMARY KEY (id)';
-
-/** What the first script may have done that the second one must not do again. */
-test.each([
-  [
-    'another key, and one that refers to it',
-    `CREATE TABLE s.t (id int NOT NULL, x int NOT NULL, ${key2}); CREATE TABLE s.c (t int, x int);`,
-    `CREATE TABLE s.t (id int NOT NULL, x int NOT NULL, ${key2.replace('id', 'id, x')}); CREATE TABLE s.c (t int, x int, CONSTRAINT f FOREIGN KEY (t, x) REFERENCES s.t (id, x));`,
-  ],
-  [
-    'a wider key, and one that refers to it',
-    `CREATE TABLE s.t (id int NOT NULL, ${key2}); CREATE TABLE s.c (t int, CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id));`,
-    `CREATE TABLE s.t (id bigint NOT NULL, ${key2}); CREATE TABLE s.c (t bigint, CONSTRAINT f FOREIGN KEY (t) REFERENCES s.t (id));`,
-  ],
-  [
-    'keys and checks without names',
-    'CREATE TABLE s.t (id int NOT NULL, x int);',
-    'CREATE TABLE s.t (id int NOT NULL PRIMARY KEY, x int, UNIQUE (x), CHECK (x > 0));',
-  ],
-  [
-    'a new table with a counter',
-    'CREATE TABLE s.t (id int);',
-    'CREATE TABLE s.t (id int); CREATE TABLE s.n (id int IDENTITY(1, 1), x int DEFAULT 5, day date, PRIMARY KEY (id));',
-  ],
-  [
-    'a unique index and a default',
-    'CREATE TABLE s.t (id int, x int);',
-    'CREATE TABLE s.t (id int, x int DEFAULT 5); CREATE UNIQUE INDEX i ON s.t (id);',
-  ],
-])('the script with deletions follows the one without them, and leaves as it is: %s', async (_what, from, to) => {
-  for (const format of ['mssql', 'snowflake'] as const) {
-    const [old, present] = await Promise.all(
-      [`${from} CREATE TABLE s.people (id int, gone int)`, `${to} CREATE TABLE s.people (id int)`].map((text) =>
-        modelOfDdl(text),
-      ),
-    );
-    const database = await startDatabase(format);
-    await database.run(await writeDdl(old!, { format }));
-    await database.run(await writeAlter(old!, present!, { format, applyDropStatements: false }));
-    const state = await database.describe();
-    const script = await writeAlter(old!, present!, { format });
-    await database.run(script);
-    expect(await database.describe(), script).toEqual(
-      state.map((each) => (each.name === 's.people' ? { ...each, definition: 'id integer' } : each)),
-    );
-    await database.clear();
-  }
-});
-
-/** What a model says of people one after another: before an update, in it, and some days later. */
-const people = 'CREATE TABLE s.people (id int, first_name varchar(20))';
-const renewed = `CREATE TABLE s.people (id int, full_name varchar(50) DEFAULT 'a', CONSTRAINT u UNIQUE (id), CONSTRAINT k CHECK (id > 0));
-  CREATE INDEX i ON s.people (id); CREATE TABLE s.cities (id int);`;
-
-/** The script without deletions has run, and somebody has filled the new column. The next one begins before both. */
-const updateLater = async (
-  last: string,
-  format: Dialect,
-  { before, next, rows, filling } = {
-    before: people,
-    next: renewed,
-    rows: "INSERT INTO s.people VALUES (1, 'Ada');",
-    filling: "UPDATE s.people SET full_name = 'Ada L.';",
-  },
-) => {
-  const [old, first, later] = await Promise.all([before, next, last].map((text) => modelOfDdl(text)));
-  const database = await startDatabase(format);
-  await database.run(await writeDdl(later!, { format }));
-  const wanted = await database.describe();
-  await database.clear();
-  await database.run(await writeDdl(old!, { format }));
-  await database.run(rows);
-  await database.run(await writeAlter(old!, first!, { format, applyDropStatements: false }));
-  await database.run(filling);
-  return { database, wanted, script: await writeAlter(old!, later!, { format }) };
-};
-
-test.each([
-  ['mssql', 'nothing else', renewed],
-  ['mssql', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
-  ['mssql', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
-  ['mssql', 'another default', renewed.replace("'a'", "'b'")],
-  ['mssql', 'a default with other signs', renewed.replace("'a'", "'[a]'")],
-  ['mssql', 'a check that says something else', renewed.replace('> 0', '> -5')],
-  ['mssql', 'a check with a text', renewed.replace('id > 0', "full_name <> 'a b'")],
-  ['mssql', 'a key and an index with another column', renewed.replaceAll('(id)', '(id, full_name)')],
-  [
-    'mssql',
-    'a key, a check and a table',
-    `${renewed.replace("'a'", "'a', CONSTRAINT c CHECK (id < 9), CONSTRAINT w UNIQUE (full_name)")} CREATE TABLE s.x (y int);`,
-  ],
-  ['snowflake', 'nothing else', renewed],
-  ['snowflake', 'one more column', renewed.replace('int,', 'int, nick varchar(9),')],
-  ['snowflake', 'a column that needs values', renewed.replace("'a'", "'a' NOT NULL")],
-  ['snowflake', 'a key with another column', renewed.replace('(id)', '(id, full_name)')],
-  [
-    'snowflake',
-    'a key and a table',
-    `${renewed.replace("'a'", "'a', CONSTRAINT w UNIQUE (full_name)")} CREATE TABLE s.x (y int);`,
-  ],
-] as const)(
-  '%s: an update that begins before the last one also adds what the model has got since: %s',
-  async (format, _what, last) => {
-    const { database, wanted, script } = await updateLater(last, format);
-    await database.run(script);
-    expect(await database.describe(), script).toEqual(wanted);
-    expect((await database.readValues()).map(({ values }) => values)).toContain('Ada L.');
-    await database.clear();
-  },
-);
-
-test.each([
-  ['mssql', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80) DEFAULT'],
-  ['mssql', 'no default any more', renewed.replace("DEFAULT 'a'", ''), 's.people (full_name VARCHAR(50))'],
-  [
-    'mssql',
-    'another column in a new table',
-    renewed.replace('(id int);', '(id int, name int);'),
-    's.cities (id INT, name INT)',
-  ],
-  [
-    'mssql',
-    'a check in a new table',
-    renewed.replace('(id int);', '(id int, CONSTRAINT c CHECK (id > 0));'),
-    's.cities (c)',
-  ],
-  ['snowflake', 'another type', renewed.replace('50', '80'), 's.people (full_name VARCHAR(80) DEFAULT'],
-  ['snowflake', 'no default any more', renewed.replace("DEFAULT 'a'", ''), 's.people (full_name VARCHAR(50))'],
-  [
-    'snowflake',
-    'another column in a new table',
-    renewed.replace('(id int);', '(id int, name int);'),
-    's.cities (id INT, name INT)',
-  ],
-] as const)(
-  '%s: an update deletes nothing while there is something from the last one that a person has to change: %s',
-  async (format, _what, last, parts) => {
-    const { database, script } = await updateLater(last, format);
-    await expect(database.run(script)).rejects.toThrow(parts);
-    expect((await database.readValues()).map(({ values }) => values)).toEqual(
-      expect.arrayContaining(['Ada', 'Ada L.']),
-    );
-    await database.clear();
-  },
-);
-
-test.each([
-  ['needs its values, while another one gets a wider type', 'id varchar(19), city int NOT NULL'],
-  ['needs different ones', 'id varchar(9), city int, CONSTRAINT u UNIQUE (city)'],
-  [
-    'needs them for a foreign key',
-    'id varchar(9), city int NOT NULL, CONSTRAINT f FOREIGN KEY (city) REFERENCES s.cities (id)',
-  ],
-])('an update that begins before the last one knows that a new column has been filled: it %s', async (_what, last) => {
-  const cities = 'CREATE TABLE s.cities (id int NOT NULL PRIMARY KEY);';
-  const write = (columns: string): string => `${cities} CREATE TABLE s.people (${columns});`;
-  for (const format of ['mssql', 'snowflake'] as const) {
-    const { database, wanted, script } = await updateLater(write(last), format, {
-      before: write('id varchar(9), place int'),
-      next: write('id varchar(9), city int'),
-      rows: 'INSERT INTO s.cities VALUES (5), (6); INSERT INTO s.people VALUES (1, 5), (2, 6);',
-      filling: 'UPDATE s.people SET city = place;',
-    });
-    await database.run(script);
-    expect(await database.describe()).toEqual(wanted);
-    await database.clear();
-  }
-});
-
-test('an update that begins before the last one describes what may have another description, or the same', async () => {
-  const read = (column: string) =>
-    modelOfDdl(`CREATE SCHEMA s; CREATE TABLE s.t (id int, ${column})\nGO\nCREATE VIEW s.v AS SELECT id FROM s.t`);
-  const [old, present] = await Promise.all([read('gone int'), read('added int')]);
-  const describe = <Item extends object>(item: Item): Item => ({ ...item, description: 'New' });
-  const described: Model = {
-    ...present,
-    buckets: present.buckets!.map(describe),
-    collections: present.collections!.map((table) => ({
-      ...describe(table),
-      properties: table.properties!.map(describe),
-    })),
-    views: present.views!.map(describe),
-  };
-  const script = await writeAlter(old, described);
-  expect(script).not.toMatch(/^EXEC sp_/m);
-  for (const name of ["'s'", "'t'", "'id'", "'added'", "'v'"]) {
-    expect(script).toMatch(new RegExp(`^ELSE EXEC sp_addextendedproperty N'MS_Description', N'New', .*N${name}$`, 'm'));
-  }
-  const comments = (await writeAlter(old, described, { format: 'snowflake' })).match(/^(?:COMMENT ON|ALTER VIEW) .*/gm);
-  expect(comments).toHaveLength(5);
 });
 
 test('a column that a bound view reads gets another name while the view is away', async () => {

@@ -5,15 +5,7 @@ import { getOptionValue } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { writeAlter } from '../../testing/writeAlter.ts';
-
-/** The statements behind the checks, each in one line. */
-const listStatements = (script: string): readonly string[] =>
-  script
-    .replaceAll(/^(?:--.*|IF EXISTS[^]*?^GO|SET .*)$/gm, '')
-    .split(/^GO$|;$/m)
-    .map((statement) => statement.trim().replaceAll(/\s+/g, ' '))
-    .filter(Boolean);
+import { listChanges, writeAlter } from '../../testing/writeAlter.ts';
 
 const plain = 'CREATE TABLE s.t (id int NOT NULL, n int, CONSTRAINT pk PRIMARY KEY (id))';
 const period = `from_ datetime2(0) GENERATED ALWAYS AS ROW START HIDDEN NOT NULL, to_ datetime2(0) GENERATED ALWAYS
@@ -62,14 +54,14 @@ test.each([
   const [old, present] = await Promise.all([modelOfDdl(from), modelOfDdl(to)]);
   const script = await writeAlter(old, present);
   // The defaults that new columns need for a moment are gone behind them.
-  expect(listStatements(script).filter((line) => !/^(?:DECLARE|EXEC\()/.test(line))).toEqual(statements);
+  expect(listChanges(script).filter((line) => line.startsWith('ALTER'))).toEqual(statements);
 });
 
 test('a history that pauses for a change keeps its rows as long as before', async () => {
   const [old, present] = await Promise.all(
     [versioned, versioned.replace('id int', 'id bigint')].map((each) => modelOfDdl(each)),
   );
-  const script = listStatements(await writeAlter(old!, present!)).join('\n');
+  const script = listChanges(await writeAlter(old!, present!)).join('\n');
   expect(script).toMatch(
     /history_retention_period[^]*sp_set_session_context @key, @retention[^]*= OFF\)[^]*BIGINT[^]*SESSION_CONTEXT\(@key\)[^]*HISTORY_TABLE = \[s\]\.\[past\]' \+ @retention \+ N'\)\)'/,
   );
@@ -87,11 +79,7 @@ const alter = 'ALTER TABLE [s].[t] ALTER COLUMN [note]';
 
 test.each([
   [{}, mask('default()'), [`${alter} ADD MASKED WITH (FUNCTION='default()')`]],
-  [
-    mask('default()'),
-    mask('email()'),
-    ['BEGIN TRANSACTION', `${alter} DROP MASKED`, `${alter} ADD MASKED WITH (FUNCTION='email()')`, 'COMMIT'],
-  ],
+  [mask('default()'), mask('email()'), [`${alter} DROP MASKED`, `${alter} ADD MASKED WITH (FUNCTION='email()')`]],
   [mask('default()'), {}, [`${alter} DROP MASKED`]],
   [{}, { sparse: true }, [`${alter} ADD SPARSE`]],
   [
@@ -104,7 +92,7 @@ test.each([
   ],
 ])('a column of SQL Server changes in place from %j to %j', async (old, now, statements) => {
   const script = await writeAlter(await withOptions('mssql', {}, old), await withOptions('mssql', {}, now));
-  expect(listStatements(script)).toEqual(statements);
+  expect(listChanges(script)).toEqual(statements);
 });
 
 const clustered = (name: string) => ({ clusteringKey: [{ expression: name }] });

@@ -9,7 +9,6 @@ import {
   createModel,
   deactivateSome,
   findStuck,
-  growOn,
   handOn,
   nameKeys,
   nameViews,
@@ -68,7 +67,7 @@ test.each(dialects)(
 );
 
 test.each(['mssql', 'snowflake'] as const)(
-  'a %s database runs the script without deletions, gets other values, and then runs the one with them, and both again',
+  'a %s database runs the script without deletions, gets other values, and then runs its comments, and both scripts again',
   async (format) => {
     const database = await startDatabase(format);
     for (const seed of seeds) {
@@ -94,9 +93,7 @@ test.each(['mssql', 'snowflake'] as const)(
       await database.fill();
       const filled = await database.readValues();
       const title = `Seed ${seed}\n${first}\n=====\n${second}`;
-      // The first script says when the second one would begin again.
-      const rest = first!.includes('run only these lines') ? activate(first!) : second!;
-      await expect(database.run(rest), title).resolves.toBeUndefined();
+      await expect(database.run(activate(first!)), title).resolves.toBeUndefined();
       expect(await database.describe(), title).toEqual(wanted);
       const values = await database.readValues();
       expect(pickKept(values, present, old, 'place'), title).toEqual(kept);
@@ -105,45 +102,6 @@ test.each(['mssql', 'snowflake'] as const)(
       );
       for (const script of [first!, second!]) await database.run(script, { goesOn: true });
       expect(await database.readValues(), title).toEqual(values);
-      await database.clear();
-    }
-  },
-  600_000,
-);
-
-test.each(['mssql', 'snowflake'] as const)(
-  'a %s database gets what has changed in the model since its last update, whose script begins before that',
-  async (format) => {
-    const database = await startDatabase(format);
-    for (const seed of listSeeds(20)) {
-      const old = createModel(createPicker(seed));
-      const pick = createPicker(seed + 5000);
-      const keepsNames = pick([true, true, false]);
-      const present = changeModel(old, createPicker(seed + 1000), format, { keepsNames });
-      const later = growOn(present, pick, format);
-      if (findStuck(old, present).size + findStuck(old, later).size > 0) continue;
-      await database.run(await writeDdl(later, { format }));
-      const wanted = await database.describe();
-      await database.clear();
-      await database.run(await writeDdl(old, { format }));
-      await database.run(await writeAlter(old, present, { format, matching: 'id', applyDropStatements: false }));
-      const before = await database.describe();
-      const script = await writeAlter(old, later, { format, matching: 'id' });
-      const title = `Seed ${seed}\n${script}`;
-      const problem = await database.run(script).then(
-        () => '',
-        (error: unknown) => String(error).split('\nof\n')[0]!,
-      );
-      const state = await database.describe();
-      if (problem === '') expect(state, title).toEqual(wanted);
-      else {
-        // Some names tell nothing, and a table that is there from the last update isn't made again.
-        expect(problem, title).toMatch(/'Nothing (?:more has been changed|has been deleted)|already exists/);
-        expect(
-          state.map(({ name }) => name),
-          title,
-        ).toEqual(expect.arrayContaining(before.map(({ name }) => name)));
-      }
       await database.clear();
     }
   },

@@ -554,8 +554,8 @@ test('a database that is updated has the functions that the import of its dump h
   const script = await writeAlter(old, JSON.parse(text) as Model, { matching: 'id' });
   expect(script).not.toContain('has no');
   expect(script.match(/^.*fnNet.*$/gm)).toEqual([
-    'ALTER TABLE [dbo].[orders] ADD [tax] AS (dbo.fnNet(total))',
-    'AS SELECT dbo.fnNet(total) AS net FROM dbo.orders',
+    "EXEC(N'ALTER TABLE [dbo].[orders] ADD [tax] AS (dbo.fnNet(total))');",
+    "AS SELECT dbo.fnNet(total) AS net FROM dbo.orders');",
   ]);
   expect(await writeDdl(old)).toContain('-- The script leaves out the view nets: the database has no dbo.fnNet.');
 });

@@ -143,6 +143,8 @@ interface Alteration {
   readonly addToHistory: (column: Column, table: Table, history: HistoryTable) => readonly Change[];
   /** Whether a table can be moved to another schema. */
   readonly canMoveTable: (entity: TreeItem) => boolean;
+  /** Whether the database refuses all changes of the table inside of a transaction. */
+  readonly changesAlone: (table: SchemaObject) => boolean;
   /** Makes a table anew with these columns and the rows that it has. */
   readonly remakeTable: (table: Table) => readonly Change[];
   /** Changes the name, the schema, the description, and other properties that the database can change. */
@@ -203,14 +205,14 @@ interface Alteration {
   readonly canRequireValues: (table: Table) => boolean;
   /** Stops the script before its first change, unless all of these names exist, or don't. */
   readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
-  /** Stops the script if other foreign keys of the database would stop it halfway. Empty if they can't. */
-  readonly refuseReferences: (references: RefusedReferences) => readonly Change[];
   /** Stops the script if rows lack a value. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
   /** Whether the database refuses rows that break a key, a check or a foreign key. */
   readonly enforcesKeys: boolean;
-  /** Stops the script if rows don't fit something new. Empty if that can't happen or doesn't matter. */
-  readonly refuseMisfits: (misfits: Misfits) => readonly Change[] | typeof onlyLate;
+  /**
+   * Stops the script if values have no place in the new type of a column, where the server would lose them without a word.
+   */
+  readonly refuseLostValues: (columns: Versions<Column>, table: Table) => readonly Change[];
   /**
    * What stands before and behind statements so that they are left out where the database has these names and columns
    * already, and that nothing else runs if they fail. Nothing if a script can't ask for names.
@@ -218,8 +220,6 @@ interface Alteration {
   readonly skipWhatHasRun:
     | ((signs: ExpectedNames, columns: readonly ShapedColumns[]) => readonly [start: string, end: string])
     | undefined;
-  /** Writes a check so that it can be left out there, although it names columns that the database doesn't have any more. */
-  readonly writeSkippable: (check: string) => string;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
   /**
@@ -250,8 +250,6 @@ export interface Change extends Statement {
   readonly isDrop?: boolean | undefined;
   /** Whether rows or values are lost, too. */
   readonly losesData?: boolean | undefined;
-  /** A condition on existing rows, without which the change fails. */
-  readonly demand?: Demand | undefined;
   /** The schema, table or column that the change drops or renames. */
   readonly expects?: Id | undefined;
   /** The schema, table or column that the change creates. */
@@ -282,10 +280,12 @@ export interface Change extends Statement {
   readonly comesLast?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
   readonly runsAlone?: boolean | undefined;
+  /** Whether rows may refuse it that a person has to change first, so that the rest must not wait for it. */
+  readonly followsCommit?: boolean | undefined;
 }
 
 /** The text of a change, which may be a comment. */
-export interface WrittenChange extends Pick<Change, 'runsAlone' | 'isWhole'> {
+export interface WrittenChange extends Pick<Change, 'runsAlone' | 'isWhole' | 'followsCommit'> {
   readonly statement: string;
 }
 
@@ -341,34 +341,6 @@ export interface StandingForeignKey {
   readonly parentId: Id;
 }
 
-export interface RefusedReferences {
-  readonly tables: readonly SchemaObject[];
-  readonly keys: readonly { readonly table: SchemaObject; readonly columns: readonly string[] }[];
-  /** The foreign keys that the script drops itself. */
-  readonly known: readonly StandingForeignKey[];
-  readonly message: string;
-}
-
-/** A condition on rows, with the future names of columns. */
-export type Demand =
-  | {
-      readonly kind: 'type';
-      readonly tableId: Id;
-      readonly name: string;
-      /** Whether an empty column takes the place of the one whose values can't be converted. */
-      readonly isReplaced: boolean;
-    }
-  | {
-      readonly kind: 'key';
-      readonly tableId: Id;
-      readonly name: string;
-      readonly columns: readonly string[];
-      /** Limits the condition to rows that fulfil this. */
-      readonly filter?: string | undefined;
-    }
-  | { readonly kind: 'check'; readonly tableId: Id; readonly name: string; readonly expression: string }
-  | { readonly kind: 'foreign key'; readonly key: ForeignKey };
-
 export interface RefusedRows {
   readonly table: Table;
   /** Only rows without a value in this column. If it is missing, all rows. */
@@ -386,39 +358,6 @@ export interface RefusedRows {
  * model. So nothing fails if something is there already, or no longer.
  */
 export const mayDiffer = 'mayDiffer';
-
-/** No query can find such rows beforehand: the change itself fails on them. */
-export const onlyLate = 'only late';
-
-/** A condition that rows may break: that of a new type, key, check or foreign key. */
-export type Misfits = {
-  readonly table: Table;
-  readonly message: string;
-  /** New columns that the table may have already. Then, only the change itself tells whether their values fit. */
-  readonly mayExist?: readonly Column[];
-} & (
-  | { readonly kind: 'type'; readonly values: readonly RowValue[] }
-  | {
-      readonly kind: 'key';
-      readonly values: readonly RowValue[];
-      /** Only these rows. The values are those of all columns in the expression. */
-      readonly filter?: { readonly expression: string; readonly values: readonly RowValue[] } | undefined;
-    }
-  | { readonly kind: 'check'; readonly expression: string; readonly values: readonly RowValue[] }
-  | {
-      readonly kind: 'foreign key';
-      readonly values: readonly RowValue[];
-      /** Nothing for a parent that is only created. */
-      readonly parent: { readonly table: Table; readonly values: readonly RowValue[] } | undefined;
-    }
-);
-
-/** The value that existing rows have in a column. */
-export interface RowValue {
-  /** The existing column. Nothing for a new one. */
-  readonly old: Column | undefined;
-  readonly new: Column;
-}
 
 /** An existing constraint, with what is needed to find it. */
 export interface StandingConstraint extends Switched {

@@ -1,5 +1,4 @@
 import { getText } from '../../../../config/texts/getText.ts';
-import { mapList } from '../../../../model/lists.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob, ShapedColumn, ShapedColumns } from '../provider.ts';
 import { changesType, getExpression } from './columnPairs.ts';
@@ -7,11 +6,9 @@ import { adaptEarlierForms } from './earlierForms.ts';
 import { findProofs, noNames, refuseOtherDatabases } from './expected.ts';
 import { listActive, listSteps, type PlannedSteps } from './listSteps.ts';
 import type { PlannedHalves } from './planHalves.ts';
-import { refuseReferences } from './references.ts';
 import { refuseRowsOf } from './refusedRows.ts';
 import { changeShapesFirst, onlyIfMissing } from './shapesFirst.ts';
 import type { Certainty } from './signs.ts';
-import { nameFully } from '../order.ts';
 import { at, type Step } from './steps.ts';
 
 export interface SafeSteps {
@@ -50,7 +47,7 @@ export const arrangeInParts = (job: DdlJob, planned: PlannedHalves, applies: boo
   const { opening, once, closing, rest } = divided;
   const listed = new Set(once?.steps.flatMap(({ change }) => (isActive(change) ? [] : change.statement)));
   const added = rest?.steps.filter(({ change }) => isActive(change) || !listed.has(change.statement)) ?? [];
-  const middle = [...closing, ...(applies ? expected : []), ...(rest ? listChecks(rest) : [])];
+  const middle = [...closing, ...(applies ? expected : []), ...(rest ? refuseRowsOf(rest) : [])];
   const last = applies ? checkBeforeDeletions(job, planned) : adaptEarlierForms(job, first);
   return {
     steps: [
@@ -69,26 +66,6 @@ export const arrangeInParts = (job: DdlJob, planned: PlannedHalves, applies: boo
   };
 };
 
-const listChecks = (part: PlannedSteps): readonly Step[] => [
-  ...refuseReferences(part.jobs, listActive(part)),
-  ...refuseRowsOf(part),
-];
-
-/** Checks on rows, which have the old names of columns. */
-const listSkippableChecks = ({ provider }: DdlJob, part: PlannedSteps): readonly Step[] => {
-  const names = part.tables.changed.flatMap(({ standing, table }) => {
-    // Another table may have its old name by now, without these columns.
-    const isRenamed = nameFully(standing) !== nameFully(table);
-    const known = new Set(isRenamed ? [] : table.columns.map(({ name }) => name));
-    return standing.columns.flatMap(({ name }) => (known.has(name) ? [] : provider.quoteName(name, table)));
-  });
-  return mapList(listChecks(part), (step) => {
-    const { change } = step;
-    const isOld = isActive(change) && names.some((name) => change.statement.includes(name));
-    return isOld ? { ...step, change: { ...change, statement: provider.writeSkippable(change.statement) } } : step;
-  });
-};
-
 /** Nothing is deleted if something has been refused, or has failed. */
 const checkBeforeDeletions = (job: DdlJob, { jobs, first, second }: PlannedHalves): readonly Step[] => {
   const proofs = findProofs(first.jobs, listActive(first), jobs);
@@ -97,7 +74,7 @@ const checkBeforeDeletions = (job: DdlJob, { jobs, first, second }: PlannedHalve
   return [
     ...first.steps.slice(0, 1).flatMap(({ schema }) => at(schema, isDone)),
     ...adaptEarlierForms(job, first),
-    ...listChecks(second),
+    ...refuseRowsOf(second),
   ];
 };
 
@@ -133,7 +110,7 @@ const divide = (given: DdlJob, { jobs, before, first }: PlannedHalves): Divided 
         ...write(frame[0]),
         ...(names?.checks ?? []),
         // What is only added may be there, with values, although names and types have to change.
-        ...listSkippableChecks(job, once === first ? first : whole),
+        ...refuseRowsOf(once === first ? first : whole),
       ],
       once,
       closing: write(frame[1]),

@@ -7,10 +7,8 @@ import type { Change, DdlJob } from '../provider.ts';
 import { arrangeInParts, type SafeSteps } from './arrangeInParts.ts';
 import { withoutExchanges } from './exchangedNames.ts';
 import { refuseOtherDatabases } from './expected.ts';
-import { listActive, type PlannedSteps } from './listSteps.ts';
-import { refuseMisfits } from './misfits.ts';
+import { listActive } from './listSteps.ts';
 import { type PlannedHalves, planHalves } from './planHalves.ts';
-import { refuseReferences } from './references.ts';
 import { refuseRowsOf } from './refusedRows.ts';
 import type { Step } from './steps.ts';
 
@@ -58,7 +56,6 @@ const arrangeInOne = ({ jobs, first, second }: PlannedHalves, applies: boolean):
   const { checks: names, certainty } = refuseOtherDatabases(applies ? jobs : first.jobs, running, jobs);
   const checks = [
     ...names,
-    ...refuseReferences(applies ? jobs : first.jobs, running),
     ...refuseRowsOf(first),
     // They are checked before the first half, under the old names.
     ...(applies
@@ -69,15 +66,7 @@ const arrangeInOne = ({ jobs, first, second }: PlannedHalves, applies: boolean):
         })
       : []),
   ];
-  const later = applies
-    ? second.steps
-    : [...refuseEmptying(second), ...second.steps].map((step) => ({ ...step, isOffered: true }));
+  const later = applies ? second.steps : second.steps.map((step) => ({ ...step, isOffered: true }));
   const steps = [...checks, ...first.steps, ...later];
   return { steps, checks, certainty, applies, reason: '', canContinue: true };
-};
-
-/** Where a person runs the second half by hand, a column with values isn't replaced by an empty one either. */
-const refuseEmptying = (second: PlannedSteps): readonly Step[] => {
-  const replacing = listActive(second).filter(({ demand }) => demand?.kind === 'type' && demand.isReplaced);
-  return refuseMisfits(second.jobs, replacing, second);
 };

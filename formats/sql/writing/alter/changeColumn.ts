@@ -5,8 +5,7 @@ import { withoutSpelling } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import type { Column, Table } from '../sqlObjects.ts';
-import { changesType, type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
-import { holdsLess } from './narrowing.ts';
+import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
 import { asComments, createComment } from './steps.ts';
 
 /** Changes or adds a column. By then, its new name is free. */
@@ -42,8 +41,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
 };
 
 /**
- * If old values can't be converted to the new type, the column is replaced by a new one without them. Rows only have to
- * fit a type that the column really gets.
+ * If old values can't be converted to the new type, the column is replaced by a new one without them.
  */
 const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
   const { provider } = job;
@@ -52,10 +50,7 @@ const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonl
   const changes = isReplaced
     ? [...provider.dropColumn(old, table), ...provider.addColumn(column, table)]
     : provider.alterColumn(difference, table);
-  const demand = { kind: 'type', tableId: table.id, name: column.name, isReplaced } as const;
-  const isDemanding =
-    isReplaced || (holdsLess(difference.types, provider.plainLength) && changesType(job, difference, table));
-  return isDemanding ? changes.map((change, place) => (place === 0 ? { ...change, demand } : change)) : changes;
+  return [...provider.refuseLostValues({ old, new: column }, table), ...changes];
 };
 
 /** A comment on properties of an existing column that no statement can change, such as its numbering. */

@@ -62,11 +62,13 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
   const work = { job, changed, plan, waiting };
 
+  const mark = (listed: readonly Change[]): readonly Change[] =>
+    provider.changesAlone(standing) ? listed.map((change) => ({ ...change, runsAlone: true })) : listed;
   const changes: TableChanges = {
-    release: release(work, held.released),
-    freeName: expecting(provider.alterTable({ old: standing, new: waiting }), table.id),
-    alter: [...remakeTable(work, alter(work)), ...changeOptions(job, given)],
-    constrain: constrain(work, held.constrained),
+    release: mark(release(work, held.released)),
+    freeName: mark(expecting(provider.alterTable({ old: standing, new: waiting }), table.id)),
+    alter: mark([...remakeTable(work, alter(work)), ...changeOptions(job, given)]),
+    constrain: mark(constrain(work, held.constrained)),
     remadeColumns: plan.remade,
     awayKeys: held.awayKeys,
     unfinishedKeys: held.unfinishedKeys,

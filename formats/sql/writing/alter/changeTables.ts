@@ -11,6 +11,7 @@ import type { SchemaObject, SqlView } from '../sqlObjects.ts';
 import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
 import { numbersRows } from './columnPairs.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
+import { findHeldColumns } from './heldColumns.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
 import { at, type Step } from './steps.ts';
@@ -62,6 +63,7 @@ export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables
   });
   const taken = listConstraintNames(present, present.model.collections);
   const madeUp = getTakenNames(present.model);
+  const findHeld = findHeldColumns(jobs);
   const changed = sortByNames(pairs, getNames, madeUp).map(({ item: pair, interimName }) => {
     const columns = [pair.standing, pair.table].flatMap((each) => each.columns);
     const takenNames = [...madeUp, ...columns.map(({ name }) => name.toLowerCase())];
@@ -73,6 +75,7 @@ export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables
       table: {
         ...withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
         takenNames,
+        isHeld: findHeld({ old: pair.standing, new: pair.table }),
       },
     };
     return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes), freeNames: freed.changes };

@@ -1,4 +1,5 @@
 import { getText, type TextKey } from '../../../../config/texts/getText.ts';
+import type { Entity } from '../../../../model/entity.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import type { RelationshipRecord } from '../../../../model/relationship.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
@@ -32,7 +33,10 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     kept: before.flatMap(({ relationship: { id }, state }) =>
       state === 'is left to a person' || state === 'stays' ? (findKey(standing, id) ?? []) : [],
     ),
-    add: [...now.flatMap((plan) => addSuccessor(present, plan)), ...now.flatMap((plan) => explainFault(jobs, plan))],
+    add: [
+      ...now.flatMap((plan) => addSuccessor(jobs, plan, surroundings.created)),
+      ...now.flatMap((plan) => explainFault(jobs, plan)),
+    ],
   };
 };
 
@@ -60,15 +64,22 @@ const drop = (
 /** If only its name is known, the database alone knows whether it has the key. */
 const mayBeMissing = (key: StandingForeignKey | undefined): boolean => key?.constraint.columns.length === 0;
 
-const addSuccessor = (job: DdlJob, { state, existing, successor: key, need }: KeyPlan): readonly Step[] => {
+const addSuccessor = (
+  { old, present: job }: Jobs,
+  { state, existing, successor: key, need }: KeyPlan,
+  created: readonly Entity[],
+): readonly Step[] => {
   if (!key) return [];
   const { name, foreignTable: table } = key;
   const written = writeForeignKey(job, key);
   const isOnce = job.isRepeatable && isActive(written);
   const statement = isOnce ? { ...written, statement: job.provider.addOnce(name, table, written.statement) } : written;
+  // Somebody may have to fill a new table before rows can refer to it.
+  const isParentEmpty = indexById(created).has(key.primaryTable.id) && indexById(old.model.collections).has(table.id);
+  const followsCommit = job.provider.enforcesKeys && isParentEmpty;
   const mayBeThere = state === 'may be there' || existing?.constraint.name === name;
   const added: Change = isActive(statement)
-    ? { ...statement, demand: { kind: 'foreign key', key }, addsConstraint: { table, name, mayBeThere } }
+    ? { ...statement, addsConstraint: { table, name, mayBeThere }, followsCommit }
     : statement;
   const comment = commentsOnNeeds[need];
   if (comment) return at(table.schema, createComment(comment, added.statement));

@@ -15,6 +15,7 @@ import { toColumnsKey } from './heldChanges.ts';
 export interface Surroundings {
   readonly tables: TablesInChange;
   readonly dropped: readonly Entity[];
+  readonly created: readonly Entity[];
 }
 
 /** Answers questions about the tables and columns at both ends of a key. */

@@ -143,7 +143,7 @@ const planLeftover = ({ old, present }: Jobs, id: Id): Pick<KeyPlan, 'state' | '
   return { state: 'goes', existing: { constraint, table: describeObject(old, child), parentId } };
 };
 
-export const describeStanding = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): StandingForeignKey => ({
+const describeStanding = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): StandingForeignKey => ({
   constraint: { kind: 'FOREIGN KEY', name, columns: listActiveNames(foreignKey), isActivated: true },
   table: foreignTable,
   parentId: primaryTable.id,

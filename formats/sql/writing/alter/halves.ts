@@ -31,6 +31,20 @@ import { type JoinedColumn, keepJoinedTypes, keepRefusedTypes } from './joinedTy
 import { withListedKeys } from './listedKeys.ts';
 import { withAllNeighbours } from './neighbours.ts';
 
+/** The whole change, with all that either model tells of it, and as far as the database can make it. */
+export interface PreparedChange {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  /** Columns that keep their types for good, since the database refuses the new one at the other end of a foreign key. */
+  readonly joined: readonly JoinedColumn[];
+}
+
+export const prepareChange = (job: DdlJob, given: Delta): PreparedChange => {
+  const { delta: listed, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), withAllNeighbours(given)));
+  const jobs = createJobs(job, listed);
+  return { jobs, delta: noteLostNames(jobs, withRenamedExpressions(jobs, listed)), joined };
+};
+
 /**
  * The two plain changes of which an update consists. Between them is all that the database can become without losing
  * anything. The second one loses what is to go.
@@ -40,14 +54,9 @@ export interface Halves {
   readonly second: Delta;
   /** The foreign keys for which something has to wait. */
   readonly needing: readonly ForeignKey[];
-  /** Columns that keep their types for good, since the database refuses the new one at the other end of a foreign key. */
-  readonly joined: readonly JoinedColumn[];
 }
 
-export const findHalves = (job: DdlJob, given: Delta): Halves => {
-  const { delta: listed, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), withAllNeighbours(given)));
-  const jobs = createJobs(job, listed);
-  const delta = noteLostNames(jobs, withRenamedExpressions(jobs, listed));
+export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
   const { between, needing } = findBetween(jobs, delta);
   const types = [...delta.definitions.new, ...findTypesInUse(delta, between)];
   const [first, second] = [
@@ -62,7 +71,6 @@ export const findHalves = (job: DdlJob, given: Delta): Halves => {
   const { old: views, new: viewsBetween } = first.views;
   return {
     needing,
-    joined,
     first: { ...first, views: { old: without(views, isLeftAlone), new: without(viewsBetween, isLeftAlone) } },
     second: { ...second, views: { ...second.views, old: mapList(second.views.old, keepNote) } },
   };

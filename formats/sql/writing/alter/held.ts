@@ -1,6 +1,6 @@
 import { findNames, withoutSpelling } from '../expressions.ts';
 import { listActiveNames } from '../lists.ts';
-import type { Change, DdlJob, Demand } from '../provider.ts';
+import type { Change, DdlJob } from '../provider.ts';
 import type { Constraint, Index, Key, Properties, Table } from '../sqlObjects.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
@@ -16,6 +16,8 @@ export interface Held {
   readonly columns: readonly string[];
   /** The names of its columns that are used in an expression. */
   readonly named: readonly string[];
+  /** The columns of a key or a unique index, to which foreign keys can refer. */
+  readonly referable?: readonly string[] | undefined;
   /** Set for checks on the same columns with generated names: they can only be removed together. */
   readonly twins?: string | undefined;
   readonly drop: readonly Change[];
@@ -35,7 +37,6 @@ export const listHeld = (job: DdlJob, table: Table): readonly (Held & HeldRow)[]
       kind: 'CHECK',
       constraint: job.provider.createCheckConstraint(check, table),
       columns: [...findNames(check.expression)],
-      demand: { kind: 'check', tableId: table.id, name: check.name, expression: check.expression },
     }),
     list: 'chkConstr' as const,
     row: check.properties,
@@ -59,7 +60,6 @@ const holdKey = (job: DdlJob, table: Table, key: Key): Held => {
     identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
     columns,
     members: keys,
-    demand: { kind: 'key', tableId: table.id, name: key.name, columns: keys },
   });
 };
 
@@ -78,13 +78,12 @@ interface HeldConstraint {
   readonly columns: readonly string[];
   /** Those that the database has in it, if some are switched off. */
   readonly members?: readonly string[];
-  readonly demand: Demand;
 }
 
 const holdConstraint = (
   { provider, isRepeatable }: DdlJob,
   table: Table,
-  { kind, constraint, identity = constraint.statement, columns, members = columns, demand }: HeldConstraint,
+  { kind, constraint, identity = constraint.statement, columns, members = columns }: HeldConstraint,
 ): Held => {
   const { name, isActivated } = constraint;
   const isCheck = kind === 'CHECK';
@@ -105,6 +104,7 @@ const holdConstraint = (
     isPrimaryKey: kind === 'PRIMARY KEY',
     columns: inSmallLetters(columns),
     named: isCheck ? columns : [],
+    referable: isCheck ? undefined : members,
     twins: isCheck && name === '' ? JSON.stringify(own) : undefined,
     drop: isCheck
       ? provider.dropConstraint({ kind, name, columns: own, isActivated }, table)
@@ -112,7 +112,6 @@ const holdConstraint = (
     add: {
       statement: write(),
       isActivated: isActivated && table.isActivated,
-      demand,
       // The database has made up the names of the others.
       ...((name || kind === 'PRIMARY KEY') && { addsConstraint: { table, name } }),
     },
@@ -124,7 +123,7 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
   const columns = [...index.keys, ...index.include].map(({ name }) => name);
   const named = [...findNames(index.filterExpression)];
   const isUnique = index.properties['uniqueIndx'] === true;
-  const filter = index.filterExpression || undefined;
+  const isReferable = isUnique && !index.filterExpression;
   const keys = listActiveNames(index.keys);
   return {
     name: index.name,
@@ -134,15 +133,12 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
     // Only an index on all columns lists none.
     columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
     named,
-    drop:
-      isUnique && !filter
-        ? droppingKey(provider.dropIndex(index, table), table, keys)
-        : provider.dropIndex(index, table),
+    referable: isReferable ? keys : undefined,
+    drop: isReferable ? droppingKey(provider.dropIndex(index, table), table, keys) : provider.dropIndex(index, table),
     add: {
       statement,
       isActivated: index.isActivated && table.isActivated,
       addsIndex: { table, name: index.name },
-      ...(isUnique && { demand: { kind: 'key', tableId: table.id, name: index.name, columns: keys, filter } }),
     },
   };
 };

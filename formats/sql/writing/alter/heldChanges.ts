@@ -92,9 +92,8 @@ export const isSuccessor = (held: Held, old: Held): boolean =>
 const hasNameOf = (held: Held, old: Held): boolean =>
   old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase();
 
-/** The columns of a key or a unique index, to which foreign keys can refer. */
-export const findReferable = ({ isActivated, add: { demand } }: Held): readonly string[] =>
-  isActivated && demand?.kind === 'key' && !demand.filter ? [toColumnsKey(demand.columns)] : [];
+export const findReferable = ({ isActivated, referable }: Held): readonly string[] =>
+  isActivated && referable ? [toColumnsKey(referable)] : [];
 
 export const toColumnsKey = (columns: readonly string[]): string =>
   JSON.stringify(columns.map((name) => name.toLowerCase()).toSorted());

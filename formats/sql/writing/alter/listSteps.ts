@@ -18,7 +18,6 @@ import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
 import { changeSchemas } from './schemaChanges.ts';
-import { refuseOrphans } from './misfits.ts';
 import { asComments, at, type Step } from './steps.ts';
 import { withKeysInside } from './switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
@@ -46,7 +45,7 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
   const types = changeTypes(jobs.standing, jobs.present, delta);
   const tables = changeTables({ jobs, delta, pairs, remadeTypes: types.remade });
-  const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped });
+  const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped, created });
   const { changed } = tables;
   const freed = dropped.map(({ id }) => replaceUserTypes(jobs, id, types.released));
   const views = changeViews(jobs, delta, tables);
@@ -61,13 +60,6 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
 
   for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
   const { early, late, alone } = sortAlterations(changed);
-  const [before, added] = [indexById(jobs.old.model.collections), indexById(created)];
-  /** Whether rows that stand refer to a new table. */
-  const needsRows = ({ change: { demand } }: Step): boolean =>
-    demand?.kind === 'foreign key' &&
-    added.has(demand.key.primaryTable.id) &&
-    before.has(demand.key.foreignTable.id) &&
-    job.provider.enforcesKeys;
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
@@ -88,19 +80,11 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     ...alone,
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
-    ...without(foreignKeys.add, needsRows),
+    ...foreignKeys.add,
     ...schemas.routines,
     ...views.create,
     ...types.drop,
     ...schemas.left,
-    // The script may stop here until somebody has filled the new table.
-    ...foreignKeys.add
-      .filter(needsRows)
-      .flatMap((step) =>
-        step.change.demand?.kind === 'foreign key'
-          ? [...at(step.schema, refuseOrphans(jobs, step.change.demand.key)), step]
-          : [],
-      ),
   ];
   return { jobs, tables, created, changed: delta.entities.old, added: foreignKeys.add, steps };
 };
@@ -140,6 +124,7 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
   const changes = expecting(job.provider.dropTable(table), id).map((change) => ({
     ...change,
     dropsParent: { tableId: id },
+    runsAlone: job.provider.changesAlone(table),
   }));
   return at(table.schema, isGone ? changes : asComments(job, changes));
 };
@@ -172,5 +157,8 @@ const create = (given: DdlJob, id: Id): readonly Step[] => {
   const job = entity['ifNotExist'] ? withKeysInside(given) : given;
   const table = describeTable(job, entity);
   const statement = createTableDdl(job, table, []);
-  return at(table.schema, creating([{ statement, isActivated: true }], table.id));
+  return at(
+    table.schema,
+    creating([{ statement, isActivated: true, runsAlone: job.provider.changesAlone(table) }], table.id),
+  );
 };

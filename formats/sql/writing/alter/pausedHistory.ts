@@ -128,10 +128,7 @@ const alterHistory = (
     ),
   };
   const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
-    // Conditions on the rows are checked at the beginning of the script.
-    changeHistory({ ...states, interimName: undefined }).alter.map((each) =>
-      omit(each, ['demand', 'expects', 'leavesNoSign']),
-    );
+    changeHistory({ ...states, interimName: undefined }).alter.map((each) => omit(each, ['expects', 'leavesNoSign']));
 
   return [
     ...gone.flatMap(({ old }) => (old ? provider.dropColumn(old, { ...standing, ...history }) : [])),

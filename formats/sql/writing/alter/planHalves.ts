@@ -5,7 +5,7 @@ import { isActive } from '../lists.ts';
 import { nameFully } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
-import { findHalves } from './halves.ts';
+import { findHalves, prepareChange } from './halves.ts';
 import { createJobs, type Jobs } from './jobs.ts';
 import type { JoinedColumn } from './joinedTypes.ts';
 import { listSteps, type PlannedSteps } from './listSteps.ts';
@@ -22,10 +22,11 @@ export interface PlannedHalves {
 }
 
 export const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
-  const halves = findHalves(job, delta);
+  const prepared = prepareChange(job, delta);
+  const halves = findHalves(prepared);
   const [first, second] = [listSteps(job, halves.first), listSteps(job, halves.second)];
   const notes = new Set(first.steps.flatMap(({ change }) => (isActive(change) ? [] : change.statement)));
-  const steps = [...second.steps, ...explainJoined(halves.joined)].flatMap((step): Step | readonly Step[] => {
+  const steps = [...second.steps, ...explainJoined(prepared.joined)].flatMap((step): Step | readonly Step[] => {
     if (isActive(step.change)) return { ...step, change: { ...step.change, losesData: true } };
     return notes.has(step.change.statement) ? [] : step;
   });
@@ -44,13 +45,13 @@ export const planHalves = (job: DdlJob, delta: Delta): PlannedHalves => {
   return { ...plan, first, second: { ...second, steps: last } };
 };
 
-const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
+export const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
   const columns = joined.map(({ table, name }) => `${nameFully(table)}.${name}`).join(', ');
   const statement = getText('SCRIPTS___TYPES_OF_KEYS', { columns });
   return joined.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
 };
 
-const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {
+export const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {
   const names = keys.map(({ name, foreignTable }) => `${nameFully(foreignTable)}.${name}`).join(', ');
   const statement = getText('SCRIPTS___KEYS_IN_THE_WAY', { names });
   return keys.slice(0, 1).flatMap(({ foreignTable }) => at(foreignTable.schema, [{ statement, isActivated: false }]));

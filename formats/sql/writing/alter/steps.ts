@@ -2,7 +2,7 @@ import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Change, DdlJob, DdlProvider, WrittenChange } from '../provider.ts';
 import type { Schema } from '../sqlObjects.ts';
 import { joinFilled } from '../values.ts';
-import { isComment } from '../../../writing/comments.ts';
+import { commentLines, isComment } from '../../../writing/comments.ts';
 
 /** A change, and the schema whose database it belongs to. */
 export interface Step {
@@ -34,7 +34,7 @@ export const asComments = ({ provider }: DdlJob, changes: readonly Change[], rea
  * Many clients continue after an error, and what comes next might then delete what hasn't been copied. So a person who
  * runs these statements has all of what they do, or none as far as the database can do that.
  */
-export const keepTogether = (provider: DdlProvider, changes: readonly WrittenChange[]): readonly string[] =>
+const keepTogether = (provider: DdlProvider, changes: readonly WrittenChange[]): readonly string[] =>
   belongTogether(changes) ? provider.keepTogether(changes) : changes.map(({ statement }) => statement);
 
 const belongTogether = (changes: readonly WrittenChange[]): boolean => {
@@ -59,7 +59,8 @@ export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readon
   return steps.flatMap(({ schema, change }) => {
     if (!change.statement.trim()) return [];
     const statement = provider.commentIfDeactivated(change.statement, change).trim();
-    const written = { statement, runsAlone: change.isActivated && change.runsAlone, isWhole: change.isWhole };
+    const { isWhole, followsCommit } = change;
+    const written = { statement, runsAlone: change.isActivated && change.runsAlone, isWhole, followsCommit };
     // A deactivated change that loses no data is only a comment.
     if (!change.isActivated && !change.losesData) return [written];
     const places = [databaseWithComments, change.isActivated ? databaseName : databaseOfComments];
@@ -72,3 +73,28 @@ export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readon
     return [{ statement: enter.startsWith('--') ? enter : provider.commentIfDeactivated(enter, change) }, written];
   });
 };
+
+/** All or nothing of these steps for each connection that they need. */
+export const writeTogether = (
+  job: DdlJob,
+  given: readonly Step[],
+  mark = (statement: string) => statement,
+): readonly string[] =>
+  splitByConnection(job, given).flatMap((steps) => {
+    const written = writeSteps(job, steps);
+    const start = written.findIndex(({ statement }) => !isComment(statement));
+    const notes = written.slice(0, start < 0 ? written.length : start);
+    const statements = keepTogether(job.provider, written.slice(notes.length));
+    return [...notes.map(({ statement }) => statement), ...statements.map(mark)];
+  });
+
+/** Comments that a person can run once all the rest has. */
+export const writeOffered = (job: DdlJob, steps: readonly Step[]): readonly string[] =>
+  writeTogether(job, steps, commentParts);
+
+/** Its empty lines stay, so that a long comment can be read. */
+export const commentParts = (statement: string): string =>
+  statement
+    .split('\n\n')
+    .map((part) => commentLines(part, '-- '))
+    .join('\n\n');

@@ -29,7 +29,7 @@ const model = { id: 'model', appTarget: 'PLAINSQL', modelName: '', buckets, coll
 
 const scripts = {
   mssql: `
-DROP SCHEMA IF EXISTS [old]
+DROP SCHEMA [old]
 GO
 
 -- What moves to another schema loses the rights that were granted on it: old
@@ -61,10 +61,11 @@ GO
 DECLARE @collation NVARCHAR(200) = ISNULL((SELECT N' COLLATE ' + collation_name FROM sys.columns WHERE object_id = OBJECT_ID(N'[new one].[t]') AND name = N'b'']'), N'');
 EXEC(N'ALTER TABLE [new one].[t] ALTER COLUMN [b'']]] VARCHAR(9)' + @collation + N' NOT NULL')
 GO
-EXEC sp_addextendedproperty N'MS_Description', N'Second', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']'
+IF EXISTS (SELECT * FROM sys.fn_listextendedproperty(N'MS_Description', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']')) EXEC sp_updateextendedproperty N'MS_Description', N'Second', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']'
+ELSE EXEC sp_addextendedproperty N'MS_Description', N'Second', N'SCHEMA', N'new one', N'TABLE', N't', N'COLUMN', N'b'']'
 GO`,
   redshift: `
-DROP SCHEMA IF EXISTS "old" RESTRICT;
+DROP SCHEMA "old" RESTRICT;
 
 ALTER SCHEMA "old" RENAME TO "new one";
 COMMENT ON SCHEMA "new one" IS 'Moved';

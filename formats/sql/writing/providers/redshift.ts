@@ -3,7 +3,7 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isComment } from '../../../writing/comments.ts';
-import { canConvertSilently } from '../alter/narrowing.ts';
+import { canConvertSilently, holdsLess } from '../alter/narrowing.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';
@@ -237,7 +237,9 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const tableName = standard.getFullName(table);
   const name = quote(column.name);
   const isFilledOtherwise = differ(defaults) || old.isRequired !== column.isRequired;
-  const isResized = !isFilledOtherwise && !defaults.old && isText(types.old) && isText(types.new);
+  // A key or a view would have to make room for that outside of the transaction.
+  const canResize = !defaults.old && table.isHeld?.(column) !== true && !holdsLess(types, 256);
+  const isResized = !isFilledOtherwise && canResize && [types.old, types.new].every(isText);
   const isNew = (differ(types) && !isResized) || isFilledOtherwise;
   const isReplaced = isNew && canReplace(column, table) && !isCounting(old);
   return [
@@ -334,57 +336,19 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
   ];
 };
 
-/**
- * Keys aren't enforced, so only types can refuse rows. A text that is too long would do so behind the transaction, and a
- * column whose values can't be converted is replaced by an empty one.
- */
-const refuseMisfits: DdlProvider['refuseMisfits'] = ({ kind, table, values: [value] }) => {
-  if (kind !== 'type' || !value?.old) return [];
-  const types = { old: getType(value.old), new: getType(value.new) };
-  const name = quote(value.old.name);
-  const [, size = 256] = /^VARCHAR(?:\((\d+)\))?$/.exec(types.new) ?? [];
-  const isShortened = isText(types.old) && isText(types.new);
-  const condition = canConvertSilently(types)
-    ? when(isShortened, `OCTET_LENGTH(${name}) > ${size}`)
-    : `${name} IS NOT NULL`;
-  if (!condition) return [];
-  const rows = `${standard.getFullName(table)} WHERE ${condition}`;
-  return changesOf([], [`SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${rows};`]);
+/** A column whose values can't be converted is replaced by an empty one. */
+const refuseLostValues: DdlProvider['refuseLostValues'] = ({ old, new: column }, table) => {
+  const rows = `${standard.getFullName(table)} WHERE ${quote(old.name)} IS NOT NULL`;
+  const isLost = !canConvertSilently({ old: getType(old), new: getType(column) });
+  return changesOf([table, column], [when(isLost, `SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${rows};`)]);
 };
 
-/**
- * Transactions, which do nothing after an error, and between them what can't run in one. The label of the session tells
- * the next one whether the one before has succeeded: a rollback takes it back.
- */
-const guardScript: DdlProvider['guardScript'] = (statements) => {
-  const runsAlone = (place: number): boolean => statements[place]?.runsAlone === true;
-  const starts = statements.flatMap((_, place) =>
-    place === 0 || runsAlone(place) !== runsAlone(place - 1) ? place : [],
-  );
-  const sections = starts.map((from, place) => ({
-    runsAlone: runsAlone(from),
-    lines: statements.slice(from, starts[place + 1]).map(({ statement }) => statement),
-  }));
-  const transactions = sections.filter((section) => !section.runsAlone && !section.lines.every(isComment));
-  return sections.flatMap((section) => {
-    const place = transactions.indexOf(section);
-    const { lines } = section;
-    if (place < 0) return lines;
-    const start = lines.findIndex((line) => !isComment(line));
-    const opening =
-      place === 0 ? [...lines.slice(0, start), 'BEGIN;'] : [`BEGIN;\n${refuseWithout(nameLabel(place - 1))}`];
-    const isLast = place === transactions.length - 1;
-    const end = isLast
-      ? `COMMIT;${when(place > 0, '\nRESET query_group;')}`
-      : `SET query_group TO '${nameLabel(place)}';\nCOMMIT;`;
-    return [...opening, ...lines.slice(place === 0 ? start : 0), end];
-  });
+/** A transaction, and then what can't run in one. */
+const keepTogether: DdlProvider['keepTogether'] = (statements) => {
+  const inside = statements.flatMap((each) => (each.runsAlone ? [] : each.statement));
+  const alone = statements.flatMap((each) => (each.runsAlone ? each.statement : []));
+  return [...(inside.every(isComment) ? inside : ['BEGIN;', ...inside, 'COMMIT;']), ...alone];
 };
-
-const nameLabel = (place: number): string => `altered${when(place > 0, ` ${place + 1}`)}`;
-
-const refuseWithout = (label: string): string =>
-  `SELECT CAST(CASE CURRENT_SETTING('query_group') WHEN '${label}' THEN '0' ELSE ${quoteEscapedText(getText('SCRIPTS___REFUSED_BEFORE'))} END AS INT);`;
 
 /** The server makes such names of those that the table and its columns have at that time. */
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ kind, name }) => endings[kind].test(name);
@@ -466,15 +430,17 @@ export const redshiftProvider: DdlProvider = {
   replaceView: createView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
-  refuseMisfits,
-  guardScript,
-  keepTogether: guardScript,
+  refuseLostValues,
+  guardScript: keepTogether,
+  keepTogether,
   undoesFailures: true,
   canChangeDatabase: false,
   addColumn,
   addMissingColumn: (column, table) => addIfMissing(addColumn(column, table), column, table),
   alterColumn,
   alterTable,
+  dropTable: (table) => changesOf([table], [`DROP TABLE ${standard.getFullName(table)};`], { losesData: true }),
+  dropDatabase: (schema) => changesOf([schema], [`DROP SCHEMA ${quote(schema.name)} RESTRICT;`], { losesData: true }),
   addMissingKey,
   dropConstraint,
   isGeneratedName,

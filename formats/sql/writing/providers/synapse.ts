@@ -47,11 +47,10 @@ export const synapseProvider: DdlProvider = {
   alterTable: (tables) => alterTable(tables, (fullName, newName) => `RENAME OBJECT ${fullName} TO ${quote(newName)}`),
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, endBatch),
   refuseRows: (rows) => refuseRows(rows, endBatch),
-  refuseReferences: () => [],
-  skipWhatHasRun: undefined,
   enforcesKeys: false,
-  refuseMisfits: () => [],
+  refuseLostValues: () => [],
   guardScript,
+  undoesFailures: false,
   // The server refuses such statements inside of a transaction.
   keepTogether: (statements) => [writeWhole(statements, { canUndo: false })],
   createSchemaObjects: () => [],

@@ -189,8 +189,6 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
             `${when(mayExist, ` WHERE ${findColumn(wanted.name, table)}`)};`,
         ],
       ),
-    // Keys aren't enforced, so no rows break them.
-    refuseMisfits: () => [],
     beginAlteration: '',
     canChangeDatabase: true,
     plainLength: Infinity,

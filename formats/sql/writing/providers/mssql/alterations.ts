@@ -1,13 +1,12 @@
 import { findFreeName } from '../../../../delta/madeUpNames.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
-import { getProperty, textOrEmpty } from '../../../../../model/objects.ts';
+import { textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import {
   type Change,
   type ColumnDifference,
   type DdlProvider,
   type Difference,
-  mayDiffer,
   type StandingConstraint,
 } from '../../provider.ts';
 import type { Column, Index, Schema, SchemaObject, SqlView, Table } from '../../sqlObjects.ts';
@@ -28,6 +27,7 @@ import {
   writeSparse,
 } from './columns.ts';
 import {
+  describe,
   redescribe,
   findObject,
   defaultSchemaName,
@@ -37,31 +37,23 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import {
-  findOtherColumns,
-  refuse,
-  refuseMisfits,
-  refuseOtherDatabase,
-  refuseOtherColumns,
-  refuseRows,
-  skipWhatHasRun,
-  writeSkippable,
-} from './refusals.ts';
+import { refuseLostValues, refuseOtherDatabase, refuseRows } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { writeWhole } from './wholeBatch.ts';
 import { getIdentity } from '../standard.ts';
 
 const dropDatabase = (schema: Schema): readonly Change[] =>
-  changesOf([schema], inBatches([`DROP SCHEMA IF EXISTS ${quote(schema.name)}`]), { losesData: true });
+  changesOf([schema], inBatches([`DROP SCHEMA ${quote(schema.name)}`]), { losesData: true });
 
 /** A schema can't be renamed, so all its objects move to a new one. */
 const alterDatabase = ({ old, new: schema, isRenamed }: Difference<Schema>): readonly Change[] => {
-  const descriptions = { old: when(!isRenamed, old.description), new: schema.description };
   const statements = [
     when(isRenamed && !isDefaultSchema(schema), `CREATE SCHEMA ${quote(schema.name)}`),
     when(isRenamed, transferObjects(old, schema)),
     when(isRenamed && !isDefaultSchema(old), `DROP SCHEMA ${quote(old.name)}`),
-    redescribe(descriptions, { schema, properties: schema.properties }),
+    ...(isRenamed
+      ? describe(schema.description, schema).map(({ statement }) => statement)
+      : [redescribe({ old: old.description, new: schema.description }, schema)]),
   ];
   return [...warnOfLostRights(isRenamed, old.name), ...changesOf([schema], inBatches(statements))];
 };
@@ -94,7 +86,7 @@ const addColumn = (column: Column, table: Table, existing = ''): readonly Change
   const definition =
     convertColumnDefinition(column, table) + when(name && value, ` CONSTRAINT ${quote(name)} DEFAULT ${value}`);
   const add = `ALTER TABLE ${standard.getFullName(table)} ADD ${definition}`;
-  const description = redescribeTable({ old: '', new: column.description }, table, column.name);
+  const description = describeColumn(column, table);
   const others = description ? [{ statement: description, isActivated: true }] : [];
   return changesOf(
     [table, column],
@@ -116,16 +108,17 @@ const addPeriodColumn = (column: Column, table: Table): readonly Change[] => {
   const statements = [
     `ALTER TABLE ${tableName} ADD ${quote(column.name)} ${type} NOT NULL DEFAULT ${value}`,
     dropDefault(column, tableName),
-    redescribeTable({ old: '', new: column.description }, table, column.name),
+    describeColumn(column, table),
   ];
   return changesOf([table, column], inBatches(statements));
 };
 
-const addMissingColumn = (column: Column, table: Table): readonly Change[] => {
-  const rows = `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)}`;
-  const mayBeEarlier = column.isRequired && getProperty(table.properties, mayDiffer);
-  return [...addColumn(column, table, rows), ...(mayBeEarlier ? requireValues(column, table) : [])];
-};
+const addMissingColumn = (column: Column, table: Table): readonly Change[] =>
+  addColumn(
+    column,
+    table,
+    `${findObject(standard.getFullName(table), 'columns')} AND name = ${quoteText(column.name)}`,
+  );
 
 /**
  * Creates the type if the table's schema lacks it. Most databases have all types in the default schema, and the model
@@ -154,23 +147,20 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const isRefused = !takesDefault && differ(types) && !wholeNumber.test(types.new);
   const isMadeAnew = hasOwnType && !isRefused && (differ(types) || old.isRequired !== column.isRequired);
   const options = changeOptions(difference, table);
-  const isRepeatable = Boolean(getProperty(table.properties, mayDiffer));
   const others = [
     when(isRenamed, `EXEC sp_rename ${renaming}`),
     ...options.old,
     when(isMadeAnew && !differ(types), ensureType(column, table)),
     when(isMadeAnew, changeType(difference, table)),
     ...options.new,
-    when(!isMadeAnew, changeMask(difference, table)),
-    when(isDefaultMadeAnew && takesDefault && defaults.new && !isRepeatable, createDefaultConstraint(column, table)),
+    ...(isMadeAnew ? [] : changeMask(difference, table)),
+    when(isDefaultMadeAnew && takesDefault && defaults.new, createDefaultConstraint(column, table)),
     redescribeTable({ old: old.description, new: column.description }, table, column.name),
   ];
-  const drop = isRepeatable ? dropAnyDefault : dropDefault;
-  const dropping = when(isDefaultMadeAnew && defaults.old, drop(old, tableName));
+  const dropping = when(isDefaultMadeAnew && defaults.old, dropDefault(old, tableName));
   return [
     ...changesOf([table, column], inBatches([dropping]), { isDrop: !defaults.new }),
     ...changesOf([table, column], inBatches(others)),
-    ...(isDefaultMadeAnew && takesDefault && isRepeatable ? setDefault(column, table) : []),
     ...refuseChanges([when(isRefused, convertColumnDefinition(column, table))]),
   ];
 };
@@ -198,44 +188,6 @@ const changeType = ({ old, new: column, types }: ColumnDifference, table: Table)
   );
 };
 
-/**
- * Makes a column required that may be there from before it was. Later, the server would refuse that, since keys and
- * indexes depend on the column. Nothing happens as long as a person has to fill it, or to change its type.
- */
-const requireValues = (column: Column, table: Table): readonly Change[] => {
-  const type = getType(column, table.schema);
-  const difference = {
-    ...compareColumns({ old: column, new: column }, spelling(table.schema)),
-    types: { old: type, new: type },
-  };
-  const name = standard.getFullName(table);
-  const obstacles = [`${name} WHERE ${quote(column.name)} IS NULL`, findOtherColumns({ table, columns: [{ column }] })];
-  const conditions = ['is_nullable = 0', ...obstacles.map((rows) => `EXISTS (SELECT * FROM ${rows})`)];
-  const rows = `${findObject(name, 'columns')} AND name = ${quoteText(column.name)}`;
-  return changesOf(
-    [table, column],
-    [writeBatches(changeType(difference, table), [], `${rows} AND (${conditions.join('\n OR ')})`)],
-  );
-};
-
-const setDefault: DdlProvider['setDefault'] = (column, table) => {
-  const value = getDefaultValue(column);
-  if (!value) return [];
-  const name = standard.getFullName(table);
-  const add = { statement: createDefaultConstraint(column, table), isActivated: true };
-  return changesOf(
-    [table, column],
-    [
-      // The server writes some expressions in another way. Then the default is made anew, which changes nothing.
-      writeBatches(
-        dropAnyDefault(column, name),
-        [add],
-        `${findDefault(column, name)} AND definition IN (${[`(${value})`, `((${value}))`].map(quoteText).join(', ')})`,
-      ),
-    ],
-  );
-};
-
 /** Masks and storage that the column gains or loses. What it keeps stands in each statement with its type. */
 const changeOptions = ({ old, new: column }: ColumnDifference, table: Table): Versions<readonly string[]> => {
   const alter = `ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${quote(column.name)}`;
@@ -249,18 +201,10 @@ const changeOptions = ({ old, new: column }: ColumnDifference, table: Table): Ve
   };
 };
 
-/** In one transaction, so that nobody sees the values in between. */
-const changeMask = ({ old, new: column }: ColumnDifference, table: Table): string => {
+const changeMask = ({ old, new: column }: ColumnDifference, table: Table): readonly string[] => {
   const [before, mask] = [old, column].map(writeMask);
   const alter = `ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${quote(column.name)}`;
-  const statements = [
-    'SET XACT_ABORT ON',
-    'BEGIN TRANSACTION',
-    `${alter} DROP MASKED`,
-    `${alter} ADD${mask}`,
-    'COMMIT',
-  ];
-  return when(before && mask && before !== mask, statements.join(';\n'));
+  return before && mask && before !== mask ? [`${alter} DROP MASKED`, `${alter} ADD${mask}`] : [];
 };
 
 const isText = /^N?(?:(?:VAR)?CHAR|TEXT)\b/;
@@ -279,7 +223,6 @@ const dropColumn = (column: Column, table: Table): readonly Change[] => {
   return changesOf([table, column], inBatches(statements), { isDrop: true, losesData: !isComputed });
 };
 
-/** All or nothing, since the values are only in one of the columns meanwhile. */
 const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) => {
   const name = standard.getFullName(table);
   const [from, interim] = [old.name, findFreeName(`stored_${old.name}`, table.takenNames)];
@@ -290,7 +233,7 @@ const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) =>
     `ALTER TABLE ${name} DROP COLUMN ${quote(from)}`,
     `EXEC sp_rename ${[`${name}.${quote(interim)}`, from, 'COLUMN'].map(quoteText).join(', ')}`,
   ];
-  return changesOf([table, old], [writeWhole(statements.map((statement) => ({ statement })))]);
+  return changesOf([table, old], inBatches(statements));
 };
 
 /** Ends a table's history first, since the table couldn't be dropped otherwise. */
@@ -299,7 +242,7 @@ const dropTable = (table: Table): readonly Change[] => {
   const { temporal, systemVersioning } = table.properties;
   const statements = [
     when(temporal || systemVersioning, `ALTER TABLE ${name} SET (SYSTEM_VERSIONING = OFF)`),
-    `DROP TABLE IF EXISTS ${name}`,
+    `DROP TABLE ${name}`,
   ];
   return changesOf([table], inBatches(statements), { losesData: true });
 };
@@ -332,36 +275,8 @@ const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) =>
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
   const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
   const isCertain = hasCertainName(constraint, isGeneratedName);
-  // In a script that has run before, another key may have the name by now.
-  const isRepeatable = Boolean(getProperty(table.properties, mayDiffer));
-  const isFound = isRepeatable && constraint.kind === 'FOREIGN KEY' && constraint.columns.length > 0;
-  const whole =
-    isCertain && !isFound
-      ? statement + when(isRepeatable, 'IF EXISTS ') + quote(constraint.name)
-      : dropNameless(constraint, table, { statement, isNamed: isCertain });
+  const whole = isCertain ? statement + quote(constraint.name) : dropNameless(constraint, table, statement);
   return changesOf([table, constraint], inBatches([whole]), { isDrop: true });
-};
-
-const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
-  const { rows } = namelessOnes[place.kind];
-  const add = standard.addConstraint(key, table);
-  if (!key.name) {
-    const isNameless = when(place.kind !== 'CHECK', ' AND k.is_system_named = 1');
-    return writeBatches(add, [], `sys.${rows} k WHERE ${matchColumns(place, table)}${isNameless}`);
-  }
-  // It may have had other columns, or another expression.
-  const drop = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT IF EXISTS ${quote(key.name)}`;
-  const others = [{ statement: add, isActivated: true }];
-  const [, expression = ''] = / CHECK (.*)$/s.exec(key.statement) ?? [];
-  // The server has its own way to write brackets, which matter here. So such a check is made anew, which changes nothing.
-  if (/'|\bOR\b/i.test(expression)) return writeBatches(drop, others);
-  const isSame = expression ? `${isOfTable(table)} AND ${isWritten(expression)}` : matchColumns(place, table);
-  return writeBatches(drop, others, `sys.${rows} k WHERE ${isSame} AND k.name = ${quoteText(key.name)}`);
-};
-
-const isWritten = (expression: string): string => {
-  const withoutBrackets = [...'()[] '].reduce((text, sign) => `REPLACE(${text}, N'${sign}', N'')`, 'k.definition');
-  return `${withoutBrackets} = ${quoteText(expression.replaceAll(/[()[\] ]/g, ''))}`;
 };
 
 const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
@@ -375,14 +290,9 @@ const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
  * Drops a constraint with a generated name, which is found by its columns. Checks on the same columns can't be told
  * apart, so all of them are dropped.
  */
-const dropNameless = (
-  constraint: StandingConstraint,
-  table: SchemaObject,
-  { statement, isNamed }: { readonly statement: string; readonly isNamed: boolean },
-): string => {
+const dropNameless = (constraint: StandingConstraint, table: SchemaObject, statement: string): string => {
   const { kind, name } = constraint;
-  const isIts = `k.name = ${quoteText(name)}`;
-  const preferred = isNamed ? ` AND ${isIts}` : when(name, ` ORDER BY IIF(${isIts}, 0, 1)`);
+  const preferred = when(name, ` ORDER BY IIF(k.name = ${quoteText(name)}, 0, 1)`);
   const found = `${quoteText(statement)} + QUOTENAME(k.name)`;
   const opening =
     kind === 'CHECK'
@@ -407,27 +317,6 @@ const isOfTable = (table: SchemaObject): string => `k.parent_object_id = ${findT
 
 const countColumns = (columns: readonly string[], column: string, members: string): string =>
   `${columns.length} = (SELECT SUM(IIF(${column} IN (${columns.map(quoteText).join(', ')}), 1, -1)) FROM sys.${members})`;
-
-/** A table can only be dropped once no other one refers to it, and a key once no foreign key does. */
-const refuseReferences: DdlProvider['refuseReferences'] = ({ tables, keys, known, message }) => {
-  const { members } = namelessOnes['FOREIGN KEY'];
-  const column = 'COL_NAME(c.referenced_object_id, c.referenced_column_id)';
-  const list = tables.map(findTable).join(', ');
-  const referring = [
-    when(list, `k.referenced_object_id IN (${list}) AND k.parent_object_id <> k.referenced_object_id`),
-    ...keys.map(
-      ({ table, columns }) =>
-        `k.referenced_object_id = ${findTable(table)} AND ${countColumns(columns, column, members)}`,
-    ),
-  ];
-  const dropped = known.map(({ constraint, table }) =>
-    constraint.columns.length === 0 || hasCertainName(constraint, isGeneratedName)
-      ? `${isOfTable(table)} AND k.name = ${quoteText(constraint.name)}`
-      : matchColumns(constraint, table),
-  );
-  const others = when(dropped.length > 0, `\nAND NOT (${[...new Set(dropped)].join('\n OR ')})`);
-  return refuse(`sys.foreign_keys k WHERE (${joinFilled(referring, '\n OR ')})${others}`, message);
-};
 
 const keyRows = {
   rows: 'key_constraints',
@@ -456,7 +345,7 @@ const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] => {
   const [name, ownerName] = [quote(index.name), standard.getFullName(owner)];
   const statement = isInMemory(owner)
     ? `ALTER TABLE ${ownerName} DROP INDEX ${name}`
-    : `DROP INDEX ${when(getProperty(owner.properties, mayDiffer), 'IF EXISTS ')}${name} ON ${ownerName}`;
+    : `DROP INDEX IF EXISTS ${name} ON ${ownerName}`;
   return changesOf([owner, index], inBatches([statement]), { isDrop: true });
 };
 
@@ -491,12 +380,13 @@ const findDefault = ({ name }: Column, tableName: string): string =>
   `sys.default_constraints WHERE parent_object_id = OBJECT_ID(${quoteText(tableName)})` +
   ` AND COL_NAME(parent_object_id, parent_column_id) = ${quoteText(name)}`;
 
-const redescribeTable = (texts: Versions<string>, table: Table, column?: string): string =>
-  redescribe(texts, table, ['TABLE', table.name, ...(column === undefined ? [] : ['COLUMN', column])]);
+const describeColumn = ({ description, name }: Column, table: Table): string =>
+  describe(description, table.schema, ['TABLE', table.name, 'COLUMN', name])
+    .map(({ statement }) => statement)
+    .join('');
 
-/** The server refuses to change a table in its memory inside of a transaction. */
-const inTransactions = (changes: readonly Change[], table: Table): readonly Change[] =>
-  isInMemory(table) ? changes.map((change) => ({ ...change, runsAlone: true })) : changes;
+const redescribeTable = (texts: Versions<string>, table: Table, column?: string): string =>
+  redescribe(texts, table.schema, ['TABLE', table.name, ...(column === undefined ? [] : ['COLUMN', column])]);
 
 const spelling = (schema: Schema) => ({
   getType: (column: Column) => getType(column, schema),
@@ -510,6 +400,12 @@ const inBatches = (statements: readonly string[]): readonly string[] =>
 export const isBound = ({ properties: { viewAttrbute, materialized } }: Pick<SchemaObject, 'properties'>): boolean =>
   Boolean(materialized) || oneOf(viewAttrbute, ['SCHEMABINDING']) !== '';
 
+/** Tables in the server's memory can't change in a transaction, so each of their statements has a batch of its own. */
+const keepTogether: DdlProvider['keepTogether'] = (statements) => {
+  const { alone = [], others = [] } = Object.groupBy(statements, ({ runsAlone }) => (runsAlone ? 'alone' : 'others'));
+  return [...alone.map(({ statement }) => statement), ...(others.length > 0 ? [writeWhole(others)] : [])];
+};
+
 export const alterations = {
   hydrateDropDatabase: (schema) => (isDefaultSchema(schema) ? undefined : schema),
   dropDatabase,
@@ -517,14 +413,18 @@ export const alterations = {
   addColumn: (column, table) => addColumn(column, table),
   addMissingColumn,
   hydrateAlterColumn: (columns, { schema }) => compareColumns(columns, spelling(schema)),
-  setDefault,
-  refuseOtherColumns,
-  alterColumn: (difference, table) => inTransactions(alterColumn(difference, table), table),
-  dropColumn: (column, table) => inTransactions(dropColumn(column, table), table),
+  alterColumn,
+  dropColumn,
   storeValues,
-  dropTable: (table) => inTransactions(dropTable(table), table),
+  dropTable,
+  changesAlone: isInMemory,
   alterTable: (tables) => alterTable(tables),
-  addMissingKey,
+  addMissingKey: (key, place, table) =>
+    writeBatches(
+      standard.addConstraint(key, table),
+      [],
+      `sys.${namelessOnes[place.kind].rows} k WHERE ${matchColumns(place, table)}`,
+    ),
   dropConstraint,
   isGeneratedName,
   dropPossibleKey,
@@ -537,18 +437,14 @@ export const alterations = {
   canRenameSchemas: false,
   enforcesKeys: true,
   refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
-  refuseReferences,
-  skipWhatHasRun,
-  writeSkippable,
   refuseRows: (rows) => refuseRows(rows),
-  refuseMisfits,
+  refuseLostValues,
   // Without this setting, tables can't change that have an index with a filter or over a computed column.
   beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
   // The checks tell the server to skip the rest.
   guardScript: (statements) => [...statements.map(({ statement }) => statement), writeBatches('SET NOEXEC OFF')],
-  keepTogether: (statements) => [
-    writeWhole(statements, { canUndo: !statements.some((statement) => statement.runsAlone) }),
-  ],
+  undoesFailures: true,
+  keepTogether,
   canChangeDatabase: true,
   plainLength: 1,
   holdsColumns: 'unless a text gets longer',

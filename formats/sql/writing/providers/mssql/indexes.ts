@@ -1,9 +1,8 @@
-import { getFirstRow, getProperty } from '../../../../../model/objects.ts';
+import { getFirstRow } from '../../../../../model/objects.ts';
 import { endComment, splitIntoTokens, withoutEnclosingBrackets } from '../../expressions.ts';
 import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
 import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../sqlObjects.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
-import { mayDiffer } from '../../provider.ts';
 import { clause, joinFilled, when, wordOf } from '../../values.ts';
 import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
 
@@ -23,22 +22,8 @@ export const createIndex = (index: Index, owner: SchemaObject): string => {
     : (writers.get(wordOf(index.properties['indxType'])) ?? createRowIndex);
   const statement = write(index, owner);
   if (!statement || !owner.properties.ifNotExist) return statement && writeBatches(statement);
-  const name = standard.getFullName(owner);
-  if (isInMemory(owner) || !getProperty(owner.properties, mayDiffer))
-    return writeBatches(statement, [], `${findObject(name, 'indexes')} AND name = ${quoteText(index.name)}`);
-  const drop = `DROP INDEX IF EXISTS ${quote(index.name)} ON ${name}`;
-  return writeBatches(drop, [{ statement, isActivated: true }], findIndex(index, owner));
-};
-
-/** The index, as long as it has these columns. */
-const findIndex = ({ name, keys, include }: Index, owner: SchemaObject): string => {
-  const columns = [...keys, ...include].filter(isActive).map((column) => quoteText(column.name));
-  const count =
-    `SELECT SUM(IIF(COL_NAME(c.object_id, c.column_id) IN (${columns.join(', ')}), 1, -1)) FROM sys.index_columns c` +
-    // A partitioned table has its own column in each index, too.
-    ' WHERE c.object_id = i.object_id AND c.index_id = i.index_id AND c.key_ordinal + c.is_included_column > 0';
-  const isIts = `i.object_id = OBJECT_ID(${quoteText(standard.getFullName(owner))}) AND i.name = ${quoteText(name)}`;
-  return `sys.indexes i WHERE ${isIts}${when(columns.length > 0, `\nAND ${columns.length} = (${count})`)}`;
+  const existing = findObject(standard.getFullName(owner), 'indexes');
+  return writeBatches(statement, [], `${existing} AND name = ${quoteText(index.name)}`);
 };
 
 /** Such a table has its indexes in its own statement, and gets others by changes of the table. */

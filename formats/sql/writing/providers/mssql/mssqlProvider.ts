@@ -257,12 +257,12 @@ const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => 
   const texts = { old: description ?? '', new: wanted ?? '' };
   return joinBatches([
     when(needsQuery, `ALTER ${writeView(view)}`),
-    redescribe(texts, view, ['VIEW', view.name]),
+    redescribe(texts, view.schema, ['VIEW', view.name]),
     ...view.columns.filter(isActive).map(({ id, name, description: text }) => {
       const versions = { old: before.get(`${id} ${name}`) ?? '', new: text };
       const levels = ['VIEW', view.name, 'COLUMN', name];
       if (needsQuery) return when(versions.old || text, setDescription(text, view.schema, levels));
-      return redescribe(versions, view, levels);
+      return redescribe(versions, view.schema, levels);
     }),
   ]);
 };

@@ -1,9 +1,7 @@
-import { getProperty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import type { Literals } from '../../defaults.ts';
 import { splitPath } from '../../expressions.ts';
 import { commentIfDeactivated } from '../../lists.ts';
-import { mayDiffer } from '../../provider.ts';
 import type { Schema, Statement } from '../../sqlObjects.ts';
 import { joinFilled, when } from '../../values.ts';
 import { type Dialect, type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
@@ -120,19 +118,11 @@ const changeDescription = (texts: Versions<string>, schema: Schema, levels: read
   return `EXEC sp_${action}extendedproperty ${values.map(quoteText).join(', ')}`;
 };
 
-/** Changes the description of something in the owner, or of that itself. It may have been changed already. */
-export const redescribe = (
-  texts: Versions<string>,
-  { schema, properties }: { readonly schema: Schema; readonly properties: object },
-  levels: readonly string[] = [],
-): string => {
-  if (texts.old === texts.new) return '';
-  return getProperty(properties, mayDiffer)
-    ? setDescription(texts.new, schema, levels)
-    : changeDescription(texts, schema, levels);
-};
+/** Changes the description of something in the owner, or of that itself. */
+export const redescribe = (texts: Versions<string>, schema: Schema, levels: readonly string[] = []): string =>
+  texts.old === texts.new ? '' : setDescription(texts.new, schema, levels);
 
-/** The same for an object that may have another description, or none. */
+/** Somebody may have changed it since. That is no reason to stop. */
 export const setDescription = (text: string, schema: Schema, levels: readonly string[]): string => {
   const names = ['MS_Description', 'SCHEMA', schema.name || defaultSchemaName, ...levels].map(quoteText);
   const places = [...names, ...Array<string>(7 - names.length).fill('NULL')].join(', ');

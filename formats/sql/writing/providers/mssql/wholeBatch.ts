@@ -5,17 +5,38 @@ import { quoteText, writeBatches } from './spelling.ts';
 type Written = Pick<WrittenChange, 'statement'>;
 
 /**
- * The statements of several batches, for one: a client continues with the next batch after an error. Most want a batch
- * of their own, so they are texts.
+ * The statements of several batches, for one: a client continues with the next batch after an error. Many want a batch of
+ * their own, so they are texts. So is what reads columns: the server looks for these before it runs anything of a batch.
  */
-export const joinBatches = (statements: readonly Written[], isPlain: (part: string) => boolean): readonly string[] =>
-  statements
+export const joinBatches = (
+  statements: readonly Written[],
+  staysPlain: (part: string) => boolean = () => false,
+): readonly string[] => {
+  const variables = new Set<string>();
+  const lines = statements
     .flatMap(({ statement }) => statement.split(/^GO$/m))
     .map((part) => part.trim())
     .filter(Boolean)
-    .map((part) =>
-      isComment(part) || part.startsWith('USE ') || isPlain(part) ? part : `EXEC(${quoteLongText(part)});`,
-    );
+    .map((part) => {
+      if (isComment(part) || staysPlain(part)) return part;
+      for (const [, variable = ''] of part.matchAll(declaration)) variables.add(variable);
+      const plain = part
+        .replace(/;$/, '')
+        .replaceAll(declaration, (_, variable: string) => `SET ${variable.split(' ')[0]} =`);
+      return isPlain(plain) ? `${plain};` : `EXEC(${quoteLongText(part)});`;
+    });
+  return variables.size > 0 ? [`DECLARE ${[...variables].join(', ')};`, ...lines] : lines;
+};
+
+/** A batch can declare a variable only once. */
+const declaration = /^DECLARE (@\w+ \w+(?:\(\w+\))?) =/gm;
+
+const isPlain = (statement: string): boolean => plainStatement.test(statement) && !readsColumns.test(statement);
+
+const plainStatement =
+  /^(?:SET @\w+ =|USE |CREATE (?:TABLE|TYPE|SEQUENCE|[A-Z ]*INDEX) |ALTER (?:TABLE|INDEX|SCHEMA|SEQUENCE) |DROP |EXEC sp_|IF (?:NOT )?EXISTS \(SELECT \* FROM sys\.|IF TYPE_ID)/;
+
+const readsColumns = /^(?:ALTER TABLE|CREATE [A-Z ]*INDEX) .*?(?: AS \(| CHECK \(|\)\s+WHERE )/ms;
 
 /** Some servers take no text of more than 4,000 characters, and join shorter ones here. */
 const quoteLongText = (text: string): string => (text.match(/[^]{1,1900}/gu) ?? []).map(quoteText).join(' + ');
@@ -24,20 +45,17 @@ const quoteLongText = (text: string): string => (text.match(/[^]{1,1900}/gu) ?? 
  * One batch that ends at its first error, and takes back what it has done unless the server can't do that. Each of its
  * two safeguards misses errors that the other one finds: the setting those of procedures, and CATCH missing names.
  */
-export const writeWhole = (statements: readonly Written[], { canUndo = true } = {}): string => {
-  const lines = joinBatches(statements, (part) => plainStatement.test(part)).map((line) =>
-    plainStatement.test(line) ? `${line};` : line,
-  );
+export const writeWhole = (statements: readonly WrittenChange[], { canUndo = true } = {}): string => {
+  const lines = joinBatches(statements.filter(({ followsCommit }) => !followsCommit));
+  const late = joinBatches(statements.filter(({ followsCommit }) => followsCommit));
   return writeBatches(
     [
       'SET XACT_ABORT ON;\nBEGIN TRY',
       ...(canUndo ? ['BEGIN TRANSACTION;', ...lines, 'COMMIT;'] : lines),
+      ...late,
       'END TRY\nBEGIN CATCH',
       ...(canUndo ? ['IF @@TRANCOUNT > 0 ROLLBACK;'] : []),
       'THROW;\nEND CATCH',
     ].join('\n'),
   );
 };
-
-/** These may stand behind others, and the server doesn't look for their columns before they run. */
-const plainStatement = /^(?:(?:ALTER|DROP) (?:TABLE|INDEX|SCHEMA|TYPE) |DROP VIEW |EXEC sp_)/;
