@@ -1,7 +1,19 @@
 import { expect, test } from 'vitest';
-import { fitView, getNextZoom, reveal, revealBetweenBars, toCanvas, zoomAt } from './view.ts';
+import {
+  fitBesidePanel,
+  fitView,
+  getNextZoom,
+  reveal,
+  revealBetweenBars,
+  toCanvas,
+  toScreen,
+  zoomAt,
+  type View,
+} from './view.ts';
 
 const pane = { width: 800, height: 600 };
+const panel = { width: 250, height: 200 };
+const origin = { x: 0, y: 0 };
 
 test('what is under the pointer stays there when the zoom changes', () => {
   const view = { x: 300, y: 0, zoom: 1 };
@@ -22,6 +34,17 @@ test('fits an area into the pane, small ones at their size', () => {
   expect(fitView({ x: 0, y: 0, width: 7520, height: 100 }, pane).zoom).toBe(0.1);
   expect(fitView({ x: 100, y: 100, width: 200, height: 100 }, pane)).toEqual({ x: -200, y: -150, zoom: 1 });
 });
+
+test.each([
+  ['a wide one below it', 3000, 300, (view) => toScreen(view, origin).y >= panel.height],
+  ['a high one beside it', 300, 3000, (view) => toScreen(view, origin).x >= panel.width],
+  ['one in the middle where it is', 100, 100, (view) => view.zoom === 1 && view.x === -350],
+] as readonly [string, number, number, (view: View) => boolean][])(
+  'fits an area into what a panel leaves free: %s',
+  (_, width, height, isRight) => {
+    expect(fitBesidePanel({ ...origin, width, height }, pane, panel)).toSatisfy(isRight);
+  },
+);
 
 const areas: readonly [string, number, number, number][] = [
   ['in sight', 100, 200, 0],

@@ -79,6 +79,25 @@ export const getFittingZoom = (area: Size, pane: Size): number => {
 export const fitView = (area: Rectangle | undefined, pane: Size): View =>
   area ? centreOn(area, pane, getFittingZoom(area, pane)) : { x: 0, y: 0, zoom: 1 };
 
+/** The same beside or below a panel in the pane's upper left corner, where that would hide some of it. */
+export const fitBesidePanel = (area: Rectangle | undefined, pane: Size, panel: Size): View => {
+  const view = fitView(area, pane);
+  if (!area) return view;
+  const shown = toScreen(view, area);
+  if (shown.x >= panel.width || shown.y >= panel.height) return view;
+
+  // The room of a bar above a diagram is there already.
+  const rooms = [
+    { x: panel.width, y: 0 },
+    { x: 0, y: panel.height - marginOfBars + margin },
+  ];
+  const views = rooms.map(({ x, y }) => {
+    const fitted = fitView(area, { width: pane.width - x, height: pane.height - y });
+    return { ...fitted, x: fitted.x - x, y: fitted.y - y };
+  });
+  return views.reduce((one, other) => (other.zoom > one.zoom ? other : one));
+};
+
 export const centreOn = ({ x, y, width, height }: Rectangle, pane: Size, zoom: number): View => ({
   x: Math.round((x + width / 2) * zoom - pane.width / 2),
   y: Math.round((y + height / 2) * zoom - pane.height / 2),

@@ -5,7 +5,7 @@ import { createGraphScene, type GraphItem, type GraphScene, type Places } from '
 import { searchAmong } from '../../../diagrams/graph/hitGraph.ts';
 import { paintGraph, paintOutline } from '../../../diagrams/graph/paintGraph.ts';
 import { switchToCanvasUnits } from '../../../diagrams/paint/pen.ts';
-import { fitView, revealBetweenBars } from '../../../diagrams/view.ts';
+import { revealBetweenBars } from '../../../diagrams/view.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Rectangle } from '../../../model/layout.ts';
@@ -161,7 +161,7 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     getSelectedArea: () => findArea(props.selection.itemIds[0]),
     showsSelected: () => [...props.selection.itemIds, ...props.selection.relationshipIds].every(findItem),
     editNameAt: ([id = '', ...fields]) => fields.length === 0 && editNameOf(id),
-    onFit: () => following.begin(() => fitView(scene.boundaries, tools.getSize())),
+    onFit: () => following.begin(() => tools.findFittingView(scene.boundaries)),
     onReveal: bringIntoSight,
     extras: {
       bar,

@@ -4,7 +4,7 @@ import { themes, withGround, type Theme } from '../../../diagrams/paint/theme.ts
 import { fonts } from '../../../diagrams/scene/fonts.ts';
 import {
   centreOn,
-  fitView,
+  fitBesidePanel,
   getRoom,
   getSight,
   reveal,
@@ -15,7 +15,7 @@ import {
 } from '../../../diagrams/view.ts';
 import { readableZoom } from '../../../diagrams/scene/hitTest.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import type { Size } from '../../../model/layout.ts';
+import type { Rectangle, Size } from '../../../model/layout.ts';
 import { waitingForRest } from '../../host/arrivals.ts';
 import type { DiagramKind, StageTools } from './kind.tsx';
 import type { Painting } from './layer.tsx';
@@ -116,6 +116,13 @@ export const createStage = <Props, Item, Extras>(
   host.append(near);
   const { getView, setView, getSize, setMoved, setOverlay, isSharp } = layers;
 
+  const findFittingView = (area: Rectangle | undefined): View => {
+    const pane = host.getBoundingClientRect();
+    const panel = host.parentElement?.querySelector('.container-list')?.getBoundingClientRect();
+    const { right, bottom } = panel ?? { right: pane.left, bottom: pane.top };
+    return fitBesidePanel(area, getSize(), { width: right - pane.left, height: bottom - pane.top });
+  };
+
   const tools: StageTools<Item> = {
     host,
     near,
@@ -130,6 +137,7 @@ export const createStage = <Props, Item, Extras>(
       painting = next;
       layers.setStock({ ...next, theme: colorGround(theme, surroundings?.groundColor) }, changed);
     },
+    findFittingView,
     isKeyboardUsed: () => isKeyboardUsed,
     editName: (edit) => onEditName({ ...edit, scale: Math.max(1, 1 / getView().zoom) }),
   };
@@ -164,12 +172,12 @@ export const createStage = <Props, Item, Extras>(
     return { width: width / zoom, height: height / zoom };
   };
   const fit = (): void => {
-    setView(fitView(painting?.boundaries, getSize()));
+    setView(findFittingView(painting?.boundaries));
     diagram.onFit?.();
     if (isWaiting) showNext = fit;
   };
   const open = (): void => {
-    const whole = fitView(painting?.boundaries, getSize());
+    const whole = findFittingView(painting?.boundaries);
     const centre = whole.zoom < readableZoom ? diagram.findCentre?.(getRoomAt(openingZoom)) : undefined;
     if (centre) setView(centreOn(centre, getSize(), openingZoom));
     else fit();

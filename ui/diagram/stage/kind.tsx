@@ -1,5 +1,6 @@
 import type { Change } from '../../../diagrams/scene/grid.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import type { View } from '../../../diagrams/view.ts';
 import type { Point, Rectangle, Size } from '../../../model/layout.ts';
 import type { Gesture, Pointer } from './gesture.ts';
 import type { Painting } from './layer.tsx';
@@ -24,6 +25,8 @@ export interface StageTools<Item> extends Pick<
   readonly names: Pick<NameList, 'show' | 'focus' | 'getFocused'>;
   /** The second argument says where it looks different from the one before. */
   readonly setPainting: (painting: Painting<Item>, changed: Change) => void;
+  /** The view that shows a whole area, and nothing of it behind the open list of containers. */
+  readonly findFittingView: (area: Rectangle | undefined) => View;
   readonly isKeyboardUsed: () => boolean;
   readonly editName: (edit: Omit<NameEdit, 'scale'>) => void;
 }
