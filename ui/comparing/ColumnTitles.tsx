@@ -2,11 +2,11 @@ import chevronsLeft from 'lucide-static/icons/chevrons-left.svg?raw';
 import chevronsRight from 'lucide-static/icons/chevrons-right.svg?raw';
 import type { ReactNode } from 'react';
 import { getText } from '../../config/texts/getText.ts';
-import { useWindowDispatch } from '../frame/hooks.tsx';
+import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ComparedSide } from './comparedFile.ts';
-import { mergeAll } from './decideListed.ts';
+import { isAnythingListed, mergeAll } from './decideListed.ts';
 import type { Column } from './rowMarks.ts';
 
 interface ColumnTitlesProps {
@@ -24,6 +24,7 @@ const allOfSide = {
 /** What stands over each side, and what takes all that is listed from it. */
 export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps) => {
   const dispatch = useWindowDispatch();
+  const isListed = useWindowState(isAnythingListed);
   return (
     <div className="column-titles band">
       {columns.map((column) => {
@@ -48,7 +49,7 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
               />
             )}
             {columns.includes('merged') && (
-              <button type="button" className="button" onClick={() => dispatch(mergeAll(column))}>
+              <button type="button" className="button" disabled={!isListed} onClick={() => dispatch(mergeAll(column))}>
                 <Icon name={all.icon} />
                 {getText(all.text)}
               </button>

@@ -8,6 +8,7 @@ import {
   getMoveResolution,
   takeSide,
 } from '../../compare/visual/decisions.ts';
+import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getShownFile, type ShownFile } from './comparing.ts';
 import { isUndecided, listAsked } from './conflicts.ts';
@@ -35,6 +36,12 @@ const getListed = (file: ComparedFile): Listed => {
 
   const open = rows.filter((row) => isUndecided(file, row));
   return { rows: open.length > 0 ? open : rows, listAsked: (row) => listAsked(file, row), isAll: false };
+};
+
+/** Whether the buttons have anything to decide. */
+export const isAnythingListed = (state: Pick<WindowState, 'comparing'>): boolean => {
+  const { comparison, filter } = getShownFile(state) ?? {};
+  return comparison !== undefined && filter !== undefined && listDifferences(comparison, filter).length > 0;
 };
 
 const decideListed = (decide: (file: ComparedFile, listed: Listed) => Decisions): Thunk =>
