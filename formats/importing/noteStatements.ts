@@ -26,6 +26,7 @@ import type { AboutFile, Joining } from './joining.ts';
 import { note, placeOf, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
+  describeEnds,
   describeForeignKey,
   describeKey,
   describeName,
@@ -51,12 +52,12 @@ export const listKnownRelationships = (
     const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
     const ends = [parentField, childField].flatMap(getFieldPaths).flat();
     const digest = readNotes(model, ownValue(idMap, childCollection) ?? '', joining);
-    const statement = describe(relationship);
+    const statements = [describeEnds(relationship, (id) => ownValue(idMap, id) ?? id), describe(relationship)];
     const parent = indexById(model.collections).get(parentCollection);
     const isOfParent = (id: Id): boolean => id === parent?.id || Boolean(parent && indexFields(parent).has(id));
     const areThere =
       ends.length > 0 && [childCollection, parentCollection, ...ends].every((id) => isPaired(id) || isOfParent(id));
-    return areThere && digest.hasSaid(statement);
+    return areThere && statements.some(digest.hasSaid);
   };
   return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
 };
@@ -118,7 +119,7 @@ export const listLostRelationships = (
     // A foreign key to a table that wasn't read isn't shown, although the database has it.
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
     const digest = readNotes(model, childCollection, joining);
-    return digest.hasSaid(describeForeignKey(own, indexById(model.collections)));
+    return [describeEnds(own), describeForeignKey(own, indexById(model.collections))].some(digest.hasSaid);
   };
   return (model.relationships ?? []).filter(isLost).map(getName);
 };
@@ -134,8 +135,17 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   };
   const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
   const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
-  const describe = createKeyDescriber({ model, collections: parts.collections, idMap });
-  const describeForeignKeys = (id: Id): readonly Statement[] => (foreignKeys.get(id) ?? []).map(describe);
+  const areEndsHeld = ({ parentCollection = '', childCollection = '', ...key }: RelationshipRecord): boolean =>
+    [
+      { owner: parentCollection, end: key.parentField },
+      { owner: childCollection, end: key.childField },
+    ].every(({ owner, end }) =>
+      getFieldPaths(end)
+        .flat()
+        .every(createHeldCheck(model, owner, joining)),
+    );
+  const describeForeignKeys = (id: Id): readonly Statement[] =>
+    (foreignKeys.get(id) ?? []).filter(areEndsHeld).map((key) => describeEnds(key, idOf));
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
@@ -207,7 +217,7 @@ const listHeldPlaces = (model: Model, read: TreeItem, joining: Joining): readonl
   const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === own.id);
   const statements = [
     ...listStatements(target, own, { places, isOfModel: true }),
-    ...foreignKeys.map((key) => describeForeignKey(key, indexById(model.collections))),
+    ...foreignKeys.map((key) => describeEnds(key)),
   ];
   return [
     ...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)),

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mapValues } from '../../common/records.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, pick } from '../../model/objects.ts';
 import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
@@ -36,6 +37,20 @@ test('a script takes back what it has said, unless another one says it, too', as
   const agreeing = await merge(await merge(both, 'crm', rules), 'core', noRules);
   expect(listRules(agreeing)).toEqual(all);
   expect(listRules(await merge(agreeing, 'crm', noRules))).toEqual(none);
+});
+
+test('a foreign key that a person has removed stays away, also where its ends are in two scripts and were renamed', async () => {
+  const scripts = { a: 'CREATE TABLE a (id int PRIMARY KEY);', b: 'CREATE TABLE b (a int REFERENCES a (id));' };
+  const readBoth = async (given: Model): Promise<Model> => {
+    let model = given;
+    for (const [name, text] of Object.entries(scripts)) model = await merge(model, name, text);
+    return model;
+  };
+  const first = await readBoth(getEmptyModel(target));
+  expect(first.relationships).toHaveLength(1);
+  const collections = first.collections?.map((table) => ({ ...table, collectionName: `my ${table.collectionName}` }));
+  const edited = mapFields({ ...first, collections, relationships: [] }, (field) => ({ ...field, name: 'my field' }));
+  expect((await readBoth(edited)).relationships).toEqual([]);
 });
 
 test('notes of earlier versions belong to the script that they name', async () => {

@@ -126,6 +126,18 @@ export const existence = (place: string): Statement => ({ place, value: place })
 /** The name of an object in its source. */
 export const describeName = (item: TreeItem): Statement => note('name', getObjectName(item, 'technical'));
 
+/** What a foreign key joins, by the ids of the model. These last, whatever people and sources call its ends. */
+export const describeEnds = (
+  { parentCollection = '', parentField, childField }: RelationshipRecord,
+  idOf: (id: Id) => Id = String,
+): Statement => {
+  const [parent, child] = [parentField, childField].map((end) =>
+    getFieldPaths(end).map((path) => idOf(path.at(-1) ?? '')),
+  );
+  return existence(placeOf(`foreign key ${JSON.stringify([idOf(parentCollection), parent, child])}`));
+};
+
+/** The same by names, as earlier versions have noted it. */
 export const describeForeignKey = (
   { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
   entities: Pick<ReadonlyMap<Id, TreeItem>, 'get'>,
