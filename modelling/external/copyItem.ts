@@ -14,6 +14,7 @@ import { getName } from '../items/idToNames.ts';
 import { resetCompositeKey } from '../keys/fieldKeys.ts';
 import { getDefinitionByReference, isReference } from '../navigation.ts';
 import { applyConversionAdapter } from '../polyglot/converting/convertModel.ts';
+import { dissolveChoices } from '../polyglot/converting/dissolveChoices.ts';
 import { fitFields } from '../polyglot/converting/fitFields.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { isCrossTargetReference, isExternalReference } from '../references/referenceKinds.ts';
@@ -89,10 +90,15 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
 
   if (file.target === target) return field;
 
-  const [typed = field] = convertFieldTypes({ from: file.target, to: target }, [field]);
+  const change = { from: file.target, to: target };
+  const block = { id: '', type: 'definitions', properties: [field] } as const;
+  const { definitions } = atOnce(
+    dissolveChoices(change, { id: '', modelName: '', appTarget: file.target.target.link, definitions: block }),
+  );
+  const [typed = field] = convertFieldTypes(change, definitions?.properties ?? []);
   const entity = { id: field.id, collectionName: '', properties: [typed] };
   const fitted = applyConversionAdapter(
-    { from: file.target, to: target },
+    change,
     atOnce(fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] })),
   );
   return fitted.collections?.[0]?.properties?.find(({ id }) => id === typed.id) ?? typed;

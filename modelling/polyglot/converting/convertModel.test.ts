@@ -88,7 +88,7 @@ test.each<[string, FeaturesConfig, Field, string]>([
     'no documents among several types',
     { disableMultipleNonScalarTypes: true },
     { ...several(varchar, object), properties: [part] },
-    'a:oneOf(:object(a:string) :object(a:object(b:string)))',
+    'a:anyOf(:object(a:string) :object(a:object(b:string)))',
   ],
   [
     'items of several types, which stay in one list',
@@ -113,12 +113,13 @@ test.each<[string, FeaturesConfig, Field, string]>([
     { disableMultipleNonScalarTypes: true },
     {
       ...several(varchar, object),
+      required: true,
       properties: [
         { ...part, properties: [] },
         { ...choice, properties: [{ id: 'text', ...varchar, subschema: true }, alternativeOf('b')] },
       ],
     },
-    'a:oneOf(:object(a:string) :object(a:object(b:string!)))',
+    'a:oneOf(:object(a:string!) :object(a:object!(b:string!)))',
   ],
   ['nothing optional', { reverseMissedJsonPropertyAsNull: true }, text('a'), 'a:null|string!'],
   [

@@ -94,18 +94,21 @@ const chooseAmongTypes =
       return [{ ...field, ...(properties && { properties }) }];
     }
 
+    const isValue = field.subschema === true || parent.type === 'definitions';
     // Several types may have been converted to the same one.
     const distinct = [...Map.groupBy(multipleTypes, typeOf).values()].flatMap((same) => same.slice(0, 1));
     const properties = distinct.map((alternative): Field => {
       const single = { ...convertMultipleToRegularField(field, alternative), id: alternative.id };
       const subschemaId = getAssociatedId('subschema', alternative.id);
       // The alternatives of a field are documents that contain it. Those of a definition or a subschema are values.
-      if (field.subschema || parent.type === 'definitions')
-        return { ...omit(single, ['name', 'code', 'definitionRefs']), id: subschemaId, subschema: true };
+      if (isValue) return { ...omit(single, ['name', 'code', 'definitionRefs']), id: subschemaId, subschema: true };
       return { ...getSubschema({ target, id: subschemaId }), properties: [single] };
     });
-    // In JSON, texts and bytes are the same kind of value, and "oneOf" refuses a value that matches two alternatives.
-    const areApart = new Set(distinct.map((each) => getJsonKind(target, each))).size === distinct.length;
+    // "oneOf" refuses what matches two alternatives: documents without the field, and values whose types are one in JSON,
+    // such as texts and bytes.
+    const areApart =
+      (isValue || field.required === true) &&
+      new Set(distinct.map((each) => getJsonKind(target, each))).size === distinct.length;
     return [{ ...getChoice(target, areApart ? 'oneOf' : 'anyOf', id), ...pick(field, ['name', 'code']), properties }];
   };
 
