@@ -1,5 +1,6 @@
 import type { IdPath } from '../../model/ids.ts';
-import type { Drawer } from '../drawing.ts';
+import type { Rectangle } from '../../model/layout.ts';
+import type { Drawer, Drawing } from '../drawing.ts';
 import { enlarge } from '../geometry/rectangles.ts';
 import { createSightFinder } from '../paint/sightFinder.ts';
 import { themes, type Theme } from '../paint/theme.ts';
@@ -34,10 +35,49 @@ export const drawTreeSvg = ({
   return area && writeSvg({ area: enlarge(area, margin), paint }, { theme, scale });
 };
 
+/** A higher tree would be too small to read on one page. */
+const highestOnOnePage = 2000;
+const stripHeight = 100;
+
+/** The same for a page that may be printed: a high tree is a row of pictures, so that pages end between its nodes. */
+export const drawTreeInStrips = (request: WholeTree): string | undefined => {
+  const tree = createWholeTree(request);
+  if (!tree) return undefined;
+  const whole = enlarge(tree.boundaries, margin);
+  const strips = whole.height > highestOnOnePage ? cutBetween(tree.nodes, whole) : [whole];
+  const look = getLook(request);
+  const draw = (area: Rectangle, index: number): string => {
+    const nodes = tree.nodes.filter(({ y }) => y >= area.y && y < area.y + area.height);
+    const paint: Drawing['paint'] = (sheet) => paintTree({ ...sheet, ...look }, tree, nodes);
+    return writeSvg({ area, paint }, { theme: themes.light, idPrefix: `${index}.` });
+  };
+  return strips.map(draw).join('');
+};
+
+const cutBetween = (nodes: readonly Rectangle[], { x, y, width, height }: Rectangle): readonly Rectangle[] => {
+  const strips: Rectangle[] = [];
+  for (let top = y; top < y + height;) {
+    let end = top + stripHeight;
+    const findCut = () => nodes.find((node) => node.y < end && node.y + node.height > end);
+    for (let node = findCut(); node; node = findCut()) end = node.y + node.height + 1;
+    end = Math.min(end, y + height);
+    strips.push({ x, y: top, width, height: end - top });
+    top = end;
+  }
+  return strips;
+};
+
+const getLook = (request: WholeTree) => ({
+  color: getTreeColor(request, request.path),
+  selected: new Set<never>(),
+});
+
+const createWholeTree = (request: WholeTree) => createTree({ ...request, display: getTreeDisplay(request.options) });
+
 /** Draws a tree without collapsed or selected nodes. */
 const drawWholeTree = (request: WholeTree): ReturnType<Drawer> => {
-  const tree = createTree({ ...request, display: getTreeDisplay(request.options) });
-  const look = { color: getTreeColor(request, request.path), selected: new Set<never>() };
+  const tree = createWholeTree(request);
+  const look = getLook(request);
   const findInSight = createSightFinder(
     tree?.nodes ?? [],
     createGridOf<TreeNode>((node) => node),

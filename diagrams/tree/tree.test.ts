@@ -10,7 +10,7 @@ import { getCentre, intersects } from '../geometry/rectangles.ts';
 import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { getSight } from '../view.ts';
 import { collapseAtFirst } from './collapsing.ts';
-import { drawTreeSvg } from './drawTree.ts';
+import { drawTreeInStrips, drawTreeSvg } from './drawTree.ts';
 import { findTreeDrop, isNodeDraggingPossible } from './dropPlaces.ts';
 import { findNeighbour, getSelectedObjectsOnDTD } from './selectNodes.ts';
 import { createTree, getLinkPath, type TreeNode } from './tree.ts';
@@ -164,6 +164,16 @@ test.each([
   const definitions = Array.from({ length: count }, (_, index) => holder(`d${index}`, [field(`f${index}`, 'string')]));
   const showing = { target: mongoDbTarget, model: withDefinitions([], definitions), path: ['model', 'definitions'] };
   expect(collapseAtFirst([], showing)).toHaveLength(collapsed);
+});
+
+test('on paper, a long tree consists of pictures that cut none of its nodes', () => {
+  const names = Array.from({ length: 100 }, (_, index) => `field${index}`);
+  const source = createShopSource();
+  const properties = names.map((name) => field(name, 'string'));
+  const model = { ...source.model, collections: [{ ...source.model.collections![0]!, properties }] };
+  const svg = drawTreeInStrips({ ...source, model, path: ['customers'] }) ?? '';
+  expect(svg.split('<svg').length).toBeGreaterThan(20);
+  expect([...svg.matchAll(/>(field\d+)<\/text>/g)].map(([, name]) => name)).toEqual(names);
 });
 
 test('a single field, a view and a block of definitions are drawn without a page', () => {

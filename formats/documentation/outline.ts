@@ -48,6 +48,7 @@ export interface Picture {
   /** A tree may continue on several pages, but a diagram is shown as a whole. */
   readonly shape: 'diagram' | 'tree' | 'sketch';
   readonly title: string;
+  /** A long tree consists of several files, one below the other. */
   readonly svg: string;
 }
 

@@ -21,7 +21,6 @@ const indexKey = {
   changeAction: 'addIndexKey',
   removeAction: 'removeIndexKey',
   multiple: true,
-  disableOrder: true,
 } satisfies PropertyDescriptor;
 
 const number = (fieldKeyword: string, fieldName: string, changeAction: string): PropertyDescriptor => ({

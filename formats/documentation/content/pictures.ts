@@ -9,7 +9,7 @@ import { writeSvg } from '../../../diagrams/paint/writeSvg.ts';
 import { getDiagramContent, type DiagramSource } from '../../../diagrams/scene/diagramContent.ts';
 import { createMeasure } from '../../../diagrams/scene/findSizes.ts';
 import type { Branch } from '../../../diagrams/tree/branches.ts';
-import { drawTreeSvg } from '../../../diagrams/tree/drawTree.ts';
+import { drawTreeInStrips, drawTreeSvg } from '../../../diagrams/tree/drawTree.ts';
 import { getTreeColor } from '../../../diagrams/tree/treeSource.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
@@ -56,7 +56,8 @@ interface TreePicture {
 }
 
 export const drawTreeOf = (scope: Scope, { title, ...tree }: TreePicture): readonly Picture[] => {
-  const svg = drawTreeSvg({ ...scope.source, ...tree, reword: (branch, name) => reword(scope, branch, name) });
+  const draw = scope.format === 'md' ? drawTreeSvg : drawTreeInStrips;
+  const svg = draw({ ...scope.source, ...tree, reword: (branch, name) => reword(scope, branch, name) });
   return svg ? [{ kind: 'picture', shape: 'tree', title, svg }] : [];
 };
 

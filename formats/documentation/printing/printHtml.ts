@@ -182,19 +182,15 @@ const printBlock = (block: PrintableBlock, printing: Printing): string => {
   }
 };
 
-/** A higher tree would be too small to read on one page. */
-const highestOnOnePage = 2000;
-
 /**
  * The picture is a part of the page and not an image, so that it has the page's font, and its names can be searched.
  */
 const printPicture = (picture: Picture, printing: Printing): string => {
   const { shape, title } = picture;
-  const { width, height } = getSize(picture);
+  const { width } = getSize(picture);
   const prefix = `picture.${(printing.pictureCount += 1)}.`;
   const svg = picture.svg.replace(/<clipPath id="|clip-path="url\(#/g, `$&${prefix}`);
-  const isLong = shape === 'tree' && height > highestOnOnePage;
-  return `<figure class="${shape}${isLong ? ' long' : ''}" style="--width:${width}px${isLong ? `;--shape:${width}/${height}` : ''}" tabindex="0" role="img" aria-label="${escape(title)}">${svg}</figure>`;
+  return `<figure class="${shape}" style="--width:${width}px" tabindex="0" role="img" aria-label="${escape(title)}">${svg}</figure>`;
 };
 
 const printTable = (

@@ -161,9 +161,8 @@ export const getPaperStyle = (title: string): string => `
   figure svg { max-height: 215mm; }
   figure.diagram svg { max-height: 175mm; }
   .wide figure.diagram svg { max-height: 148mm; }
-  /* In the flow, a picture higher than a page would begin a new one, and leave its heading behind. */
-  figure.long { position: relative; padding: 0; aspect-ratio: var(--shape); break-inside: auto; }
-  figure.long svg { position: absolute; width: 100%; max-height: none; }
+  /* Pages end between the parts of a long tree. */
+  figure:has(svg + svg) { padding: 0; break-inside: auto; }
 }
 `;
 

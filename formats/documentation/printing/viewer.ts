@@ -12,11 +12,17 @@ export const printViewer = ({ close, openInNewTab }: Outline['words']): string =
 const script = `
 const viewer = document.querySelector('dialog');
 const content = viewer.querySelector('#temporary-container-wrapper');
-const enlarge = ({ target }) => {
-  const picture = target.closest('figure')?.querySelector('svg');
+const enlarge = ({ target, clientX, clientY }) => {
+  const pictures = [...(target.closest('figure')?.querySelectorAll('svg') ?? [])];
+  const [picture] = pictures;
   if (!picture) return;
-  content.replaceChildren(picture.cloneNode(true));
+  const point = new DOMPoint(clientX, clientY).matrixTransform(picture.getScreenCTM().inverse());
+  content.replaceChildren(...pictures.map((each) => each.cloneNode(true)));
   viewer.showModal();
+  if (clientX === undefined) return;
+  // What was clicked is what one wants to read.
+  const { x, y } = point.matrixTransform(content.firstChild.getScreenCTM());
+  content.scrollTo(x - innerWidth / 2, y - innerHeight / 2);
 };
 document.addEventListener('click', enlarge);
 document.addEventListener('keydown', (event) => {
@@ -29,6 +35,6 @@ viewer.querySelector('#link').addEventListener('click', () => {
   if (!tab) return;
   tab.title = document.title;
   tab.head.append(...[...document.querySelectorAll('head style')].map((style) => style.cloneNode(true)));
-  tab.body.append(content.firstChild.cloneNode(true));
+  tab.body.append(...[...content.children].map((picture) => picture.cloneNode(true)));
 });
 `;

@@ -1,3 +1,4 @@
+import { indexById } from '../../../model/indexById.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getSelectedItems } from '../selection/selectObjects.ts';
@@ -8,8 +9,10 @@ import { isDrawnFromParent } from './drawnEnds.ts';
 /** What a person means by "new relationship": one between the two selected entities, or one of the selected entity. */
 export const addRelationshipFromUi: Thunk = function addRelationshipFromUiAction(dispatch, getState) {
   const selected = getSelectedItems(getState().selection);
-  const [from, to, ...others] = selected.map(({ category, path: [id] }) =>
-    category === 'collection' ? id : undefined,
+  // Nested entities and subtypes are entities, too.
+  const entities = indexById(getState().mainModel.collections);
+  const [from, to, ...others] = selected.map(({ path: [id = '', ...field] }) =>
+    field.length === 0 && entities.has(id) ? id : undefined,
   );
   const { isGraph } = getShownDiagram(getState());
   const isFromParent = isDrawnFromParent(getState(), false);

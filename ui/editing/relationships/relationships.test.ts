@@ -22,7 +22,7 @@ import { createWindowStore } from '../../store/store.ts';
 import { findFaults } from '../../../testing/invariants.ts';
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { removeObjects } from '../items/removeObjects.ts';
-import { selectBoxes } from '../selection/selectObjects.ts';
+import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { addRelationship, addRelationshipViaDragAndDrop } from './addRelationship.ts';
 import { addRelationshipFromUi } from './addRelationshipFromUi.ts';
 import { connectFields } from './connectFields.ts';
@@ -121,6 +121,13 @@ test.each([
   dispatch(addEntityFromUi());
   const { collections } = getState().mainModel;
   expect(Boolean(collections!.at(-1)!.bucketId)).toBe('parentCollection' in ends);
+});
+
+test('a relationship that is added while a subtype is selected begins there', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(setSelectedObject({ category: 'nestedCollection', path: ['orders'] }));
+  dispatch(addRelationshipFromUi);
+  expect(getState().mainModel.relationships?.at(-1)).toMatchObject({ parentCollection: 'orders' });
 });
 
 test('each child field refers to the parent field at its place, whatever is added, moved, replaced or removed', () => {
