@@ -24,7 +24,7 @@ export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): F
 };
 
 /** The plain field within a choice like that of another field, if that has one alternative of its type. */
-export const putIntoChoice = (target: TargetConfigs, field: Field, like: Field): Field | undefined => {
+const putIntoChoice = (target: TargetConfigs, field: Field, like: Field): Field | undefined => {
   const choice = getOnlyChoice(like);
   const [alternative, ...others] = listAlternatives(target, like, field);
   if (!choice || !alternative || others.length > 0) return undefined;

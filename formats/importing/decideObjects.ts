@@ -3,13 +3,17 @@ import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { getProperty, omit } from '../../model/objects.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import type { View } from '../../model/view.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
+import { readNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
@@ -17,7 +21,10 @@ import { getShownContent } from './derivedEntities.ts';
 import { keepEdits } from './keepEdits.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames, withFieldNamesOf } from './namesOfModel.ts';
+import { asModel, openReferences } from './openReferences.ts';
+import { joinRead, placeFields } from './placeFields.ts';
 import { withMovedPaths } from './placeParts.ts';
+import { joinPlace, listPlaces, type Places } from './statements.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
 import { withTypesOf } from './withTypesOf.ts';
@@ -67,20 +74,24 @@ export interface Decisions extends ObjectDecisions {
 /** The containers that are replaced by imported ones. */
 export type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
 
-/** @returns the decisions, and the parts with all links to fields that stand elsewhere in the model */
+/**
+ * @returns the decisions, the parts with the content that the model has in place, and the same with all links to fields
+ *   that stand elsewhere in the model
+ */
 export const decideObjects = async (
   model: Model,
   parts: ModelParts,
   joining: Replacing,
-): Promise<{ readonly decided: ObjectDecisions; readonly followed: ModelParts }> => {
+): Promise<{ readonly decided: ObjectDecisions; readonly opened: ModelParts; readonly followed: ModelParts }> => {
   const { target, choose, displayName, replacedIds, sharedIds, extendedIds = [] } = joining;
   const moves: PathChange[] = [];
-  const decideLevel = async <Item extends TreeItem>(
+  const shared: Decision<Field>[] = [];
+  const decideLevel = <Item extends TreeItem>(
     level: ConflictLevel,
     existing: readonly Item[] = [],
     incoming: readonly Item[] = [],
-  ) => {
-    const decisions = await decide({
+  ): Promise<readonly Decision<Item>[]> =>
+    decide({
       model,
       existing,
       incoming,
@@ -92,45 +103,89 @@ export const decideObjects = async (
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
-    const align = (decision: Decision<Item>) => alignWithModel(model, decision, { ...joining, moves });
-    return mapBreathing(decisions, align, joining.breathe);
+  const align = <Item extends TreeItem>(decisions: readonly Decision<Item>[], read: ModelParts) => {
+    const aligning = { ...joining, moves, shared, formerPlaces, file: asModel(model, read) };
+    return mapBreathing(decisions, (decision) => alignWithModel(model, decision, aligning), joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
 
-  const entities = await decideLevel('entity', model.collections, parts.collections);
-  for (const { item, existing = item } of entities) if (extendedIds.includes(item.id)) sharedIds.add(existing.id);
-  const followed = moves.length > 0 ? withMovedPaths(target, parts, moves) : parts;
+  const ofEntities = await decideLevel('entity', model.collections, parts.collections);
+  for (const { item, existing = item } of ofEntities) if (extendedIds.includes(item.id)) sharedIds.add(existing.id);
+  const ofDefinitions = await decideLevel(
+    'definition',
+    definitions,
+    nameTypesOfSchemas(model, definitions, parts.definitions),
+  );
+  const { parts: opened, formerPlaces } = await openReferences(
+    model,
+    parts,
+    [...ofEntities, ...ofDefinitions],
+    joining,
+  );
+  const entities = await align(withContentOf(ofEntities, parts.collections, opened.collections), opened);
+  const followed = moves.length > 0 ? withMovedPaths(target, opened, moves) : opened;
   const decided = {
     entities,
-    views: await decideLevel('view', model.views, followed.views),
-    definitions: await decideLevel(
-      'definition',
-      definitions,
-      nameTypesOfSchemas(model, definitions, parts.definitions),
-    ),
+    views: await align(await decideLevel('view', model.views, followed.views), followed),
+    definitions: await align(withContentOf(ofDefinitions, parts.definitions, opened.definitions), opened),
   };
-  return { decided, followed };
+  // Several objects may say something of one definition, beside the file's own.
+  const ofShared = Map.groupBy([...decided.definitions, ...shared], ({ item, existing = item }) => existing.id);
+  const merged = [...ofShared.values()].map((decisions) =>
+    decisions.reduce((first, { item }) => ({ ...first, item: joinRead(first.item, item, joining) })),
+  );
+  return { decided: { ...decided, definitions: merged }, opened, followed };
 };
+
+/** The decisions on items that have changed since, without those that are gone. */
+const withContentOf = <Item extends TreeItem>(
+  decisions: readonly Decision<Item>[],
+  before: readonly Item[] = [],
+  now: readonly Item[] = [],
+): readonly Decision<Item>[] =>
+  decisions.flatMap((decision) => {
+    const [old, item] = [before, now].map((items) => indexById(items).get(decision.item.id));
+    if (!item) return [];
+    const changes = Object.entries(item).filter(([keyword, value]) => getProperty(old, keyword) !== value);
+    return changes.length > 0 ? { ...decision, item: { ...decision.item, ...Object.fromEntries(changes) } } : decision;
+  });
 
 /**
  * Both sides of an object as they are merged: with the names of the model, and with what people have made of it.
- * @param joining `moves` collects where fields of the file stand in the model
+ * @param joining `moves` collects where fields of the file stand in the model, and `shared` what it says of definitions
  */
 export const alignWithModel = <Item extends TreeItem>(
   model: Model,
   decision: Decision<Item>,
-  joining: Joining & { readonly moves: PathChange[] },
+  joining: Joining & {
+    readonly moves: PathChange[];
+    readonly shared: Decision<Field>[];
+    readonly file: Model;
+    readonly formerPlaces: Places;
+  },
 ): Decision<Item> => {
   const { target, displayName } = joining;
   if (!decision.existing) return decision;
 
-  const own = withoutListField(getShownContent(model, decision.existing), decision.item);
+  const shown = withoutListField(getShownContent(model, decision.existing), decision.item);
   if (decision.strategy !== 'merge') {
-    const named = withFieldNamesOf({ own, read: decision.item }, { ...joining, model });
+    const named = withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model });
     const read = createTranslation(model, decision.item, named).toModel(named);
-    return { ...decision, item: read, arranged: arrangeAsRead(target, { own, read }, displayName) };
+    return { ...decision, item: read, arranged: arrangeAsRead(target, { own: shown, read }, displayName) };
   }
-  const moved = followMovedFields({ own, read: decision.item }, { ...joining, model });
+  const digest = readNotes(model, shown.id, joining);
+  const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
+  const placesInFile = [...listPlaces(decision.item)].map(([id, place]) => {
+    const former = isNoted(place) ? undefined : joining.formerPlaces.get(id);
+    return [id, former && isNoted(former) ? former : place] as const;
+  });
+  const search = { model, file: joining.file, digest, places: new Map(placesInFile), naming: joining };
+  const { own, read, places, lentIds } = placeFields(
+    search,
+    { own: shown, read: decision.item },
+    { joining, isSampled: isSampled(joining, decision.item) },
+  );
+  const moved = followMovedFields({ own, read }, { ...joining, model, places });
   const named = withFieldNamesOf({ own, read: moved.item, places: moved.places }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, moved.item, named);
 
@@ -141,5 +196,19 @@ export const alignWithModel = <Item extends TreeItem>(
   const kept = { own: toModel(sides.own), read: toModel(sides.read) };
   const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
   const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
-  return { ...decision, item, edits, isKeyNew, tellsSizes, arranged };
+  if (lentIds.size === 0) return { ...decision, item, edits, isKeyNew, tellsSizes, arranged };
+
+  for (const id of lentIds) {
+    const [own, read] = [arranged, item].map((side) => indexById(side.definitions?.properties).get(id));
+    const existing = model.definitions && findFieldById(model.definitions, id);
+    const ofDefinition = edits.filter(({ itemId }) => own && (itemId === id || findFieldById(own, itemId)));
+    if (own && read && existing)
+      joining.shared.push({ item: read, existing, arranged: own, strategy: 'merge', edits: ofDefinition, tellsSizes });
+  }
+  const withoutLent = <Side extends TreeItem>(side: Side): Side => {
+    const left = side.definitions?.properties?.filter(({ id }) => !lentIds.has(id)) ?? [];
+    if (left.length === 0 && !shown.definitions) return omit<TreeItem>(side, ['definitions']) as Side;
+    return { ...side, definitions: { ...side.definitions, properties: left } };
+  };
+  return { ...decision, item: withoutLent(item), edits, isKeyNew, tellsSizes, arranged: withoutLent(arranged) };
 };

@@ -55,7 +55,7 @@ const printValue = (value: unknown, merged?: TreeItem): string => {
 };
 
 /** "varchar(20)", "json(array)" */
-const printType = (value: unknown): string => {
+export const printType = (value: unknown): string => {
   if (!isRecord(value)) return printValue(value);
   const { type, childType = type, mode = childType, multipleTypes, ...details } = value;
   const name = listOrEmpty(multipleTypes).map(printType).join(' | ') || String(mode);

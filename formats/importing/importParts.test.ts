@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { couchbaseTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -130,7 +130,7 @@ test('a merge keeps what a person wrote, and drops what belonged to another type
   ]);
 });
 
-test('a merge of documents keeps a reference to a definition that says the same, and takes what is new', async () => {
+test('a reference stays one where a file has its content, and the definition takes what is new', async () => {
   const address = (prefix: string, type: string): Field => ({
     id: `${prefix}address`,
     name: 'address',
@@ -155,10 +155,37 @@ test('a merge of documents keeps a reference to a definition that says the same,
       ],
     })),
   });
-  const typeAfter = async (type: string) =>
-    (await run(first, withAddress('+', type), 'merge')).collections?.[0]?.properties?.map((field) => field.type);
+  const readAgain = async (type: string) => {
+    const { collections: entities, definitions } = await run(first, withAddress('+', type), 'merge');
+    return [entities?.[0]?.properties?.[0]?.type, definitions?.properties?.[0]?.properties?.[0]?.type];
+  };
 
-  expect([await typeAfter('string'), await typeAfter('date')]).toEqual([['reference'], ['document']]);
+  expect([await readAgain('string'), await readAgain('date')]).toEqual([
+    ['reference', 'string'],
+    ['reference', 'date'],
+  ]);
+});
+
+test('a planned stream keeps its kind where the database has no stream', async () => {
+  const { buckets, collections = [] } = sales('', { orders: ['id'] });
+  const describe = (stream: object): ModelParts => ({
+    buckets,
+    collections: collections.map((each) => ({ ...each, readCapacity: 1, ...stream })),
+  });
+  const database = { target: dynamoDbTarget };
+  const planned = { streamEnabled: true, streamViewType: 'New image', readCapacity: 9 };
+  const known = await run(empty, describe(planned), undefined, database);
+  const read = async (stream: object) => {
+    const files = [
+      { path: 'a', sourceKind: 'ddl' as const, containerName: 'a', isOfDatabase: true, parts: describe(stream) },
+    ];
+    const { model } = await importParts({ ...database, model: known, files, choose: async () => 'merge' });
+    return model.collections;
+  };
+
+  const preset = { streamViewType: 'Keys only' };
+  expect(await read(preset)).toMatchObject([{ ...planned, readCapacity: 1 }]);
+  expect(await read({ ...preset, streamEnabled: true })).toMatchObject([preset]);
 });
 
 test('a second import of the same file doubles no index and no function', async () => {

@@ -16,7 +16,13 @@ export const joinEdge = (
   joining: Joining,
 ): GraphConnection => {
   const decision = { item: read, existing: own, strategy: 'merge' } as const;
-  const aligned = alignWithModel(model, decision, { ...joining, moves: [] });
+  const aligned = alignWithModel(model, decision, {
+    ...joining,
+    moves: [],
+    shared: [],
+    file: model,
+    formerPlaces: new Map(),
+  });
   const { item, arranged = own, edits = [], isKeyNew = false, tellsSizes = false } = aligned;
   pairIds(arranged, item, joining);
   const succession = {

@@ -1,4 +1,6 @@
 import { getProperty, omit } from '../../model/objects.ts';
+import { checkDependency } from '../../config/descriptors/checkDependency.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { inSlices } from '../../common/breathe.ts';
@@ -55,8 +57,10 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
       const { read: told, edits = [] } = isRecordMerged
         ? keepEditsOfRecord(model, { own: existing, read: replaceIds(read) }, joining)
         : { read: replaceIds(read), ...decision };
-      const isAdding = category === 'collection' && strategy === 'merge' && !describesStorage(joining, read);
-      const item = existing && isAdding ? withoutPresets(target, existing, told) : told;
+      const item =
+        existing && category === 'collection' && strategy === 'merge'
+          ? withoutPresets(told, { target, existing, isOfStorage: describesStorage(joining, read) })
+          : told;
       if (!existing || !arranged || !strategy) {
         added.push(item);
         continue;
@@ -105,11 +109,26 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
 const describesStorage = ({ isOfDatabase, describedIds }: Joining, { id }: TreeItem): boolean =>
   isOfDatabase === true || describedIds?.includes(id) === true;
 
-/** The read entity without what each new one has, such as the validation that is off: its source said none of that. */
-const withoutPresets = <Item extends TreeItem>(target: TargetConfigs, existing: TreeItem, read: Item): Item => {
+/**
+ * The read entity without what each new one has, such as the validation that is off: its source said none of that. A
+ * database says it of all that it has, but not how a stream works that isn't there.
+ */
+const withoutPresets = <Item extends TreeItem>(
+  read: Item,
+  {
+    target,
+    existing,
+    isOfStorage,
+  }: { readonly target: TargetConfigs; readonly existing: TreeItem; readonly isOfStorage: boolean },
+): Item => {
   const presets = Object.entries(getEntityModelConfig(target, 'collection') ?? {});
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: read, category: 'collection' });
+  const isSaid = (keyword: string): boolean => {
+    const condition = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword)?.dependency;
+    return isOfStorage && (!condition || checkDependency({ condition, item: read }));
+  };
   const isPreset = ([keyword, value]: readonly [string, unknown]): boolean =>
-    getProperty(existing, keyword) !== undefined && isEqual(getProperty(read, keyword), value);
+    getProperty(existing, keyword) !== undefined && isEqual(getProperty(read, keyword), value) && !isSaid(keyword);
   return omit<object>(
     read,
     presets.filter(isPreset).map(([keyword]) => keyword),

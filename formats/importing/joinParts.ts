@@ -5,15 +5,17 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import { takeDefinitionsAlong } from '../../modelling/edits/carryDefinitions.ts';
+import { getItemPathById } from '../../modelling/fieldIndex.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
-import { decideContainers, decideObjects } from './decideObjects.ts';
+import { decideContainers, decideObjects, type ObjectDecisions } from './decideObjects.ts';
 import { withOriginOf } from './derivedEntities.ts';
 import { createIdReplacer, type Joining } from './joining.ts';
 import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
-import { restoreReferences } from './restoreReferences.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import { joinValues } from './joinItems.ts';
 import { pairParts } from './pairParts.ts';
@@ -21,20 +23,19 @@ import { listKnownRelationships, listLostRelationships, noteStatements } from '.
 import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
 /** Adds the parts of one file to the model. What items repeat of each other isn't updated yet. */
-export const joinParts = async (before: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
-  const containers = await decideContainers(before, parts, joining);
-  const placed = placeParts(before, parts, containers, joining);
+export const joinParts = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+  const containers = await decideContainers(model, parts, joining);
+  const placed = placeParts(model, parts, containers, joining);
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
-  const { decided, followed } = await decideObjects(before, placed, { ...joining, replacedIds });
-  const { model, ...kept } = await restoreReferences(before, decided, joining);
-  const decisions = { containers, ...decided, ...kept };
+  const { decided, opened, followed } = await decideObjects(model, placed, { ...joining, replacedIds });
+  const decisions = { containers, ...decided };
   await pairParts(model, followed, decisions, joining);
 
-  const knownIds = replacedIds.size > 0 ? new Set<Id>() : listKnownRelationships(model, placed, joining);
+  const knownIds = replacedIds.size > 0 ? new Set<Id>() : listKnownRelationships(model, opened, joining);
   const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
-  const joined = await joinObjects(emptied, decisions, joining);
+  const joined = withDefinitionsOfObjects(await joinObjects(emptied, decisions, joining), decisions, joining);
   const replaceIds = createIdReplacer(model, joining);
   const own = indexById(model.relationships);
   const toOwn = (read: RelationshipRecord): RelationshipRecord => {
@@ -44,19 +45,28 @@ export const joinParts = async (before: Model, parts: ModelParts, joining: Joini
   const relationships = await mapBreathing(followed.relationships, toOwn, joining.breathe);
   const related = joinRelationships(
     joined,
-    { relationships, graphConnections: replaceIds(placed.graphConnections) },
+    { relationships, graphConnections: replaceIds(opened.graphConnections) },
     { ...joining, knownIds },
   );
   // Those of a replaced table are gone.
   const left = model.relationships?.filter(({ id }) => indexById(related.relationships).has(id)) ?? [];
   if (joining.isOfDatabase)
-    joining.keptNames.push(...listLostRelationships({ ...model, relationships: left }, placed, joining));
+    joining.keptNames.push(...listLostRelationships({ ...model, relationships: left }, opened, joining));
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);
   const merged = joinValues(shown, modelProperties);
-  return noteStatements(merged, placed, joining);
+  return noteStatements(merged, opened, joining);
 };
+
+/** What an object's schema says of a definition of the model may refer to the object's own ones. They go along then. */
+const withDefinitionsOfObjects = (model: Model, { definitions }: ObjectDecisions, { target }: Joining): Model =>
+  definitions.reduce((changed, { item, existing }) => {
+    const isOfObject = findAllReferences(item).some(({ reference }) => reference.refType === 'internal');
+    const path =
+      existing && isOfObject ? getItemPathById(existing.id, changed.definitions && [changed.definitions]) : [];
+    return path.length > 0 ? takeDefinitionsAlong(target, changed, [changed.id, ...path]) : changed;
+  }, model);
 
 /** Moves the parts to where their objects will be: into containers of the model, or those that replace them. */
 const placeParts = (

@@ -467,50 +467,27 @@ test('a column with a new type keeps what it would keep in the properties pane, 
   expect(getNote(defined.model)).not.toHaveProperty('length');
 });
 
-test.each([
-  [undefined, undefined, 'Or post code', []],
-  ['Code', 'Code', 'Or post code', []],
-  ['Code', 'ZIP', 'ZIP', ['order.home.zip, Description: "Or post code" was replaced by "ZIP".']],
-])(
-  'what a person has written below an object that said %s goes into the definition that its schema makes of it and that says %s',
-  async (before, now, expected, replaced) => {
-    const describeAddress = (description?: string) => ({
-      type: 'object',
-      properties: { zip: { type: 'string', description }, city: { type: 'string' } },
-    });
-    const schema = (home: object, definitions: object) => ({
-      $schema: 'http://json-schema.org/draft-07/schema#',
-      properties: { home },
-      definitions,
-    });
-    const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(describeAddress(before), {}));
-    const edited = mapFields(first, (field) =>
-      field.name === 'zip' ? { ...field, description: 'Or post code', steward: 'Ann', minLength: 2 } : field,
-    );
-    const text = JSON.stringify(schema({ $ref: '#/definitions/address' }, { address: describeAddress(now) }));
-    const again = await readSchema(text, edited);
-
-    const fields = again.model.collections?.[0]?.definitions?.properties?.[0]?.properties;
-    expect(fields).toMatchObject([{ description: expected, steward: 'Ann' }, { name: 'city' }]);
-    // A limit would be one for all uses of the definition.
-    expect(again.replaced).toEqual([...replaced, 'order.home.zip, Min length: "2" was replaced by "".']);
-  },
-);
-
-test('what a person has written below the items of a list goes into the definition that they become', async () => {
-  const line = { type: 'object', properties: { product: { type: 'string', description: 'SKU' }, note: {} } };
-  const schema = (items: object, definitions: object) => ({
+test('an embedded document stays in place where its schema makes a definition of it', async () => {
+  const address = (zip: string) => ({ type: 'object', properties: { zip: { type: 'string', description: zip } } });
+  const schema = (home: object, definitions: object) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { lines: { type: 'array', items } },
+    properties: { home, stays: { type: 'array', items: home } },
     definitions,
   });
-  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(line, {}));
-  const edited = mapFields(first, (field) => ({ ...field, description: 'Ann' }));
-  const text = JSON.stringify(schema({ $ref: '#/definitions/line' }, { line }));
-  const { model, replaced } = await readSchema(text, edited);
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema(address('Code'), {}));
+  const edited = mapFields(first, (field) =>
+    field.name === 'zip' ? { ...field, description: 'Or post code', minLength: 2 } : field,
+  );
+  const defined = (zip: string) => JSON.stringify(schema({ $ref: '#/definitions/home' }, { home: address(zip) }));
+  const again = await readSchema(defined('Code'), edited);
+  const renewed = await readSchema(defined('ZIP'), again.model);
 
-  const [definition] = model.collections?.[0]?.definitions?.properties ?? [];
-  expect([definition?.properties, replaced]).toMatchObject([[{ description: 'Ann' }, { description: 'Ann' }], []]);
+  expect(again).toMatchObject({ model: { collections: edited.collections }, replaced: [] });
+  expect((await readSchema(defined('ZIP'), renewed.model)).model).toEqual(renewed.model);
+  expect(renewed.replaced).toEqual([
+    'order.home.zip, Description: "Or post code" was replaced by "ZIP".',
+    'order.stays.zip, Description: "Or post code" was replaced by "ZIP".',
+  ]);
 });
 
 test('a JSON column that a person has made a list stays one, without the fields of the object beside its items', async () => {

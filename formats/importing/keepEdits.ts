@@ -12,13 +12,13 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { describeDefinitions, type Referring } from './describeDefinitions.ts';
 import { findPartners, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { notesOfType } from './joinItems.ts';
 import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
+import { isSameInJson } from './withTypesOf.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, type Places } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
@@ -40,8 +40,6 @@ interface Scope {
   readonly keptNames: string[];
   /** The object's own definitions, as they were read. */
   readonly definitions: readonly TreeItem[];
-  /** The model's fields that the source refers to a definition now, by the id of that. */
-  readonly defined: Map<Id, readonly Referring[]>;
 }
 
 /**
@@ -88,11 +86,10 @@ export const keepEdits = <Item extends TreeItem>(
     edits: [],
     keptNames: joining.keptNames,
     definitions: asInFile.definitions?.properties ?? [],
-    defined: new Map(),
   };
   const kept = keepField(scope, { own, read }, []);
   const marked = markKeyFields({ target: joining.target, entity: kept.own, before: own });
-  return { own: marked, read: describeDefinitions(kept, scope), edits: scope.edits, isKeyNew, tellsSizes };
+  return { own: marked, read: kept.read, edits: scope.edits, isKeyNew, tellsSizes };
 };
 
 /** A source without a key only says something if it had one, and no other source has any. */
@@ -175,6 +172,8 @@ const keepField = <Item extends TreeItem>(
     }) as Item;
   // A source without sizes says the same of a column that has got another one since.
   if (isEqual(ownType, type)) return keepBelow(scope, { own, read: read._hasNoSize ? withOwnType(read) : read }, at);
+  if (scope.joining.isSchema && isSameInJson(target, own, read))
+    return keepBelow(scope, { own, read: omit(withOwnType(read), ['format', 'pattern']) as Item }, at);
 
   const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);
   // No source has the key that a container gives its entities, and people may rename it.
@@ -184,8 +183,6 @@ const keepField = <Item extends TreeItem>(
     const isChosen = isKnown || !isAlternative(own as Field);
     if (isChosen && !digest.hasSaid({ place: typePlace, value: ownType }))
       edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
-    if (isReference(read) && read.ref && own.properties)
-      scope.defined.set(read.ref, [...(scope.defined.get(read.ref) ?? []), { item: own, names }]);
     // A number of any kind isn't a whole one any more.
     const isWider = scope.tellsSizes && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];

@@ -16,7 +16,7 @@ import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder } from './namesOfModel.ts';
-import { listFieldStatements, listPlaces, type Places } from './statements.ts';
+import { listFieldStatements, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
@@ -52,10 +52,10 @@ interface Scope extends Following {
  */
 export const followMovedFields = <Item extends TreeItem>(
   { own, read }: Sides<TreeItem, Item>,
-  following: Following,
+  following: Following & { readonly places: Places },
 ): { readonly item: Item; readonly places: Places } => {
   const digest = readNotes(following.model, own.id, following);
-  const places = new Map(listPlaces(read));
+  const places = new Map(following.places);
   const fields = [...indexFields(own).values()].map(({ field }) => field);
   const findOrigin = createFieldFinder(digest, fields);
   const origins = new Map(

@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
+import { isEqual } from '../../common/records.ts';
+import { mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import { applyDiscovery } from '../../modelling/discovery/applyDiscovery.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
@@ -70,6 +73,25 @@ test.each(sources)('a type without a size gets the same one from %s as from a sc
     scan: 'VARBINARY(MAX)',
   });
   expect(expected).toMatchObject(await listTypes(await read()));
+});
+
+test.each([
+  [polyglotTarget, { type: 'numeric', childType: 'number' }, { note: 19.9 }, true],
+  [mongoDbTarget, { type: 'objectId' }, schema({ pattern: '^[a-fA-F0-9]{24}$' }), true],
+  [mongoDbTarget, { type: 'date' }, schema({ format: 'date-time' }), true],
+  [mongoDbTarget, { type: 'numeric', mode: 'decimal128' }, schema({ type: 'number' }), true],
+  // These say something else, and could have said the same.
+  [mongoDbTarget, { type: 'date' }, schema({}), false],
+  [mongoDbTarget, { type: 'objectId' }, schema({ type: 'number' }), false],
+  [mongoDbTarget, { type: 'string' }, schema({ type: 'objectId' }), false],
+])('a source that has no word for a type leaves it as it is (%#)', async (ofModel, type, content, isKept) => {
+  const read = await mergeOrder(ofModel, getEmptyModel(ofModel), { note: 'a' });
+  const known = mapFields(read, (field): Field => (field.name === 'note' ? { ...field, ...type } : field));
+  const { collections } = await mergeOrder(ofModel, { ...known, quorvelanMeta: {} }, content);
+  const note = collections?.[0]?.properties?.find(({ name }) => name === 'note');
+
+  expect(isEqual(pick(note!, Object.keys(type)), type)).toBe(isKept);
+  expect(isKept && (note?.['format'] ?? note?.['pattern'])).toBeFalsy();
 });
 
 test('a column keeps its size until its source takes one back', async () => {

@@ -14,7 +14,7 @@ import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
-import { getOnlyChoice, putIntoChoice } from './arrangeChoices.ts';
+import { getOnlyChoice } from './arrangeChoices.ts';
 import { findPartners } from './findPartners.ts';
 import { keysOfPlace } from './joinItems.ts';
 
@@ -55,10 +55,7 @@ export const withTypesOf = <Item extends TreeItem>(
 };
 
 const withTypeOf = (target: TargetConfigs, own: Field, read: Field): Field => {
-  if (getOnlyChoice(own)) {
-    const inChoice = read.properties?.length ? putIntoChoice(target, read, own) : undefined;
-    return inChoice ?? { ...read, _fallbackType: true };
-  }
+  if (getOnlyChoice(own)) return getOnlyChoice(read) ? read : { ...read, _fallbackType: true };
   if (own.type !== 'multiple') {
     if (canHold(target, own, read)) return { ...read, _fallbackType: true };
     const ownType = omit(own, getMultipleShredProperties(target, own));
@@ -127,7 +124,29 @@ export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): b
   const [ownKind, kind] = [own, read].map((field) => findNumberKind(target, field));
   // Decimals can hold every kind of number that documents show: whole numbers and fractions.
   if (ownKind && kind) return rankNumber(ownKind) > rankNumber(kind === 'number' ? 'double' : kind);
-  return known?.type === 'number' && shown?.type === 'integer';
+  // A polyglot model's "number" has no size, and holds those of any.
+  const isOfAnySize = ['number', 'integer'].includes(typeOf(own)) && known?.type === typeOf(own);
+  return (known?.type === 'number' && shown?.type === 'integer') || (isOfAnySize && known.type === shown?.type);
+};
+
+/**
+ * Whether a schema in plain JSON says what it would say of the model's type. It has no word for an `objectId` or a
+ * decimal, and takes neither away.
+ */
+export const isSameInJson = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
+  const [known, shown] = [own, read].map((field) => getStandardType(target, field));
+  const kind = shown?.type === 'string' || shown?.type === 'number' ? shown.type : undefined;
+  const plain = kind && findTypeOfKind(target, kind);
+  return (
+    Boolean(plain) &&
+    !isReference(own) &&
+    known?.type === kind &&
+    (typeOf(own) !== typeOf(read) || own.mode !== read.mode) &&
+    plain?.type === typeOf(read) &&
+    (plain.values?.['mode'] ?? '') === (read.mode ?? '') &&
+    known?.format === read.format &&
+    known?.pattern === read.pattern
+  );
 };
 
 const rankNumber = (kind: ValueKind): number => [...numberKinds, 'number'].indexOf(kind);

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import { polyglotShop } from '../../testing/polyglotShop.ts';
-import { replaceReferences } from './referenceUse.ts';
+import { replaceReferencesInSlices } from './referenceUse.ts';
 
 test('a definition that contains itself many times ends in fields without content', () => {
   const refIdPath = [polyglotShop.id, 'block', 'part'];
@@ -14,7 +15,9 @@ test('a definition that contains itself many times ends in fields without conten
     definitions: { id: 'block', properties: [{ id: 'part', type: 'document', properties: uses }] },
   };
 
-  const replaced = replaceReferences({ target, model }, [[...refIdPath, 'use0']], ({ ref }) => ref === 'part');
+  const replaced = atOnce(
+    replaceReferencesInSlices({ target, model }, [[...refIdPath, 'use0']], ({ ref }) => ref === 'part'),
+  );
   const [first, ...others] = replaced.definitions?.properties?.[0]?.properties ?? [];
   expect(first?.properties?.map(({ type, properties }) => ({ type, properties }))).toEqual(
     uses.map(() => ({ type: 'document', properties: [] })),

@@ -1,4 +1,4 @@
-import { atOnce, type Sliced } from '../../common/breathe.ts';
+import type { Sliced } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
@@ -206,15 +206,9 @@ export const withKeyIds = (
 
 /**
  * Replaces certain references at or below these paths by their content, and those in that content as well. It works
- * level by level, since each search for links to replaced references reads the whole model.
+ * level by level, since each search for links to replaced references reads the whole model, and in slices, since a
+ * definition may have thousands of users.
  */
-export const replaceReferences = (
-  edited: ModelOfTarget,
-  paths: readonly IdPath[],
-  isMeant: (reference: TreeItem) => boolean,
-): Model => atOnce(replaceReferencesInSlices(edited, paths, isMeant));
-
-/** The same in slices, since a definition may have thousands of users. */
 export function* replaceReferencesInSlices(
   { target, model }: ModelOfTarget,
   paths: readonly IdPath[],

@@ -245,5 +245,5 @@ const getStep = (field: TreeItem, holder: TreeItem): string | undefined => {
 };
 
 /** Whether the fields in it are those of the object around it. */
-const isTransparent = (item: TreeItem | undefined): boolean =>
+export const isTransparent = (item: TreeItem | undefined): boolean =>
   item !== undefined && !item.arrayItem && !('collectionName' in item) && !isMember(item);

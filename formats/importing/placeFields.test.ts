@@ -8,7 +8,10 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const takeIn = (model: Model, content: object) => mergeOrder(jsonTarget, model, content);
 
@@ -41,9 +44,7 @@ test('definitions stay in use where documents show some of what they allow', asy
     outlineParts({ collections: (await takeIn(known, { first: shown, lines: [shown] })).collections });
 
   expect(await merge({ price: 2, unit: 'kg' })).toEqual(['order { first #line, lines array { #line } }']);
-  expect(await merge({ size: 1 })).toEqual([
-    'order { first object { size! integer }, lines array { object { size! integer } } }',
-  ]);
+  expect(await merge({ size: 1 })).toEqual(['order { first #line, lines array { #line } }']);
 });
 
 test('a definition that is made of others stays in use', async () => {
@@ -149,7 +150,72 @@ test('an item or an alternative that its schema has made a definition isn’t th
   const { collections } = await takeIn(known, describe({ $ref: '#/definitions/address' }));
 
   expect(outlineParts({ collections })).toEqual([
-    'order { all array { #address }, last any { anyOf { #address, null } } }',
+    'order { all array { object { zip string } }, last any { anyOf { object { zip string }, null } } }',
+  ]);
+});
+
+const describePolicies = (oneOf: readonly object[], definitions = {}) => ({
+  $schema: 'http://json-schema.org/draft-07/schema#',
+  required: ['number'],
+  properties: { number: { type: 'string' } },
+  oneOf,
+  definitions,
+});
+const vehicle = {
+  type: 'object',
+  required: ['plate'],
+  properties: { kind: { enum: ['vehicle'] }, plate: { type: 'string' }, engine: { properties: { power: {} } } },
+};
+const building = { type: 'object', properties: { kind: { enum: ['building'] }, floors: { type: 'integer' } } };
+
+test.each([
+  ['itself', describePolicies([vehicle, building])],
+  ['in definitions', describePolicies([{ $ref: '#/definitions/vehicle' }, building], { vehicle })],
+])('a choice that has its alternatives %s gets no field beside it that one of them has', async (_place, schema) => {
+  const known = await takeIn(getEmptyModel(jsonTarget), schema);
+  const documents = [
+    { number: '1', kind: 'vehicle', plate: 'M 1', engine: { power: 90, fuel: 'gas' } },
+    { number: '2', kind: 'building', floors: 2, color: 'red' },
+  ];
+  const again = await takeIn(known, documents);
+  const outline = ({ collections = [] }: Model) =>
+    outlineParts({ collections, definitions: collections[0]?.definitions?.properties ?? [] }).join();
+
+  const expected = outline(known)
+    .replace('number! string', 'number! string, color string')
+    .replace('power any', 'power any, fuel string');
+  expect(outline(again)).toEqual(expected);
+  expect(await takeIn(again, documents)).toEqual(again);
+});
+
+test('a definition within another one gets new fields, and no type that only some documents have', async () => {
+  const address = { type: 'object', properties: { street: { type: 'string' } } };
+  const party = { type: 'object', properties: { home: { $ref: '#/definitions/address' }, age: { type: 'string' } } };
+  const schema = {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { customer: { $ref: '#/definitions/party' }, supplier: { $ref: '#/definitions/party' } },
+    definitions: { address, party },
+  };
+  const known = await takeIn(getEmptyModel(jsonTarget), schema);
+  const documents = { customer: { home: { street: 'a', city: 'b' }, age: 7 }, supplier: { home: { city: 'c' } } };
+  const text = JSON.stringify(documents);
+  const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
+  const files = [getFileParts(jsonTarget, known, { path: 'order.json', format: 'json', result })];
+  const { model, warnings } = await importParts({
+    target: jsonTarget,
+    model: known,
+    files,
+    choose: async () => 'merge',
+  });
+
+  const [order] = model.collections ?? [];
+  expect(outlineParts({ collections: [order!], definitions: order?.definitions?.properties })).toEqual([
+    'order { customer #party, supplier #party }',
+    '#address object { street string, city string }',
+    '#party object { home #address, age string }',
+  ]);
+  expect(warnings).toEqual([
+    'party.age stays "string", though some documents have "integer": others use the definition, too.',
   ]);
 });
 
@@ -188,6 +254,25 @@ test.each([
     'order { buyer #shared }',
     '#buyer object { home object { zip any, city any } }',
   ]);
+});
+
+test('a definition of the model takes the ones along that its new fields refer to', async () => {
+  const zip = { type: 'string' };
+  const node = { type: 'object', properties: { next: { $ref: '#/definitions/node' } } };
+  const describe = (properties: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { buyer: { type: 'object', properties } },
+    definitions: { node },
+  });
+  const known = define(await takeIn(getEmptyModel(jsonTarget), describe({ zip })));
+  const schema = describe({ zip, first: { $ref: '#/definitions/node' } });
+  const again = await takeIn(known, schema);
+
+  expect(outlineParts({ definitions: again.definitions?.properties })).toEqual([
+    '#buyer object { zip string, first #node }',
+    '#node object { next #node }',
+  ]);
+  expect(await takeIn(again, schema)).toEqual(again);
 });
 
 test('a definition made of a counting key stays in use, and is no key where that moves on', async () => {

@@ -1,0 +1,166 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { without } from '../../model/lists.ts';
+import { isBlank, withChanges } from '../../model/objects.ts';
+import { putContentInField, redirectLinks, type Replacement } from '../../modelling/edits/referenceUse.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { readNotes } from '../reading/objectNotes.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import type { Decision } from './conflicts.ts';
+import { getShownContent } from './derivedEntities.ts';
+import type { Joining } from './joining.ts';
+import type { Sides } from './keepValues.ts';
+import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
+import { listPlaces, type Places } from './statements.ts';
+
+export interface OpenedParts {
+  readonly parts: ModelParts;
+  /** Where the file has what was put in place, by the ids that it has there now. */
+  readonly formerPlaces: Places;
+}
+
+/**
+ * The parts of a file with the content of definitions wherever the model has that content in place. Otherwise an
+ * embedded document would give way to a reference, with all that people have written in it. Definitions that nobody
+ * refers to after that are left out.
+ */
+export const openReferences = async (
+  model: Model,
+  parts: ModelParts,
+  decisions: readonly Decision<TreeItem>[],
+  joining: Joining,
+): Promise<OpenedParts> => {
+  const { target, breathe } = joining;
+  const formerPlaces = new Map<Id, string>();
+  const { collections = [], definitions = [] } = parts;
+  if (definitions.length === 0 && collections.every((entity) => isBlank(entity.definitions?.properties)))
+    return { parts, formerPlaces };
+
+  const read = asModel(model, parts);
+  let file = read;
+  for (;;) {
+    const replacements: Replacement[] = [];
+    for (const { item, existing, strategy } of decisions) {
+      await breathe();
+      const object = findObject(file, item.id);
+      if (!object || !existing || strategy !== 'merge') continue;
+      const own = getShownContent(model, existing);
+      for (const path of listOpenPaths({ model, file, joining, own, read: object })) {
+        const replaced = putContentInField({ target, model: file }, path);
+        if (!replaced) continue;
+        file = replaced.model;
+        replacements.push(replaced.replacement);
+        for (const [id, copyId] of Object.entries(replaced.replacement.idMap))
+          formerPlaces.set(copyId, formerPlaces.get(id) ?? listPlaces(object).get(id) ?? '');
+      }
+    }
+    if (replacements.length === 0) break;
+    file = redirectLinks({ target, model: file }, replacements);
+  }
+  if (file === read) return { parts, formerPlaces };
+  const { collections: opened, relationships, definitions: left } = withoutUnusedDefinitions(read, file);
+  return { parts: { ...parts, collections: opened, relationships, definitions: left?.properties }, formerPlaces };
+};
+
+/** What was read, for functions that look for definitions in a model. */
+export const asModel = ({ id, appTarget, modelName, definitions }: Model, parts: ModelParts): Model => ({
+  ...parts,
+  id,
+  appTarget,
+  modelName,
+  definitions: { id: definitions?.id ?? '', properties: parts.definitions ?? [] },
+});
+
+const findObject = ({ collections, definitions }: Model, id: Id): TreeItem | undefined =>
+  indexById(collections).get(id) ?? indexById(definitions?.properties).get(id);
+
+interface Opening {
+  readonly model: Model;
+  readonly file: Model;
+  readonly joining: Joining;
+  readonly own: TreeItem;
+  readonly read: TreeItem;
+}
+
+/** The references of a read object for which the model has the same kind of content in place. */
+const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): readonly IdPath[] => {
+  const digest = readNotes(model, own.id, joining);
+  const search: PartnerSearch = { model, file, digest, places: listPlaces(object), naming: joining };
+  const isHeld = (known: Field, read: Field): boolean => {
+    const shown = getShownDefinition(file, read);
+    const [held, ownType] = [shown, known].map((field) => getHeldType(joining.target, field));
+    return !isReference(shown) && Boolean(known.properties?.length) && ownType === held;
+  };
+  const passed = new Set<string>();
+  const listBelow = (sides: Sides<TreeItem, TreeItem>, path: IdPath): readonly IdPath[] => {
+    const partners = findPartnersInPlace(search, sides);
+    const { definitions } = sides.read;
+    const inFields = (sides.read.properties ?? []).flatMap((field): readonly IdPath[] => {
+      const known = partners.get(field.id);
+      const below = [...path, field.id];
+      if (!known) return [];
+      const shown = getShownDefinition(model, known);
+      if (!isReference(field)) return isReference(shown) ? [] : listBelow({ own: shown, read: field }, below);
+      if (!isReference(known)) return isHeld(known, field) ? [below] : [];
+      // The model may have put the content of one definition into another.
+      const way = `${field.ref} ${shown.id}`;
+      if (!isOwnOfObject(known, field) || passed.has(way)) return [];
+      passed.add(way);
+      const read = getShownDefinition(file, field);
+      return listBelow({ own: shown, read }, [...below, field.ref ?? '']);
+    });
+    return definitions && sides.own.definitions
+      ? [...inFields, ...listBelow({ own: sides.own.definitions, read: definitions }, [...path, definitions.id])]
+      : inFields;
+  };
+  const isEntity = indexById(file.collections).has(object.id);
+  return listBelow({ own, read: object }, isEntity ? [object.id] : [file.id, file.definitions?.id ?? '', object.id]);
+};
+
+/** Whether an object of the file has a definition of its own where the model has one for all of its objects. */
+export const isOwnOfObject = (own: Field, read: Field): boolean =>
+  own.refType === 'model' && read.refType === 'internal';
+
+/** A definition that nobody has referred to before stays, too. */
+const withoutUnusedDefinitions = (before: Model, file: Model): Model => {
+  const used = listUsed(before);
+  const left = listUsed(file);
+  const isUnused = ({ id }: TreeItem): boolean => used.has(id) && !left.has(id);
+  const withoutUnused = <Item extends TreeItem>(block: Item): Item =>
+    withChanges<TreeItem>(block, block.properties && { properties: without(block.properties, isUnused) }) as Item;
+  return {
+    ...file,
+    ...(file.definitions && { definitions: withoutUnused(file.definitions) }),
+    collections: file.collections?.map((entity) =>
+      entity.definitions ? { ...entity, definitions: withoutUnused(entity.definitions) } : entity,
+    ),
+  };
+};
+
+/** The ids of the definitions that any object refers to, directly or through others. */
+export const listUsed = ({
+  collections = [],
+  graphConnections = [],
+  views = [],
+  definitions,
+}: Model): ReadonlySet<Id> => {
+  const all = [
+    ...(definitions?.properties ?? []),
+    ...collections.flatMap((entity) => entity.definitions?.properties ?? []),
+  ];
+  const byId = new Map(all.map((definition) => [definition.id, definition]));
+  const listRefs = (item: TreeItem): readonly Id[] =>
+    findAllReferences({ ...item, definitions: undefined } as TreeItem).flatMap(({ reference }) => reference.ref ?? []);
+  const used = new Set([...collections, ...graphConnections, ...views].flatMap(listRefs));
+  // The loop also visits the ids that are added here.
+  for (const id of used) {
+    const definition = byId.get(id);
+    for (const ref of definition ? [definition.ref ?? [], listRefs(definition)].flat() : []) used.add(ref);
+  }
+  return used;
+};

@@ -1,0 +1,59 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
+import type { Digest } from '../../model/sourceDigest.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { findPartners, isAlternative, type Naming } from './findPartners.ts';
+import type { Sides } from './keepValues.ts';
+import { createFieldFinder, createNameFinder } from './namesOfModel.ts';
+import type { Places } from './statements.ts';
+
+/** Both sides of an object, before the read one has the names of the model. */
+export interface PartnerSearch {
+  readonly model: Model;
+  /** The parts that were read, as a model. */
+  readonly file: Model;
+  readonly digest: Digest;
+  readonly places: Places;
+  readonly naming: Naming;
+}
+
+/**
+ * The model's field for each read one of two items, by the read one's id. What the source called a field counts before
+ * what it is called now. Items of lists and alternatives have no names, and are compared by what they show.
+ */
+export const findPartnersInPlace = (
+  { model, file, digest, places, naming }: PartnerSearch,
+  { own: { properties: own = [] }, read: { properties: read = [] } }: Sides<TreeItem, TreeItem>,
+): ReadonlyMap<Id, Field> => {
+  const findOrigin = createFieldFinder(digest, own);
+  const origins = new Map(
+    read.flatMap((field) => {
+      const origin = field.name ? findOrigin(places.get(field.id)) : undefined;
+      return origin ? [[field.id, origin] as const] : [];
+    }),
+  );
+  const taken = new Set(origins.values());
+  const left = own.filter((field) => !taken.has(field));
+  const others = read.filter(({ id }) => !origins.has(id));
+  const named = findPartners(show(model, left, others), show(file, others, left), naming);
+  const findRenamed = createNameFinder(left);
+  const partners = others.flatMap((field) => {
+    const partner = (field.name && findRenamed(field)) || indexById(own).get(named.get(field.id)?.id ?? '');
+    return partner ? [[field.id, partner] as const] : [];
+  });
+  return new Map([...origins, ...partners]);
+};
+
+/** References among items and alternatives are replaced by what they refer to, unless both sides have the same ones. */
+const show = (model: Model, fields: readonly Field[], others: readonly Field[]): readonly Field[] => {
+  const known = new Set(others.map(({ $ref }) => $ref));
+  return fields.map((field) => {
+    const isHidden = isReference(field) && isAlternative(field) && !known.has(field.$ref);
+    const shown = isHidden ? getShownDefinition(model, field) : field;
+    return isReference(shown) ? field : ({ ...shown, ...pick(field, ['id', 'arrayItem', 'subschema']) } as Field);
+  });
+};

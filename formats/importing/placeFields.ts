@@ -1,0 +1,405 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList, without } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { printType } from './describeReplaced.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
+import { nameKeys } from '../../model/propertyRoles.ts';
+import { isTransparent } from '../../modelling/edits/sameFields.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { isAlike } from '../jsonSchema/copyIds.ts';
+import { getOnlyChoice, withoutNull } from './arrangeChoices.ts';
+import { findPartners } from './findPartners.ts';
+import { hasKnownType, keysOfPlace, replaceSizesTogether, saysNothing } from './joinItems.ts';
+import type { Joining } from './joining.ts';
+import type { Sides } from './keepValues.ts';
+import { isOwnOfObject, listUsed } from './openReferences.ts';
+import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
+import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
+import { canHold } from './withTypesOf.ts';
+
+// A source speaks of paths, such as `customer.home.street`. The model knows where a path lives: in the object itself, in
+// a definition behind references, in an alternative of a choice. So what was read is put there before the merge, which
+// then only meets neighbours. Otherwise each reference would give way to a copy, and each choice would stand beside its
+// own fields.
+
+/** Both sides of an object, with what was read in the places that the model has for it. */
+export interface Placed<Item> extends Sides<TreeItem, Item> {
+  /** Where the file has the fields. */
+  readonly places: Map<Id, string>;
+  /** Definitions of the model that both sides have among their own until the object is aligned. */
+  readonly lentIds: ReadonlySet<Id>;
+}
+
+interface Scope {
+  readonly search: PartnerSearch;
+  readonly joining: Joining;
+  readonly isSampled: boolean;
+  readonly own: TreeItem;
+  readonly places: Map<Id, string>;
+  /** What the source says of the model's definitions, by their ids. */
+  readonly given: Map<Id, Field>;
+  /**
+   * The definitions of the file that have gone into one of the model, with the ids of the copies. They may refer to
+   * themselves.
+   */
+  readonly copied: Map<string, IdMap>;
+}
+
+export const placeFields = <Item extends TreeItem>(
+  search: PartnerSearch,
+  { own, read }: Sides<TreeItem, Item>,
+  { joining, isSampled }: Pick<Scope, 'joining' | 'isSampled'>,
+): Placed<Item> => {
+  const places = new Map(search.places);
+  const given = new Map<Id, Field>();
+  const copied = new Map<string, IdMap>();
+  const scope: Scope = { search: { ...search, places }, joining, isSampled, own, places, given, copied };
+  const item = placeBelow(scope, { own, read });
+  if (given.size === 0) return { own, read: withoutCopied(scope, read, item), places, lentIds: new Set() };
+
+  const ofObject = own.definitions?.properties ?? [];
+  const lent = [...given.keys()].flatMap((id) => (indexById(ofObject).has(id) ? [] : (findShared(search, id) ?? [])));
+  const partners = findPartners(ofObject, item.definitions?.properties, search.naming);
+  const known = (item.definitions?.properties ?? []).map((definition) => {
+    const id = partners.get(definition.id)?.id ?? '';
+    const added = given.get(id);
+    given.delete(id);
+    return added ? joinRead(definition, added, joining) : definition;
+  });
+  const block = own.definitions ?? item.definitions ?? { id: `${own.id} definitions`, type: 'definitions' as const };
+  const definitions = { ...(item.definitions ?? block), properties: [...known, ...given.values()] };
+  return {
+    own: { ...own, definitions: { ...block, properties: [...ofObject, ...lent] } },
+    read: withoutCopied(scope, read, { ...item, definitions }),
+    places,
+    lentIds: new Set(lent.map(({ id }) => id)),
+  };
+};
+
+/**
+ * The item without definitions that only the file has, and to which it only refers in the model's words now. Links follow
+ * the copies.
+ */
+const withoutCopied = <Item extends TreeItem>(
+  { search, joining, own, copied }: Scope,
+  read: Item,
+  placed: Item,
+): Item => {
+  const { definitions } = placed;
+  if (copied.size === 0 || !definitions?.properties) return placed;
+  const listUsedBy = (item: TreeItem) => listUsed({ ...search.file, collections: [item as Entity] });
+  const used = listUsedBy(read);
+  const left = listUsedBy(placed);
+  const partners = findPartners(own.definitions?.properties, definitions.properties, search.naming);
+  const isGone = ({ id }: Field): boolean => used.has(id) && !left.has(id) && !partners.has(id);
+  const gone = new Set(definitions.properties.filter(isGone).map(({ id }) => id));
+  for (const [way, idMap] of copied) {
+    if (!gone.has(way.split(' ')[0] ?? '')) continue;
+    for (const [id, copyId] of Object.entries(idMap)) joining.idMap[id] ??= joining.idMap[copyId] ?? copyId;
+  }
+  return { ...placed, definitions: { ...definitions, properties: without(definitions.properties, isGone) } };
+};
+
+/** A definition that belongs to the model as a whole. */
+const findShared = ({ model: { definitions } }: PartnerSearch, id: Id): Field | undefined =>
+  definitions && findFieldById(definitions, id);
+
+/** What a source says of one definition in several places, or in several objects. The first use counts. */
+export const joinRead = (first: Field, other: Field, joining: Joining): Field => {
+  const { idMap } = joining;
+  if ((idMap[other.id] ?? other.id) === other.id) idMap[other.id] = idMap[first.id] ?? first.id;
+  if (!hasKnownType(first)) return { ...other, id: first.id };
+  const partners = findPartners(first.properties, other.properties, joining);
+  const others = new Map(other.properties?.map((field) => [partners.get(field.id)?.id ?? field.id, field]));
+  const known = (first.properties ?? []).map((field) => {
+    const more = others.get(field.id);
+    others.delete(field.id);
+    return more ? joinRead(field, more, joining) : field;
+  });
+  return first.properties || other.properties ? { ...first, properties: [...known, ...others.values()] } : first;
+};
+
+const placeBelow = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>): Item => {
+  const partners = findPartnersInPlace(scope.search, { own, read });
+  const place = (field: Field): Field => {
+    const known = partners.get(field.id);
+    return known ? placeField(scope, { own: known, read: field }) : field;
+  };
+  const definitions =
+    own.definitions && read.definitions && placeBelow(scope, { own: own.definitions, read: read.definitions });
+  const inBranches = splitByBranches(scope, { own, read }, partners);
+  const properties = inBranches?.beside ?? read.properties;
+  const placed = properties && mapList(properties, place);
+  const branches = inBranches?.branches.map((sides) => placeField(scope, sides)) ?? [];
+  return withChanges<TreeItem>(read, {
+    ...(placed && { properties: branches.length > 0 ? [...placed, ...branches] : placed }),
+    ...(definitions && { definitions }),
+  }) as Item;
+};
+
+const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => {
+  const field = withOwnId(scope, own, read);
+  if (isReference(own)) return putIntoDefinition(scope, { own, read: field }) ?? field;
+  if (isReference(field)) return field;
+  const placed = placeBelow(scope, { own, read: field });
+  const isInChoice = getOnlyChoice(own) && !getOnlyChoice(field) && getOnlyChoice(placed);
+  return isInChoice ? { ...omit(own, ['properties']), ...pick(placed, [...keysOfPlace, 'properties']) } : placed;
+};
+
+/** A field without a name is only recognized by its id. */
+const withOwnId = ({ places, joining }: Scope, own: Field, read: Field): Field => {
+  joining.idMap[read.id] = own.id;
+  if (read.name || read.id === own.id) return read;
+  places.set(own.id, places.get(read.id) ?? '');
+  return { ...read, id: own.id };
+};
+
+/**
+ * Divides fields that the model has in alternatives, or in conditions, from those beside these. One that several
+ * alternatives have tells nothing new of any of them.
+ */
+const splitByBranches = (
+  scope: Scope,
+  { own, read }: Sides<TreeItem, TreeItem>,
+  partners: ReadonlyMap<Id, Field>,
+): { readonly beside: readonly Field[]; readonly branches: readonly Sides<Field, Field>[] } | undefined => {
+  const branches = listBranches(own);
+  const isChoiceGone = !scope.isSampled && getOnlyChoice(own as Field) !== undefined;
+  if (branches.length === 0 || isChoiceGone || !read.properties || read.properties.some(isTransparent))
+    return undefined;
+
+  const open = read.properties.filter((field) => field.name && !partners.has(field.id));
+  const holders = branches.map((branch) => ({ branch, known: findInside(scope, branch, open), fields: [] as Field[] }));
+  const onlyDocument = findOnlyDocument(scope, own, branches);
+  const beside = read.properties.filter((field) => {
+    const found = holders.filter(({ known }) => known.has(field.id));
+    const [holder] = found.length > 0 ? found : holders.filter(({ branch }) => branch === onlyDocument);
+    if (!open.includes(field) || !holder) return true;
+    const [known, ...others] = found.flatMap((each) => each.known.get(field.id) ?? []);
+    if (known) scope.joining.idMap[field.id] = known.id;
+    // Not all documents have it, but all of this kind may.
+    const required = scope.isSampled && known ? (known.required ?? false) : field.required;
+    if (others.length === 0) holder.fields.push(withChanges(field, { required }));
+    return false;
+  });
+  const filled = holders.filter(({ fields }) => fields.length > 0);
+  return {
+    beside,
+    branches: filled.map(({ branch, fields }) => ({ own: branch, read: createBranch(scope, branch, fields) })),
+  };
+};
+
+const listBranches = ({ properties = [] }: TreeItem): readonly Field[] =>
+  properties.filter(
+    (field) =>
+      isTransparent(field) && !isMultipleStructureField(field) && field.choice !== 'not' && field.conditional !== 'if',
+  );
+
+/** The model's fields that mean these, by their ids, in an alternative and the alternatives within it. */
+const findInside = (
+  scope: Scope,
+  branch: Field,
+  fields: readonly Field[],
+  above: readonly Id[] = [],
+): ReadonlyMap<Id, readonly Field[]> => {
+  const shown = getShownDefinition(scope.search.model, branch);
+  if (fields.length === 0 || above.includes(shown.id)) return new Map();
+  const partners = findPartnersInPlace(scope.search, { own: shown, read: { id: '', properties: fields } });
+  const others = fields.filter(({ id }) => !partners.has(id));
+  const below = listBranches(shown).map((each) => findInside(scope, each, others, [...above, shown.id]));
+  return new Map(
+    fields.flatMap(({ id }) => {
+      const known = [partners.get(id) ?? [], ...below.map((found) => found.get(id) ?? [])].flat();
+      return known.length > 0 ? [[id, known] as const] : [];
+    }),
+  );
+};
+
+/** If the choice is only one between a document and something else, new fields belong to that document. */
+const findOnlyDocument = ({ search }: Scope, own: TreeItem, branches: readonly Field[]): Field | undefined => {
+  const hasFields = (branch: Field): boolean => Boolean(getShownDefinition(search.model, branch).properties?.length);
+  const choice = own.choice ? undefined : getOnlyChoice(own as Field);
+  const documents = (own.choice ? branches : (choice?.properties ?? [])).filter(hasFields);
+  return documents.length === 1 ? (choice ?? documents[0]) : undefined;
+};
+
+/** The alternative as the source would have it, with only these fields. */
+const createBranch = ({ search, joining }: Scope, branch: Field, properties: readonly Field[]): Field => {
+  if (!isReference(branch)) return { ...omit(branch, ['properties']), properties };
+  const shown = getShownDefinition(search.model, branch);
+  return { ...pick(shown, getTypeKeywords(joining.target, shown)), ...pick(branch, keysOfPlace), properties } as Field;
+};
+
+/** The file may use its definition in other places, too. */
+const copy = ({ places, copied }: Scope, definition: Field, way: string): Field => {
+  const { item, idMap } = renewIds(definition);
+  for (const [id, copyId] of Object.entries(idMap)) places.set(copyId, places.get(id) ?? '');
+  copied.set(way, idMap);
+  return item;
+};
+
+/** The model's reference, if what was read fits what it shows. What the source says of the content goes there. */
+const putIntoDefinition = (scope: Scope, { own, read }: Sides<Field, Field>): Field | undefined => {
+  const { search, joining, isSampled } = scope;
+  const { target } = joining;
+  const definition = getShownDefinition(search.model, own) as Field;
+  const content = (isReference(read) ? getShownDefinition(search.file, read) : withoutNull(read)) as Field;
+  if ((isReference(read) && !isOwnOfObject(own, read)) || isReference(definition) || isReference(content))
+    return undefined;
+
+  // Keys belong to this place, not to all places that use the definition.
+  const listOwn = (item: Field) => omit(getReferenceProperties(target, typeOf(content), item), keysOfReference);
+  const ofItsOwn = listOwn(isReference(read) ? read : content);
+  const reference = { ...omit(own, Object.keys(listOwn(own))), ...ofItsOwn, id: read.id } as Field;
+  const way = `${content.id} ${definition.id}`;
+  if (isReference(read) && scope.copied.has(way)) return reference;
+
+  const described = omit(isReference(read) ? copy(scope, content, way) : content, Object.keys(ofItsOwn)) as Field;
+  const isOfObject = indexById(scope.own.definitions?.properties).has(definition.id);
+  const isFixed = own.referenceDiff !== undefined || !(isOfObject || findShared(search, definition.id));
+  if (isSampled || isFixed) {
+    const added = addFields(scope, { own: definition, read: mapFieldsBelow(described, withoutNull) });
+    if (!isSampled) return !added && fits(scope, { own: definition, read: described }) ? reference : undefined;
+    // What another model or file defines takes no new fields.
+    if (added && isFixed) joining.missedNames.push(...listAdded(scope, added, getName(own)));
+    else if (added) give(scope, definition, added);
+    return reference;
+  }
+  if (!hasKnownType(described)) return reference;
+  if (!fits(scope, { own: definition, read: described })) return undefined;
+  if (!described.properties) return reference;
+  give(scope, definition, withoutNewKeys(scope, placeBelow(scope, { own: definition, read: described })));
+  return reference;
+};
+
+/** The model's reference keeps these, whatever was read. */
+const keysOfReference = ['name', 'code', 'displayName', 'isActivated', 'compositeKey'];
+
+const give = ({ given, places, joining }: Scope, definition: Field, content: Field): void => {
+  const read = mapFieldsBelow(omit<Field>(content, ['compositeKey']) as Field, (field) => {
+    // New fields will be there, too, though the object itself doesn't have them.
+    joining.idMap[field.id] ??= field.id;
+    return omit(field, ['compositeKey']);
+  });
+  const item = { ...omit<Field>(read, [...nameKeys]), ...pick(definition, ['id', ...nameKeys]) } as Field;
+  if (!places.has(definition.id)) places.set(definition.id, places.get(read.id) ?? '');
+  const known = given.get(definition.id);
+  given.set(definition.id, known ? joinRead(known, item, joining) : item);
+};
+
+/** Other users of the definition may lack its new fields. */
+const withoutNewKeys = ({ joining }: Scope, read: Field): Field =>
+  mapFieldsBelow(read, (field) => (Object.hasOwn(joining.idMap, field.id) ? field : omit(field, ['required'])));
+
+/**
+ * The definition with no more than the fields that a source adds to it, if there are any. Some documents don't change
+ * the types that others have, too.
+ */
+const addFields = (
+  scope: Scope,
+  { own, read }: Sides<Field, Field>,
+  above: readonly string[] = [],
+): Field | undefined => {
+  const names = [...above, ...(getName(own) ? [getName(own)] : [])];
+  if (!hasKnownType(read)) return undefined;
+  const part = own.properties?.find(isMultipleStructureField);
+  if (!part && !allows(scope.joining.target, own, read)) {
+    tellType(scope, { own, read }, names);
+    return undefined;
+  }
+  if (!read.properties) return undefined;
+
+  const holder = part ?? own;
+  const partners = findPartnersInPlace(scope.search, { own: holder, read });
+  const split = splitByBranches(scope, { own: holder, read }, partners);
+  const add = (sides: Sides<Field, Field>): Field | undefined => {
+    const field = withOwnId(scope, sides.own, sides.read);
+    if (!isReference(sides.own)) return addFields(scope, { own: sides.own, read: field }, names);
+    putIntoDefinition(scope, { own: sides.own, read: field });
+    return undefined;
+  };
+  const properties = [
+    ...(split?.beside ?? read.properties).flatMap((field) => {
+      const known = partners.get(field.id);
+      return known
+        ? (add({ own: known, read: field }) ?? [])
+        : withoutNewKeys(scope, omit(field, ['required']) as Field);
+    }),
+    ...(split?.branches ?? []).flatMap((sides) => add(sides) ?? []),
+  ];
+  if (properties.length === 0) return undefined;
+  scope.places.set(own.id, scope.places.get(read.id) ?? '');
+  const filled = { ...omit<Field>(holder, ['properties']), properties } as Field;
+  return part ? ({ ...omit<Field>(own, ['properties']), properties: [filled] } as Field) : filled;
+};
+
+/** The names of fields that the source hasn't had before. */
+const listAdded = (scope: Scope, { properties = [] }: Field, above: string): readonly string[] =>
+  properties.flatMap((field) => {
+    const { joining, places, search } = scope;
+    const name = [above, ...(field.name ? [field.name] : [])].join('.');
+    if (Object.hasOwn(joining.idMap, field.id) || !field.name) return listAdded(scope, field, name);
+    return search.digest.has(joinPlace(places.get(field.id) ?? '', 'type')) ? [] : name;
+  });
+
+const allows = (target: TargetConfigs, own: Field, read: Field): boolean =>
+  own.type === 'multiple'
+    ? (own.multipleTypes ?? []).some((each) => allows(target, each, read))
+    : (typeOf(own) === typeOf(read) && own.mode === read.mode) ||
+      (getHeldType(target, own) === getHeldType(target, read) && Boolean(own.properties && read.properties)) ||
+      canHold(target, own, read);
+
+const tellType = (
+  { search, joining, places }: Scope,
+  { own, read }: Sides<Field, Field>,
+  names: readonly string[],
+): void => {
+  const [before, found] = [own, read].map((field) => describeType(joining.target, field));
+  const isRepeated = search.digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: found });
+  if (isRepeated) return;
+  const texts = { name: names.join('.'), type: printType(before), found: printType(found) };
+  joining.warnings.push(getTargetText(joining.target, 'IMPORT___KEPT_TYPE', texts));
+};
+
+/**
+ * Whether a definition is still that of a field. A document may say more than its definition does, and a single value
+ * has to be the same, since other fields use the definition, too.
+ */
+const fits = ({ search, joining, places }: Scope, { own, read }: Sides<Field, Field>): boolean => {
+  const { target } = joining;
+  if (read.properties && own.properties) {
+    if (getHeldType(target, own) !== getHeldType(target, read)) return false;
+    const isEmpty = own.properties.length === 0 || read.properties.length === 0;
+    return isEmpty || findPartnersInPlace(search, { own, read }).size > 0;
+  }
+  // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
+  if (!joining.isOfDatabase && canHold(target, own, read)) return true;
+  const place = places.get(read.id) ?? '';
+  const isRepeated = search.digest.hasSaid({ place: joinPlace(place, 'type'), value: describeType(target, read) });
+  const ofType = isRepeated ? getTypeKeywords(target, read) : [];
+  const { incoming, lost } = isRepeated ? { incoming: read, lost: [] } : replaceSizesTogether(own, read, joining);
+  const isSaid = ([keyword, value]: [string, unknown]): boolean =>
+    ofThePlace.has(keyword) ||
+    ofType.includes(keyword) ||
+    saysNothing(keyword, value) ||
+    isAlike(getProperty(own, keyword) ?? false, value) ||
+    search.digest.hasSaid({ place: joinPlace(place, keyword), value });
+  return (isRepeated || typeOf(own) === typeOf(read)) && lost.length === 0 && Object.entries(incoming).every(isSaid);
+};
+
+/** Keywords that may differ from the definition. */
+const ofThePlace: ReadonlySet<string> = new Set(
+  'id name code required compositeKey sample examples sources quorvelanMeta isActivated arrayItem subschema'.split(' '),
+);
