@@ -70,11 +70,14 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
     const parentPath = getParentPath(model, holderPath);
     const [ownerId] = getStoredPath(model, [...parentPath, '']);
     const carrier = createCarrier({ target, source: source ?? model, model, ownerId });
-    const fitIntoModel = ({ value, originalPath }: CopiedField): Field => {
-      const required = fitRequired({ model: source ?? model, field: value, path: originalPath, parentPath });
-      const content = carrier.fit(required);
+    const fitIntoModel = ({ value: field, originalPath }: CopiedField): Field => {
+      const required = fitRequired({ model: source ?? model, field, path: originalPath, parentPath });
       const isForeign = source !== undefined && source.id !== model.id;
-      return isForeign ? content : fitIntoView({ target, model }, { value: content, originalPath, parentPath });
+      // Out of a view comes what the column shows, which may refer to definitions of its entity.
+      const value = isForeign
+        ? required
+        : fitIntoView({ target, model }, { value: required, originalPath, parentPath });
+      return carrier.fit(value);
     };
     const nameConstraints = createConstraintNamer(model);
     const pasted = fields.map(({ value, originalPath }, offset) => ({
