@@ -70,10 +70,16 @@ const listChildrenOfType = ({ properties = [], multipleTypes }: Field, alternati
   if (isOther) return [...(part?.properties ?? []), ...shared];
   if (!kind) return undefined;
 
+  const asKind = (each: Field): readonly Field[] => {
+    const type = each.multipleTypes?.find((one) => structures.get(one.type) === kind);
+    if (type) return [convertMultipleToRegularField(each, type)];
+    if (each.choice) return each.choice === 'not' ? [] : (each.properties ?? []).flatMap(asKind);
+    return openTypes.has(each.type) || structures.get(each.type) === kind ? [each] : [];
+  };
   const own = shared.flatMap((child): readonly Field[] => {
     if (!child.choice)
       return child.type === 'conditional' || Boolean(child.arrayItem) === (kind === 'array') ? [child] : [];
-    const fitting = child.properties?.filter(({ type }) => openTypes.has(type) || structures.get(type) === kind);
+    const fitting = child.properties?.flatMap(asKind);
     const [only, ...others] = fitting ?? [];
     return only?.properties && others.length === 0 && child.choice !== 'not'
       ? only.properties

@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../common/breathe.ts';
+import {
+  couchbaseTarget,
+  dynamoDbTarget,
+  jsonTarget,
+  mongoDbTarget,
+  polyglotTarget,
+} from '../config/builtInTargets.ts';
+import { readJson } from '../formats/documents/readFile.ts';
+import type { JsonSchema } from '../formats/jsonSchema/jsonSchema.ts';
+import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
+import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { convertModelToTarget } from '../modelling/polyglot/converting/convertModel.ts';
+import { createValidator } from '../workers/sampleWorker/findViolations.ts';
+import { createPicker, listSeeds } from './edits/chance.ts';
+import { readText } from './readText.ts';
+
+type Pick = ReturnType<typeof createPicker>;
+
+const text = { type: 'string' };
+const need = (name: string, schema: JsonSchema): JsonSchema => ({ properties: { [name]: schema }, required: [name] });
+
+const createObject = (pick: Pick, depth: number): JsonSchema => {
+  const names = ['a', 'b', 'c'].filter(() => pick([true, true, false]));
+  const properties = Object.fromEntries(names.map((name) => [name, create(pick, depth - 1)]));
+  return { type: 'object', properties, ...(names.length > 0 && pick([true, false]) && { required: [pick(names)] }) };
+};
+
+/** A schema with choices and conditions in all places that models have for them. */
+const create = (pick: Pick, depth: number): JsonSchema => {
+  if (depth === 0) return pick([text, { type: 'integer' }, { type: 'boolean' }]);
+  const below = (): JsonSchema => create(pick, depth - 1);
+  const object = (): JsonSchema => createObject(pick, depth);
+  return pick([
+    object,
+    () => ({ type: 'array', items: below() }),
+    () => ({ anyOf: [below(), below()] }),
+    () => ({ oneOf: [text, object()] }),
+    () => ({ type: ['string', 'object'], properties: { a: text } }),
+    () => ({ ...object(), [pick(['oneOf', 'anyOf'])]: [need('x', text), need('y', below())] }),
+    () => ({ ...object(), if: need('a', text), else: need('z', text) }),
+    () => ({ type: 'object', allOf: [object(), object()] }),
+  ])();
+};
+
+const simple = ['x', 1, true, [], {}, ['x'], [{}]];
+const objects = simple.flatMap((each) => [
+  ...['a', 'b', 'c', 'x', 'y'].map((name) => ({ [name]: each })),
+  { x: 'x', a: each },
+  { y: 'x', b: each },
+  { z: 'x', c: each },
+  { a: each, b: each, c: each },
+]);
+const values = [...simple, ...objects, ...objects.map((a) => ({ a })), ...objects.map((each) => [each])];
+
+test.each([mongoDbTarget, couchbaseTarget, dynamoDbTarget])(
+  'what fits a schema fits the $target.link model that is derived from it',
+  async (to) => {
+    for (const seed of listSeeds(50)) {
+      const schema = { type: 'object', properties: { v: create(createPicker(seed), 3) } };
+      const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
+      const {
+        parts: { collections = [] },
+      } = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, model: empty });
+      const polyglot = convertModelToTarget({ from: jsonTarget, to: polyglotTarget, model: { ...empty, collections } });
+      const model = atOnce(convertModelToTarget({ from: polyglotTarget, to, model: atOnce(polyglot) }));
+      const [collection = { id: '' }] = model.collections ?? [];
+      const written = convertEntityToJsonSchema({
+        target: to,
+        model,
+        collection,
+        schemaType: 'standard',
+        schemaDraftVersion: 'draft-07',
+        removeIds: true,
+      });
+
+      const [isValid, fits] = [schema, written].map((each) => createValidator('draft-07').compile(each));
+      const refused = values.filter((v) => isValid?.({ v }) && !fits?.({ v }));
+      expect(refused, `${seed}: ${JSON.stringify(schema)}`).toEqual([]);
+    }
+  },
+);
