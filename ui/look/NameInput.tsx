@@ -37,6 +37,7 @@ export const NameInput = ({ name, choices, label, onFinish, onLeave, ...look }: 
   const shared = {
     ...look,
     ref: control,
+    dir: 'auto',
     'data-is-naming': true,
     'aria-label': label,
     defaultValue: name,

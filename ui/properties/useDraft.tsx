@@ -73,6 +73,7 @@ export const useDraft = ({ place, stored, onCommit, canTake = () => true, onType
     draft,
     commit,
     inputProps: {
+      dir: 'auto',
       value: draft ?? stored,
       onChange: ({ target }: { readonly target: TypedIn }) => type(target),
       onBlur: ({ target }: { readonly target: TypedIn }) => {

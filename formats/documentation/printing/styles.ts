@@ -9,6 +9,8 @@ export const commonStyle = `
 html { font: 15px/1.5 "IBM Plex Sans", system-ui, sans-serif; color: var(--ink); background: #fff; }
 body, h1, h2, h3, h4, h5, h6, p, figure, dl, dd, pre { margin: 0; }
 a { color: var(--accent); text-decoration: none; }
+/* Each text runs as its own first letters do, from the right as well. */
+:is(p, li, h1, h2, h3, h4, h5, h6, dd, td, pre) { unicode-bidi: plaintext; }
 code, pre { font: 0.82rem/1.5 "IBM Plex Mono", ui-monospace, monospace; white-space: pre-wrap; overflow-wrap: anywhere; }
 
 .cover img { display: block; max-width: 16rem; max-height: 4.5rem; }
@@ -56,7 +58,7 @@ figure:not(.diagram) { width: min(100%, var(--width) * var(--scale, 1) + 0.6rem)
 figure svg { display: block; width: min(100%, var(--width) * var(--scale, 1)); height: auto; margin: auto; }
 
 table { width: 100%; border-collapse: collapse; font-size: 0.92rem; line-height: 1.4; }
-th, td { padding: 0.32rem 0.7rem 0.32rem 0; text-align: left; vertical-align: baseline; overflow-wrap: break-word; }
+th, td { padding: 0.32rem 0.7rem 0.32rem 0; text-align: start; vertical-align: baseline; overflow-wrap: break-word; }
 th { border-bottom: 1px solid var(--strong-line); color: var(--second); font-size: 0.82rem; font-weight: 600; }
 td { border-bottom: 1px solid var(--line); }
 td:first-child { padding-left: calc(min(var(--depth, 0), 8) * 0.9rem + clamp(0, var(--depth, 0) - 8, 8) * 0.35rem); }

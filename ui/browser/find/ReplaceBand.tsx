@@ -45,6 +45,7 @@ export const ReplaceBand = ({ input, onFind, onLeave }: Props) => {
       <input
         ref={input}
         className="input"
+        dir="auto"
         value={text}
         list={listId}
         placeholder={placeholder}

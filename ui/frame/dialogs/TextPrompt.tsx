@@ -41,7 +41,7 @@ export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest,
         ) : isSecret ? (
           <PasswordInput {...input} onChange={setText} />
         ) : (
-          <input {...input} onFocus={({ target }) => target.select()} />
+          <input {...input} dir="auto" onFocus={({ target }) => target.select()} />
         )}
         {problem && (
           <p className="message" id={`${inputId}-problem`}>

@@ -48,6 +48,7 @@ const Field = ({ field, view, onChange }: FieldProps) => {
           <input
             id={id}
             className="input"
+            dir="auto"
             placeholder={getText(field.placeholder)}
             value={view.inputs[field.name]}
             onChange={({ target }) => onChange({ [field.name]: target.value })}

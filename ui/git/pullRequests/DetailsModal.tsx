@@ -47,6 +47,7 @@ export const DetailsModal = ({ request: pullRequest, onAnswer }: DialogProps<Pul
         <input
           id={id}
           className="input"
+          dir="auto"
           data-autofocus
           placeholder={getText('GIT_PR_TITLE_INPUT_PLACEHOLDER')}
           value={title}
