@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
+import type { Field } from '../../../model/field.ts';
+import { findFieldById } from '../../fieldIndex.ts';
+import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { omit } from '../../../model/objects.ts';
 import { changeField } from '../../edits/fieldTree.ts';
@@ -114,3 +118,25 @@ test('a table that was left in a schema which the source has lost follows to the
 
   expect([part, whole].map(({ buckets }) => buckets?.map(getName))).toEqual([['sales', 'people'], ['people']]);
 });
+
+test.each(['customers', 'orders'])(
+  'a key and what refers to it get another type together, also without %s',
+  (leftOut) => {
+    const retype = (field: Field): Field =>
+      ['customerId', 'buyer'].includes(field.id) ? { ...field, mode: 'bigint' } : field;
+    const collections = polyglotShop.collections!.map((entity) => mapFieldsBelow(entity, retype));
+    const polyglotModel = { ...polyglotShop, collections };
+    const listTypes = (shown: Model) =>
+      ['customerId', 'buyer'].map((id, place) => {
+        const entity = resolveEntityReferenceDiff({ model: shown, reference: shown.collections![place]! });
+        return entity && findFieldById(entity, id)?.childType;
+      });
+    const part = deriveOrUpdate({ target, model, polyglotModel, skipped: new Set([leftOut]) }).model;
+    const whole = deriveOrUpdate({ target, model: part, polyglotModel }).model;
+
+    expect([part, whole].map(listTypes)).toEqual([
+      ['int', 'int'],
+      ['bigint', 'bigint'],
+    ]);
+  },
+);

@@ -1,9 +1,12 @@
+import { isEqual } from '../../../common/records.ts';
 import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
-import { omit } from '../../../model/objects.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
+import { omit, pick } from '../../../model/objects.ts';
+import { sizeKeys, typeKeys } from '../../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { findFieldById } from '../../fieldIndex.ts';
 import { getName } from '../../items/idToNames.ts';
 import { getDefinitionsOf, getOriginId, listObjectIds, type ObjectDefinition } from '../links.ts';
 import { collectItemIds } from '../separateObjects.ts';
@@ -13,7 +16,8 @@ import type { UpdateRequest } from '../updating/plan.ts';
 /**
  * The objects that the person leaves for later, and all that must wait for them, because they contain or refer to an
  * item that only one version of a waiting object has: tables of a new schema, views and relationships of new tables and
- * fields, and tables that fields have moved to or from. Updated alone, they would lose these links for good.
+ * fields, and tables that fields have moved to or from. Updated alone, they would lose these links for good. A key and the
+ * columns that refer to it get another type together.
  */
 export const skipWithDependents = ({ model, source, skipped }: UpdateRequest): ReadonlySet<Id> | undefined => {
   if (!skipped || skipped.size === 0) return skipped;
@@ -24,8 +28,10 @@ export const skipWithDependents = ({ model, source, skipped }: UpdateRequest): R
   const versions = Map.groupBy(definitions, ({ id }) => id);
   const ties = definitions.flatMap((definition) => [...listTies(definition)].map((to) => ({ to, id: definition.id })));
   const tied = Map.groupBy(ties, ({ to }) => to);
+  const joined = definitions.flatMap((definition) => listJoined(definition, versions));
   const waiting = new Set(skipped);
   for (const id of waiting) {
+    for (const ends of joined) if (ends.includes(id)) for (const end of ends) waiting.add(end);
     const held = (versions.get(id) ?? []).flatMap((version) => [...collectItemIds(version, new Set())]);
     for (const [item, { length }] of Map.groupBy(held, (each) => each))
       if (length === 1) for (const user of tied.get(item) ?? []) waiting.add(user.id);
@@ -70,3 +76,23 @@ const listTies = (definition: ObjectDefinition): ReadonlySet<Id> => {
 
   return collectItemIds(definition, new Set([...named, ...columns, ...ends]));
 };
+
+/** The entities whose columns a relationship joins, where these have got another type on both sides. */
+const listJoined = (
+  definition: ObjectDefinition,
+  versions: ReadonlyMap<Id, readonly ObjectDefinition[]>,
+): readonly (readonly Id[])[] => {
+  const { parentField, childField } = definition as unknown as RelationshipRecord;
+  const [parents, children] = [parentField, childField].map(getFieldPaths) as [readonly IdPath[], readonly IdPath[]];
+  const isRetyped = ([entityId = '', ...below]: IdPath): boolean => {
+    const [old, now] = (versions.get(entityId) ?? []).map((each) => findFieldById(each, below.at(-1) ?? ''));
+    return old !== undefined && now !== undefined && !isEqual(pick(old, columnKeys), pick(now, columnKeys));
+  };
+  return parents.flatMap((parent, place) => {
+    const child = children[place] ?? [];
+    return isRetyped(parent) && isRetyped(child) ? [[parent, child].flatMap(([entityId]) => entityId ?? [])] : [];
+  });
+};
+
+/** What a column and its key have alike. */
+const columnKeys = [...typeKeys, ...sizeKeys];
