@@ -12,11 +12,12 @@ import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty } from '../../model/objects.ts';
+import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
-import type { Decisions } from '../visual/comparison.ts';
+import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 import { decideFor } from '../visual/decisions.ts';
@@ -282,5 +283,41 @@ test('a column that one side has moved, and that stays, is where it was: in view
       expect(show(away)).toEqual([moved.views?.[0]?.selectStatement, moved.collections?.[0]?.Indxs]);
       expect(show(decide(away, keeper))).toEqual([view.selectStatement, [index]]);
     }
+  }
+});
+
+test('texts say what a field is called, whose definition one side renames in, and the other one writes out', () => {
+  const target = mongoDbTarget;
+  const text = (name: string): string => JSON.stringify({ [`home.geo.${name}`]: { $gt: 1 } });
+  const pipeline = JSON.stringify([{ $match: { 'home.geo.lat': 1 } }, { $project: { 'home.geo.lat': 1, _id: 0 } }]);
+  const home = field('home def', 'document', {
+    name: 'home',
+    properties: [field('geo', 'document', { properties: [field('lat', 'numeric'), field('long', 'numeric')] })],
+    definitionRefs: [['people', 'home']],
+  } as Partial<Field>);
+  const indexes = [{ id: 'i', name: 'i', partialFilterExpression: text('lat') }];
+  const base = atOnce(
+    completeViews({
+      target,
+      model: modelOf([entity('people', [referTo('home def', 'home')], { indexes })], {
+        definitions: { id: 'definitions', properties: [home] },
+        views: [{ id: 'v', name: 'v', viewOn: 'people', pipeline, properties: [] }],
+      }),
+    }),
+  );
+  const renamed = followNames({ target, model: renameField('lat', 'latitude')(base), before: base });
+  const model = replaceReferenceByAttributes(target, base, ['people', 'home']);
+  const written = followNames({ target, model, before: base });
+  const show = ({ collections, views }: Model) => [collections?.[0]?.indexes, views?.[0]?.pipeline];
+  for (const sides of [[renamed, written] as const, [written, renamed] as const]) {
+    const [left, right] = sides.map(document);
+    const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, document(base)));
+    for (const version of [written, renamed]) {
+      const side = version === sides[0] ? 'left' : 'right';
+      const decide = (before: Decisions, row: ComparedRow) => decideFor(before, row, side);
+      const decided = comparison.differences.filter(({ path }) => path[1] === 'home').reduce(decide, decisions);
+      expect(show(atOnce(mergeModels(comparison, decided)).model)).toEqual(show(version));
+    }
+    expect(show(atOnce(mergeModels(comparison, decisions)).model)).toEqual(show(written));
   }
 });

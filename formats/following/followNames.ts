@@ -15,6 +15,7 @@ import {
   updateMergedViews,
   updatePipelinesAfterEdit,
 } from '../mongoDb/pipeline/updatePipelinesAfterEdit.ts';
+import type { FormerModel } from '../mongoDb/pipeline/renamedPaths.ts';
 import { hasPipelines } from '../mongoDb/pipeline/updateView.ts';
 import { updateMergedQueries } from '../sql/views/updateMergedQueries.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
@@ -83,7 +84,9 @@ interface MergedModel extends ModelOfTarget {
 /** The same for a merged model, in which each text comes from one side, and the names from another. */
 export const followMergedNames = ({ base, ...merged }: MergedModel, sides: readonly Model[]): Model => {
   const { target, model: given } = merged;
-  const versions = base ? sides.map((side) => restoreLost(side, { model: given, base })) : sides;
+  const versions: readonly FormerModel[] = base
+    ? sides.map((side) => ({ ...restoreLost(side, { model: given, base }), ancestor: base }))
+    : sides;
   const model = updateMergedQueries({ target, model: followInTexts(merged, versions) }, versions);
   return noteLostNames({ target, model: updateMergedViews({ target, model }, versions) });
 };

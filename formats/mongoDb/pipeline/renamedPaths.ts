@@ -8,8 +8,11 @@ import { getDefinitionByReference, getItemByPath, isReference } from '../../../m
 /** A model, and the same before an edit of it. */
 export interface Renaming {
   readonly model: Model;
-  readonly before: Model;
+  readonly before: FormerModel;
 }
+
+/** A side of a merge also has the version that both sides come from. */
+export type FormerModel = Model & { readonly ancestor?: Model };
 
 /** Paths of an entity, each mapped to nothing where the new one isn't the same for all documents. */
 type RenamedPaths = ReadonlyMap<string, string | undefined>;
@@ -42,22 +45,46 @@ export const comparePaths = (
   const now = new Map(present.map(({ key, path }) => [key, path]));
   // A field that has become part of a definition, or was one, is reached on another way.
   const byId = Map.groupBy(present, ({ key }) => getFieldId(key));
-  const find = (key: string): string | undefined => {
-    const [only, ...others] = byId.get(getFieldId(key)) ?? [];
-    return now.get(key) ?? (others.length === 0 ? only?.path : undefined);
+  const isEntered = ({ key, path }: Place): boolean => known.has(key) || isMentioned(getLastName(path));
+  let copies: FindCopy | undefined;
+  const findCopy: FindCopy = (place) => {
+    if (!before.ancestor) return undefined;
+    copies ??= pairCopies(
+      present.filter(({ key }) => !known.has(key)),
+      listPlaces(before.ancestor, entityId, isEntered).places,
+    );
+    return copies(place);
+  };
+  const find = (place: Place): string | undefined => {
+    const [only, ...others] = byId.get(getFieldId(place.key)) ?? [];
+    return now.get(place.key) ?? (others.length === 0 ? only?.path : undefined) ?? findCopy(place);
   };
 
   const paths = new Map<string, string | undefined>();
   const taken = new Set(now.values());
   const lost = new Set(places.flatMap(({ path }) => (taken.has(path) ? [] : path)));
-  for (const { key, path } of places) {
-    const found = find(key);
+  for (const place of places) {
+    const { path } = place;
+    const found = find(place);
     if (found !== undefined) lost.delete(path);
     const renamed = found ?? path;
     // The alternatives of a choice may have fields of the same name, and only one of them may have been renamed.
     paths.set(path, !paths.has(path) || paths.get(path) === renamed ? renamed : undefined);
   }
   return { paths, lost: [...lost] };
+};
+
+type FindCopy = (place: Place) => string | undefined;
+
+/**
+ * One side of a merge may write out a definition, or put one in the place of fields. These have other ids then, and the
+ * names that both sides come from tell which of them are the same.
+ */
+const pairCopies = (others: readonly Place[], former: readonly Place[]): FindCopy => {
+  const formerPaths = new Map(former.map(({ key, path }) => [key, path]));
+  const getFormerPath = ({ key, path }: Place): string => formerPaths.get(key) ?? path;
+  const paths = new Map(others.map((place) => [getFormerPath(place), place.path]));
+  return (place) => paths.get(getFormerPath(place));
 };
 
 export const getLastName = (path: string): string => path.slice(path.lastIndexOf('.') + 1);
