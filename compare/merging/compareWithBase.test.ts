@@ -255,6 +255,11 @@ test('what only one side has deleted, and the other needs, keeps its relationshi
   for (const { model, conflicts } of mergeBothWays(base, needing, shopOf([entity('a')])))
     expect([model.relationships?.map(({ id }) => id), conflicts]).toEqual([['link'], ['b']]);
 
+  // A changed line needs what it joins.
+  const renamed = { ...base, model: { ...base.model, relationships: [{ ...link, name: 'buys' }] } };
+  for (const { model, conflicts } of mergeBothWays(base, renamed, shopOf([entity('a')])))
+    expect([model.relationships?.map(({ name }) => name), conflicts]).toEqual([['buys'], ['b']]);
+
   const needingField = withLink(
     shopOf([entity('a'), entity('b', { properties: [{ id: 'bId', name: 'key', type: 'string' }] })]),
   );

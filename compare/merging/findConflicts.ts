@@ -15,7 +15,15 @@ import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
 import { areNamesWithoutCase } from './findSameObjects.ts';
-import { hasChanged, hasOtherHolder, identify, isModified, type BothChanges, type SideChanges } from './sideChanges.ts';
+import {
+  hasChanged,
+  hasOtherHolder,
+  identify,
+  isModified,
+  relationshipCategories,
+  type BothChanges,
+  type SideChanges,
+} from './sideChanges.ts';
 
 /** The ids of what a person must decide: there, changes of both sides meet. */
 export const findConflicts = (
@@ -30,7 +38,10 @@ export const findConflicts = (
     if (!other || own.category === 'heading') return [];
     if (isAdded(own) && isAdded(other)) return listShared(target, withEdge(own, left), withEdge(other, right));
     const isClash = areMovedApart(changes, own, other) || clash(target, own, other);
-    return [...(isClash ? [own.item.id] : []), ...listKeyClashes(own, other)];
+    // A relationship that went with what it joins follows the answer about that.
+    const { removed } = own.types.includes('deleted') ? changes.left : changes.right;
+    const id = relationshipCategories.has(own.category) ? removed.get(own.item.id) : undefined;
+    return [...(isClash ? [id ?? own.item.id] : []), ...listKeyClashes(own, other)];
   }),
   ...findCircles(changes, left, right),
   ...findNamesakes(target, changes),

@@ -1,6 +1,8 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { isRecord, pick } from '../../model/objects.ts';
+import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
@@ -141,7 +143,30 @@ const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<I
   };
   visit(root, undefined);
   for (const id of stillThere) removed.delete(id);
+  // A relationship goes with what it joins.
+  for (const { left, right } of listRelationships(root)) {
+    const cause = right ? undefined : collectEnds(left).find((id) => removed.has(id));
+    if (left && cause !== undefined) removed.set(left.id, removed.get(cause) ?? cause);
+  }
 };
+
+const listRelationships = (row: ComparedRow): readonly ComparedRow[] =>
+  relationshipCategories.has(row.category)
+    ? [row]
+    : holdsRelationships.has(row.category)
+      ? getOwnRows(row).flatMap(listRelationships)
+      : [];
+
+export const relationshipCategories: ReadonlySet<ComparedRow['category']> = new Set([
+  'relationship',
+  'graphConnection',
+]);
+const holdsRelationships: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
+
+/** The entities that a relationship joins, and the fields. */
+const collectEnds = (relationship: TreeItem | undefined): readonly Id[] => [
+  ...collectTexts(pick(relationship ?? {}, relationshipEndKeys)),
+];
 
 const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
   const { types, category, item, right, properties, children = [] } = row;
@@ -152,6 +177,7 @@ const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
     category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, needed),
   );
   const isChanged = types.includes('added') || isModified(row) || hasOtherHolder(row);
+  if (isChanged && relationshipCategories.has(category)) for (const id of collectEnds(right)) needed.add(id);
   const isContentNeeded = areNeeded.includes(true);
   // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
   // replaced the content, the old order and the deleted objects would come back with it.
