@@ -14,6 +14,7 @@ import { pick, withChanges } from '../../model/objects.ts';
 import { relationshipEndKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { followContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
@@ -68,7 +69,8 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: 
   );
   const inlined = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
-  const resolved = keepKeysWhole({ target, model: inlined }, sides);
+  const contained = yield* followContainerKeys({ target, model: inlined }, sides);
+  const resolved = keepKeysWhole({ target, model: contained }, sides);
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
   const linked = yield* repairLinksOfMany(

@@ -5,6 +5,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { restorePublishedIds } from '../../modelling/items/publishedItems.ts';
 import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
@@ -39,7 +40,8 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   // References and texts repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
   const named = renameInReferences(marked, changed);
-  const followed = followMergedNames({ target, model: named, base: comparison.base?.model }, sides);
+  const { model: typed } = followKeyTypes({ target, model: named }, ...sides);
+  const followed = followMergedNames({ target, model: typed, base: comparison.base?.model }, sides);
   return yield* mergeLayouts(comparison, followCardinalities({ target, model: followed }, sides));
 }
 

@@ -16,8 +16,11 @@ import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { isBlank, isRecord, listRows, omit, pick, textOf } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
+import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
 import { changeItem } from '../../modelling/edits/itemAccess.ts';
+import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -33,6 +36,8 @@ import { findFaults } from '../../testing/invariants.ts';
 import { findMissing } from '../../testing/missingParts.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
+import { changeContainerKey } from '../../ui/editing/containers/containerKeys.ts';
+import { changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
@@ -278,6 +283,52 @@ test.each(everyTarget)(
       const expected = { model: { ...model, diagramViews, decorativeSymbols }, layout };
       // Views get the fields that only their pipelines name by a merge, as when a file is opened.
       expectSame('rebuilt', merged, open(write(target, expected)));
+    }
+  },
+);
+
+test.each(everyTarget)(
+  'what one person adds to a $link model follows what another one changes, as after an edit (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const { compare, merge, expectSame } = createTrial(target);
+    const empty = { model: getEmptyModel(target), layout: emptyLayout };
+    const names = Object.keys(randomEdits).filter((name) => !Object.hasOwn(polyglotEdits, name));
+    const base = edit(target, empty, { pick, steps: 30, beginning, names });
+    const adding = ['draw a relationship', 'join two entities', 'add an entity'];
+    const added = edit(target, base, { pick, steps: 10, names: adding });
+    const isNew = ({ id }: RelationshipRecord): boolean => !indexById(base.model.relationships).has(id);
+    const keys = (added.model.relationships ?? [])
+      .filter(isNew)
+      .flatMap(({ parentField }) => getFieldPaths(parentField))
+      .filter((path) => isThere(base.model, path));
+    const changes = [
+      ...keys.map((path) => {
+        const types = getTypeList({ target, model: base.model, path }).filter(({ isDisabled }) => !isDisabled);
+        return changeTypeOfField({ path, value: pick(types).value });
+      }),
+      ...(base.model.buckets ?? []).flatMap(({ id: bucketId }) =>
+        getContainerLevelKeyConfig(target).map(({ fieldKeyword }) =>
+          changeContainerKey({ bucketId, fieldKeyword: `${fieldKeyword}Name`, value: 'zone' }),
+        ),
+      ),
+    ];
+    for (const change of changes) {
+      const [changed, both, again] = [base, added, added].map((each) => run(each, change)) as [
+        Document,
+        Document,
+        Document,
+      ];
+      // New fields have other ids each time.
+      if (compare(both, again).differences.length > 0) continue;
+      for (const sides of [
+        { left: added, right: changed },
+        { left: changed, right: added },
+      ]) {
+        const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
+        if (comparison.differences.some(({ isConflict }) => isConflict)) continue;
+        expectSame('one after the other', merge('both have changed', comparison, decisions), both);
+      }
     }
   },
 );

@@ -12,7 +12,7 @@ import { listEntitiesAndViews, itemLists } from '../../model/modelParts.ts';
 import { getProperty, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
-import { applyKey } from '../../modelling/edits/containerKeyFields.ts';
+import { followContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import { fitToContainer } from '../../modelling/edits/fitToContainer.ts';
 import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -49,7 +49,7 @@ export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Mo
   const moved = new Set([...typedIds, ...findMoved(model, before)]);
   const isContained = moved.size === 0 && (isNew || resolved.buckets === before.buckets);
   const placed = isContained ? resolved : fitToContainer({ target, model: resolved }, moved);
-  const contained = yield* updateContainerKeys({ target, model: placed, before });
+  const contained = yield* followContainerKeys({ target, model: placed }, [before]);
   const keyed = withChanges<Model>(withEdges({ target, model: contained }), {
     collections:
       contained.collections &&
@@ -87,24 +87,6 @@ const findMoved = (model: Model, before: Model): readonly Id[] =>
     };
     return (model[list] ?? []).filter(isMoved).map(({ id }) => id);
   });
-
-/** Updates the keys of containers in all their entities, which have the same names and types. */
-function* updateContainerKeys({ target, model, before }: Changed): Sliced<Model> {
-  const keywords = getContainerLevelKeyConfig(target).flatMap(({ fieldKeyword: key }) => [`${key}Name`, `${key}Type`]);
-  let changed = model;
-  for (const container of model.buckets ?? []) {
-    const old = indexById(before.buckets).get(container.id) ?? container;
-    for (const fieldKeyword of keywords) {
-      if (textOrEmpty(getProperty(old, fieldKeyword)) === textOrEmpty(getProperty(container, fieldKeyword))) continue;
-      for (const { id, bucketId } of model.collections ?? []) {
-        if (bucketId !== container.id) continue;
-        changed = applyKey({ target, model: changed }, id, { container, before: old, fieldKeyword });
-        yield;
-      }
-    }
-  }
-  return changed;
-}
 
 /** Updates the marks of keys on the fields of an entity. Fields of a new entity don't have them yet. */
 const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity => {

@@ -1,3 +1,4 @@
+import type { Sliced } from '../../common/breathe.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -5,7 +6,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, withChanges } from '../../model/objects.ts';
+import { getProperty, textOrEmpty, withChanges } from '../../model/objects.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import {
   addContainerKeysToEntity,
@@ -63,6 +64,42 @@ const retypeKeys = ({ target, model }: ModelOfTarget, entityIds: ReadonlySet<Id>
     }
     return changed;
   }, model);
+
+/**
+ * After a change of a container's keys, each of its entities has them so, whoever has brought the entity.
+ * @param versions the model before the change, or both sides of a merge. An entity stays as one of them has it under this
+ *   key.
+ */
+export function* followContainerKeys({ target, model }: ModelOfTarget, versions: readonly Model[]): Sliced<Model> {
+  const keywords = getContainerLevelKeyConfig(target).flatMap((key) =>
+    ['Name', 'Type'].map((end) => ({ key, fieldKeyword: key.fieldKeyword + end })),
+  );
+  let changed = model;
+  for (const container of keywords.length > 0 ? (model.buckets ?? []) : []) {
+    for (const { key, fieldKeyword } of keywords) {
+      const getValue = (version: Model): string =>
+        textOrEmpty(getProperty(indexById(version.buckets).get(container.id), fieldKeyword));
+      const others = versions.filter((version) => getValue(version) !== getValue(model));
+      const isAsIn = (version: Model, { id }: Entity): boolean => {
+        const [former, present] = [version, changed].map((each) => {
+          const { field } = findKeyField(each, id, key);
+          return field && (fieldKeyword.endsWith('Type') ? typeOf(field) : field.name);
+        });
+        const isInside = indexById(version.collections).get(id)?.bucketId === container.id;
+        return isInside && !others.includes(version) && former === present;
+      };
+      const isFollowing = (entity: Entity): boolean =>
+        entity.bucketId === container.id &&
+        versions.some(({ collections }) => indexById(collections).has(entity.id)) &&
+        !versions.some((version) => isAsIn(version, entity));
+      const ids = (changed.collections ?? []).filter(isFollowing).map(({ id }) => id);
+      const before = indexById(others[0]?.buckets).get(container.id) ?? container;
+      changed = applyKeyToAll({ target, model: changed }, ids, { container, before, fieldKeyword });
+      yield;
+    }
+  }
+  return changed;
+}
 
 interface KeyOfContainer {
   readonly container: Container;

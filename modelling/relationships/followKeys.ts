@@ -31,18 +31,21 @@ interface Followed {
  * Gives the columns of foreign keys the new type of the key that they refer to, if they had its old one. Otherwise, the
  * database would drop those keys, and documents wouldn't find each other. What the edit has changed itself stays as it
  * is, and so does a definition that others may use: its relationships are marked.
+ * @param versions the model before the edit, or both sides of a merge. A key that one of them has so stays as it is.
  */
-export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: Model): Followed => {
-  const edited = limitNewKeys({ target, model: given, before });
-  const trees = findChangedTrees(before, edited).filter(
-    ({ above, ...versions }) => above.length === 0 || mayHaveOtherTypes(target, versions),
-  );
+export const followKeyTypes = ({ target, model: given }: ModelOfTarget, ...versions: readonly Model[]): Followed => {
+  const edited = limitNewKeys({ target, model: given, versions });
+  const trees = versions
+    .flatMap((before) => findChangedTrees(before, edited))
+    .filter(({ above, ...tree }) => above.length === 0 || mayHaveOtherTypes(target, tree));
   const followed = new Map<string, IdPath>();
   let model = edited;
   let owners = findAffectedOwners({ target, model }, trees);
   // The columns that follow may be keys themselves.
   while (owners.size > 0) {
-    const following = findFollowing({ target, model, before }, owners).filter(({ path }) => !followed.has(path.join()));
+    const following = findFollowing({ target, model, versions }, owners).filter(
+      ({ path }) => !followed.has(path.join()),
+    );
     for (const { path } of following) followed.set(path.join(), path);
     model = changeFields(model, following);
     owners = new Set(following.flatMap(({ path }) => path[0] ?? []));
@@ -54,14 +57,18 @@ export const followKeyTypes = ({ target, model: given }: ModelOfTarget, before: 
  * Gives texts and bytes of any length the longest that a key can have, where an edit has put them into a key or an index,
  * or has taken the length of one. Otherwise, the server would refuse these, and with a key its whole table.
  */
-const limitNewKeys = ({ target, model, before }: Versions): Model => {
-  if (model === before || !findRulesOf(target)?.limitsKeys) return model;
-  const known = indexById(before.collections);
+const limitNewKeys = ({ target, model, versions }: Versions): Model => {
+  if (versions.includes(model) || !findRulesOf(target)?.limitsKeys) return model;
   const changes = (model.collections ?? []).flatMap((entity): readonly ChangeAt[] => {
-    const former = known.get(entity.id);
-    if (!former || former === entity) return [];
+    const formers = versions.flatMap((before) => {
+      const former = indexById(before.collections).get(entity.id);
+      return former ? [{ before, former }] : [];
+    });
+    if (formers.length === 0 || formers.some(({ former }) => former === entity)) return [];
     const path = getParentPath(model, [entity.id]);
-    const accepted = findUnlimitedKeys(getParent(before, [entity.id]) ?? former);
+    const accepted = new Set(
+      formers.flatMap(({ before, former }) => [...findUnlimitedKeys(getParent(before, [entity.id]) ?? former)]),
+    );
     return [...findUnlimitedKeys(getParent(model, [entity.id]) ?? entity)]
       .filter((id) => !accepted.has(id))
       .map((id) => ({ path: [...path, id], change: (field) => withLengthOfKey(field as Field) }));
@@ -100,10 +107,10 @@ const mayHaveOtherTypes = (
 };
 
 interface Versions extends ModelOfTarget {
-  readonly before: Model;
+  readonly versions: readonly Model[];
 }
 
-const findFollowing = ({ target, model, before }: Versions, owners: ReadonlySet<Id>): readonly ChangeAt[] => {
+const findFollowing = ({ target, model, versions }: Versions, owners: ReadonlySet<Id>): readonly ChangeAt[] => {
   const resolve = (version: Model, path: IdPath): Field | undefined => {
     const field = getItemByPath(version, path) as Field | undefined;
     const shown = field && resolveReference({ target, model: version }, field);
@@ -114,17 +121,22 @@ const findFollowing = ({ target, model, before }: Versions, owners: ReadonlySet<
     return field && describeType(target, field);
   };
   return [...new Set([...owners].flatMap((id) => relationshipsOf(model, id)))].flatMap(
-    ({ parentField, childField }) => {
+    ({ id, parentField, childField }) => {
       const parents = getFieldPaths(parentField);
       return getFieldPaths(childField).flatMap((child, place): readonly ChangeAt[] => {
-        const key = resolve(model, parents[place] ?? []);
+        const parent = parents[place] ?? [];
+        const key = resolve(model, parent);
         const type = key && describeType(target, key);
-        const oldType = getType(before, parents[place] ?? []);
-        const isOther = type && oldType && type !== oldType;
-        const isFollowing =
-          isOther &&
-          hasOwnType(model, child) &&
-          [before, model].every((version) => getType(version, child) === oldType);
+        const ownType = getType(model, child);
+        if (!type || !ownType || type === ownType || !hasOwnType(model, child)) return [];
+
+        const formers = versions.map((version) => ({
+          isJoined: indexById(version.relationships).has(id),
+          type: getType(version, parent),
+          ownType: getType(version, child),
+        }));
+        const isAsBefore = formers.some((each) => each.isJoined && each.type === type && each.ownType === ownType);
+        const isFollowing = !isAsBefore && formers.some((each) => each.type === ownType && each.ownType === ownType);
         return isFollowing ? [{ path: child, change: (field) => takeType(target, field as Field, key) }] : [];
       });
     },
