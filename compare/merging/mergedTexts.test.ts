@@ -314,7 +314,7 @@ test('texts say what a field is called, whose definition one side renames in, an
     const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, document(base)));
     for (const version of [written, renamed]) {
       const side = version === sides[0] ? 'left' : 'right';
-      const decide = (before: Decisions, row: ComparedRow) => decideFor(before, row, side);
+      const decide = (before: Decisions, row: ComparedRow) => decideFor(before, [row], side);
       const decided = comparison.differences.filter(({ path }) => path[1] === 'home').reduce(decide, decisions);
       expect(show(atOnce(mergeModels(comparison, decided)).model)).toEqual(show(version));
     }
