@@ -9,6 +9,7 @@ import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/chan
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
 import {
   createTestOfViews,
@@ -51,11 +52,14 @@ const noteChangedNames = (place: ModelOfTarget, versions: readonly Model[]): Mod
 };
 
 /**
- * The same for the texts of a model that an update has changed, before anybody sees it.
+ * The same for a model that an update has changed, before anybody sees it. Its own columns get the new types of keys.
  * @returns also the checks and filters that have gone with columns: "orders: total > 0"
  */
-export const followUpdatedNames = ({ before, ...updated }: ModelOfTarget & { readonly before: Model }) => {
-  const model = noteChangedNames({ ...updated, model: followInTexts(updated, [before]) }, [before]);
+export const followUpdate = ({ before, ...updated }: ModelOfTarget & { readonly before: Model }) => {
+  const { model: typed } = followKeyTypes(updated, before);
+  const model = noteChangedNames({ ...updated, model: followInTexts({ ...updated, model: typed }, [before]) }, [
+    before,
+  ]);
   const now = indexById(model.collections);
   const gone = (updated.model.collections ?? []).flatMap((entity) => {
     const followed = now.get(entity.id);

@@ -24,6 +24,7 @@ import {
 import { updateAllDefinitionRefsInSlices } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { joinNodes, withEdges } from '../../modelling/relationships/edges.ts';
+import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { asDefinitions } from './asDefinitions.ts';
@@ -149,6 +150,15 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
+  // What the files say of a column stays, also where it doesn't fit a key that is another one now.
+  const read = new Set(
+    joinedParts.flatMap(({ collections = [] }) => collections.map(({ id }) => joining.idMap[id] ?? id)),
+  );
+  const said = {
+    ...model,
+    relationships: model.relationships?.filter(({ childCollection = '' }) => read.has(childCollection)) ?? [],
+  };
+  ({ model } = followKeyTypes({ target, model }, request.model, said));
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
   const { changed, removedIds, warnings, keptNames, returnedNames, missedNames } = joining;

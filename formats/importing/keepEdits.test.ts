@@ -11,6 +11,7 @@ import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { preserveDocument } from '../../modelling/convert/documentInArray.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
@@ -615,3 +616,16 @@ test.each(['expression', 'condition'])(
     expect(withoutNames.collections).toEqual(again.collections);
   },
 );
+
+test('a column follows the new type of its key that is read again, unless its own source says what it is', async () => {
+  const customers = (type: string): string => `CREATE TABLE customers (id ${type} PRIMARY KEY);`;
+  const orders = 'CREATE TABLE orders (buyer int);';
+  const { model } = await read(customers('int') + orders);
+  const [key, column] = (model.collections ?? []).map(({ id, properties }) => [id, properties![0]!.id]);
+  const relationships = joinFields({ target: exampleTarget, model, parentField: [key!], childField: [column!] });
+  const listTypes = async (text: string) =>
+    (await read(text, { ...model, relationships })).model.collections?.map((each) => each.properties?.[0]?.childType);
+
+  expect(await listTypes(customers('bigint'))).toEqual(['bigint', 'bigint']);
+  expect(await listTypes(customers('bigint') + orders)).toEqual(['bigint', 'int']);
+});

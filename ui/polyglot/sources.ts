@@ -3,7 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { polyglotTargetKey } from '../../config/polyglotTargetKey.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
-import { followUpdatedNames } from '../../formats/following/followNames.ts';
+import { followUpdate } from '../../formats/following/followNames.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -231,7 +231,7 @@ const updateAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           updated,
         );
-    const { model: sound, gone } = followUpdatedNames({ target, model: updated, before: document.model });
+    const { model: sound, gone } = followUpdate({ target, model: updated, before: document.model });
     const stale = gone.length > 0 ? [[getText('POLYGLOT___CHECKS_GONE'), ...gone].join('\n')] : [];
     const model = wish.isIndependent ? breakLink({ target, model: sound }, wish.source.link) : sound;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));
