@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
 import { getContainerKeyMarks } from '../convert/containerKeys.ts';
 import { type Renewed, renewIds } from '../items/duplicate.ts';
@@ -17,6 +17,8 @@ import { resetEntityKeys, resetPrimaryKey } from '../keys/fieldKeys.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { listConstraintKeywords } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
+import { createRefText } from '../references/definitions.ts';
+import { getReferenceNames } from '../references/referenceNames.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
@@ -29,7 +31,7 @@ import {
   isInForeignContent,
   type FieldPlace,
 } from './fieldTree.ts';
-import { getStoredPath } from './changeItemAt.ts';
+import { changeItemAt, getStoredPath } from './changeItemAt.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import { removeFromKeys, removeFromRelationships } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
@@ -48,9 +50,12 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const { parentPath } = place;
   const unmoved = { model: before, path };
   const isInBlock = (each: IdPath): boolean => getDefinitionsBlock(before, each) !== undefined;
-  // References lead to a kind of definitions. Those to one that leaves its kind keep its content.
+  // References lead to a kind of definitions. Those to one that leaves its kind keep its content, unless it becomes one of
+  // the model: all can refer to that.
   const leavesBlock = isInBlock(path) && !beginsWith(parentPath, path.slice(0, 2));
-  const model = leavesBlock ? replaceReferencesTo({ target, model: before }, path) : before;
+  const becomesModels =
+    leavesBlock && path[0] !== before.id && isSamePath(parentPath, [before.id, before.definitions?.id ?? '']);
+  const model = leavesBlock && !becomesModels ? replaceReferencesTo({ target, model: before }, path) : before;
   const field = findChild(model, path);
   if (!field) return unmoved;
 
@@ -83,11 +88,24 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const linked =
     staysInOwner || shownPath
       ? redirectLinks({ target, model: placed }, [move])
-      : updateJoinedEntities(
-          removeFromKeys(target, replaceMovedPaths(target, placed, [move]), [{ field, path }]),
-          newPath,
-        );
-  return { model: takeDefinitionsAlong(target, linked, newPath), path: newPath };
+      : becomesModels
+        ? replaceMovedPaths(target, placed, [move])
+        : updateJoinedEntities(
+            removeFromKeys(target, replaceMovedPaths(target, placed, [move]), [{ field, path }]),
+            newPath,
+          );
+  const whole = takeDefinitionsAlong(target, linked, newPath);
+  return { model: becomesModels ? referToModel(whole, path[0], newPath) : whole, path: newPath };
+};
+
+/** Lets an entity refer to what was a definition of its own as one of the model. */
+const referToModel = (model: Model, entityId = '', definitionPath: IdPath): Model => {
+  const $ref = createRefText('model', getReferenceNames(model, definitionPath));
+  const change = <Item extends TreeItem>(item: Item): Item =>
+    item.refType === 'internal' && isSamePath(item.refIdPath ?? [], definitionPath)
+      ? { ...item, refType: 'model', $ref }
+      : item;
+  return changeItemAt(model, [entityId], (entity) => mapPropertiesWithDefinitions(entity, withDifferences(change)));
 };
 
 /** Where an entity shows a field through references: at this path, if that leads through the entity, or else first. */

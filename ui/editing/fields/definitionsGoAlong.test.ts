@@ -6,6 +6,7 @@ import type { Field } from '../../../model/field.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
 import { getShownDefinition } from '../../../modelling/references/chains.ts';
+import { updateAllDefinitionRefs } from '../../../modelling/references/updateAllDefinitionRefs.ts';
 import { entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { findViolations } from '../../../workers/sampleWorker/findViolations.ts';
 import type { WindowServices } from '../../store/services.ts';
@@ -32,7 +33,7 @@ const orders = entity('orders', [companyOf('ordering', 'internal', ['orders', 'o
 const shared = companyOf('company', 'model', ['model', 'definitions', 'company']);
 const referring = entity('orders', [companyOf('ordering', 'model', ['model', 'definitions', 'company'])]);
 const archive = entity('archive', [], { definitions: block('own of archive') });
-const ofEntity = modelOf([orders, archive], { definitions: block('definitions') });
+const ofEntity = updateAllDefinitionRefs(modelOf([orders, archive], { definitions: block('definitions') }));
 const ofModel = modelOf([referring, archive], { definitions: block('definitions', shared) });
 const other = { ...modelOf([entity('archive', [])], { definitions: block('block') }), id: 'other' };
 
@@ -52,6 +53,12 @@ const dropped = { paths: [company.path], targetPath: ['archive'] };
 
 test.each<[string, Model, Thunk, readonly string[]]>([
   ['becomes a definition', ofEntity, convertToDefinition(company), ['company']],
+  [
+    'refers to a definition that becomes one of the model',
+    ofEntity,
+    cutPasteDroppedFields({ paths: [['orders', 'own', 'company']], targetPath: ['model', 'definitions'] }),
+    ['company'],
+  ],
   ['is dragged to another entity', ofEntity, cutPasteDroppedFields(dropped), ['company']],
   ['is copied to another entity', ofEntity, copyPasteDroppedFields(dropped), ['company']],
   ['is copied to another model', ofEntity, copyInto(company), ['company']],
