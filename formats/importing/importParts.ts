@@ -27,6 +27,7 @@ import { joinNodes, withEdges } from '../../modelling/relationships/edges.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
+import { alterEntities } from './alterEntities.ts';
 import { asDefinitions } from './asDefinitions.ts';
 import { listNames } from './namesOfModel.ts';
 import type { ChooseStrategy } from './conflicts.ts';
@@ -139,8 +140,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
     const parts = sendToDestination(traced, placing, file);
     joinedParts.push(parts);
-    const before = model;
-    const merged = await joinParts(before, parts, { ...joining, ...about, source: notedSource });
+    const joiningFile = { ...joining, ...about, source: notedSource };
+    const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
+    const merged = await joinParts(before, parts, joiningFile);
     const joined = renameInReadTexts(merged, { before, read: traced, idMap: joining.idMap });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;

@@ -45,5 +45,22 @@ export const findColumnOfSource = (model: Model, table: Entity, name: string): I
   return fields.find(({ field }) => isNoted(field.id))?.path;
 };
 
+/**
+ * What sources call the columns that people have renamed, by their ids.
+ * @param words names that may be theirs, since the notes only have digests
+ */
+export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<string>): ReadonlyMap<Id, string> => {
+  const digest = readNotes(model, table.id, {});
+  const noted = new Map([...words].flatMap((word) => digest.findPlaces(placeOfColumn(word)).map((id) => [id, word])));
+  return new Map(
+    (table.properties ?? []).flatMap(({ id, name = '', code }) => {
+      const place = digestPlace(placeOf(`id ${id}`));
+      const isOwnName = digest.findPlaces(placeOfColumn(code || name)).includes(place);
+      const word = noted.get(place);
+      return word && !isOwnName ? [[id, word] as const] : [];
+    }),
+  );
+};
+
 /** As `listPlaces` of imports names it. */
 const placeOfColumn = (name: string): string => `/field ${name.toLowerCase()}`;

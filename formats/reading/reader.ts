@@ -123,6 +123,8 @@ export interface ModelParts {
   readonly buckets?: readonly Container[];
   readonly collections?: readonly Entity[];
   readonly views?: readonly View[];
+  /** Entities of the model that the file changes, as a migration does, with all that they have then. */
+  readonly altered?: readonly Entity[];
   /** Their ends may also be in `model` or in `earlier`. */
   readonly relationships?: readonly RelationshipRecord[];
   readonly graphConnections?: readonly GraphConnection[];

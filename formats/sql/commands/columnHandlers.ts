@@ -1,5 +1,5 @@
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
-import { isRecord, listRows, omit } from '../../../model/objects.ts';
+import { isRecord, listRows, omit, pick } from '../../../model/objects.ts';
 import { findNames, quoteLike, replaceNames } from '../writing/expressions.ts';
 import { removePrimaryKey } from './columnKeys.ts';
 import type { InTable } from './commands.ts';
@@ -49,7 +49,9 @@ export const columnHandlers = {
     changeRows(script, command, (rows) => {
       const found = findColumn(rows, command.columnName);
       return moveToItsPlace(
-        rows.map((row) => (row === found ? { ...command.data, formerNames: getAllNames(row) } : row)),
+        rows.map((row) =>
+          row === found ? { ...command.data, ...pick(row, ['id']), formerNames: getAllNames(row) } : row,
+        ),
       );
     });
   },

@@ -1,4 +1,4 @@
-import type { ParsedDdl } from '../parsedDdl.ts';
+import type { ParsedDdl, ParsedTable } from '../parsedDdl.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition, Field } from '../../../model/field.ts';
@@ -21,6 +21,8 @@ export interface ConversionRequest {
   /** The model and the earlier parts, which foreign keys, views and types may refer to. */
   readonly model: Model;
   readonly earlier: readonly ModelParts[];
+  /** Tables of the model that the script changes, as it has found them. */
+  readonly altered?: readonly ParsedTable[];
 }
 
 /** The state of converting one script: the items for its names so far, and what is missing in the result. */

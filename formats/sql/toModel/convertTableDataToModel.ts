@@ -1,4 +1,6 @@
-import type { ParsedTable, ParsedView } from '../parsedDdl.ts';
+import { indexById } from '../../../model/indexById.ts';
+import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
+import { alterTable } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { View } from '../../../model/view.ts';
@@ -28,8 +30,13 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const conversion = beginConversion({ ...request, parsed });
   const queries = await loadQueries(conversion);
   const { selectColumns } = queries;
+  const known = indexById(request.altered?.map((table) => ({ ...table, id: table.id ?? '' })));
+  const findAltered = ({ id = '' }: ParsedTable) => known.get(id);
   const wantedViews = getViews(conversion);
-  const { buckets, findId } = convertSchemas(conversion, [...parsed.tableList, ...wantedViews]);
+  const { buckets, findId } = convertSchemas(conversion, [
+    ...parsed.tableList.filter((table) => !findAltered(table)),
+    ...wantedViews,
+  ]);
 
   const definitions = convertUserTypes(conversion, findId);
   const waitingIndexes = Map.groupBy(parsed.indexes, ({ schemaName, tableName: name }) =>
@@ -41,8 +48,19 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     return { indexes, bucketId: findId(name.schemaName), selectColumns };
   };
   const entities = new Map<ParsedTable, Entity>();
-  const convert = (table: ParsedTable) =>
-    void entities.set(table, convertTable(conversion, { table, ...place(nameOf(table)) }));
+  const altered: Entity[] = [];
+  const alter = (after: ParsedTable, before: ParsedTable): void => {
+    const entity = indexById(request.model.collections).get(before.id ?? '');
+    const { indexes, ...around } = place(nameOf(after));
+    const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
+      convertTable(conversion, { table, indexes: added, ...around });
+    if (entity) altered.push(alterTable(conversion, { entity, before, after, indexes, convert: convertNew }));
+  };
+  const convert = (table: ParsedTable): void => {
+    const before = findAltered(table);
+    if (before) alter(table, before);
+    else entities.set(table, convertTable(conversion, { table, ...place(nameOf(table)) }));
+  };
   const [filled, plain] = [true, false].map((isFilled) =>
     parsed.tableList.filter((table) => isFilled === listQueries(table).length > 0),
   );
@@ -66,7 +84,15 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const modelProperties = getModelProperties(conversion);
 
   return {
-    parts: { buckets, collections, views, relationships, definitions, modelProperties },
+    parts: {
+      buckets,
+      collections,
+      views,
+      relationships,
+      definitions,
+      modelProperties,
+      ...(altered.length > 0 && { altered }),
+    },
     warnings: getWarnings(conversion),
   };
 };

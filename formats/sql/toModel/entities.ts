@@ -15,6 +15,7 @@ import { describeMissing } from '../commands/likeTables.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { dialectTable } from '../scanned/dialects/dialectTable.ts';
 import { readTypeOfCast } from '../scanned/types.ts';
+import { alterColumn } from './alteredTables.ts';
 import { type Conversion, findEntity, findShownField, leaveOut } from './conversion.ts';
 import { convertRowDataToField, withOwnValues } from './fields.ts';
 import { declares, findGroup, fitValues, getDescriptors } from './fitValues.ts';
@@ -144,7 +145,10 @@ const getOwnFields = (
 ): readonly Field[] => {
   const found = new Set<ParsedRow>();
   const fields = rows.flatMap((row) => {
-    if (!row.ofQuery) return convertRowDataToField(conversion, row);
+    if (!row.ofQuery) {
+      const convert = () => convertRowDataToField(conversion, row);
+      return alterColumn(conversion, row, convert) ?? convert();
+    }
     const { query, column, except = [], listed = 0 } = row.ofQuery;
     if (typeof column === 'number') return fillRow(conversion, row, select(query).columns[column]);
     // These are where the row for all columns is.

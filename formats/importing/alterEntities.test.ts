@@ -1,0 +1,65 @@
+import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
+
+const read = async (model: Model, path: string, text: string, target: TargetConfigs = exampleTarget) => {
+  const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+  const files = [getFileParts(target, model, { path, format: 'ddl', result })];
+  return importParts({ target, model, files, choose: async () => 'keepBoth' });
+};
+
+const first = `CREATE TABLE customers (id int PRIMARY KEY, name varchar(80) NOT NULL, credit int DEFAULT 0, fax text,
+    CONSTRAINT solvent CHECK (credit >= 0), CONSTRAINT one_name UNIQUE (name, id));
+  CREATE TABLE orders (id int PRIMARY KEY, buyer int); CREATE INDEX by_name ON customers (name);`;
+const second = `ALTER TABLE customers ADD COLUMN phone varchar(30) NOT NULL;
+  ALTER TABLE customers RENAME COLUMN name TO full_name; ALTER TABLE customers RENAME COLUMN credit TO "limit";
+  ALTER TABLE customers ALTER COLUMN "limit" TYPE bigint, ALTER COLUMN "limit" DROP DEFAULT, DROP COLUMN fax;
+  ALTER TABLE customers DROP CONSTRAINT one_name, ADD CONSTRAINT reachable CHECK (phone <> '');
+  ALTER TABLE orders ADD CONSTRAINT fk_buyer FOREIGN KEY (buyer) REFERENCES customers (id);
+  CREATE INDEX by_phone ON customers (phone);`;
+
+test.each([exampleTarget, mongoDbTarget])(
+  'a migration changes the tables of a $target.link model as those of a database, with what people have written',
+  async (target) => {
+    const { model } = await read(getEmptyModel(target), 'V1.sql', first, target);
+    const edited = mapFields(model, (field) => ({ ...field, description: `About ${field.name}` }));
+    const migrated = await read(edited, 'V2.sql', second, target);
+
+    const whole = (await read(getEmptyModel(target), 'V1.sql', `${first} ${second}`, target)).model;
+    const outline = ({ collections, relationships }: Model) => outlineParts({ collections, relationships });
+    expect(outline(migrated.model)).toEqual(outline(whole));
+    const [customers] = migrated.model.collections!;
+    expect(customers!.properties!.map(({ description = '' }) => description)).toEqual([
+      'About id',
+      'About name',
+      'About credit',
+      '',
+    ]);
+    expect(migrated.warnings).toEqual([expect.stringContaining('customers.fax')]);
+    // A migration that runs again has nothing to change.
+    expect((await read(migrated.model, 'V2.sql', second, target)).model).toEqual(migrated.model);
+  },
+);
+
+test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
+  const { collections } = (await read(model, 'V2.sql', second)).model;
+  const [before, after] = [model, { collections }].map(({ collections: [table] = [] }) => table);
+  const [solvent] = listRows(getProperty(before, 'chkConstr'));
+  const [byName] = listRows(getProperty(before, 'Indxs'));
+  expect(after).toMatchObject({
+    uniqueKey: [],
+    chkConstr: [{ ...solvent, constrExpression: expect.stringContaining('limit') }, { chkConstrName: 'reachable' }],
+    Indxs: [byName, { indxName: 'by_phone' }],
+  });
+});

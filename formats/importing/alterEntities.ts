@@ -1,0 +1,79 @@
+import { inSlices } from '../../common/breathe.ts';
+import { isEqual } from '../../common/records.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import {
+  digestStatement,
+  extendDigest,
+  getSourceNotes,
+  withSourceDigests,
+  type Statement,
+} from '../../model/sourceDigest.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { followNames } from '../following/followNames.ts';
+import { note, splitNotes } from '../reading/objectNotes.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import type { Joining } from './joining.ts';
+import { nameParts } from './nameParts.ts';
+import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
+import { describeName, listPlaces, listStatements } from './statements.ts';
+
+/**
+ * Replaces entities by what a migration has made of them. Nobody is asked: it changes what is there, as it does in a
+ * database, and texts that name the entities and their fields follow.
+ */
+export const alterEntities = async (
+  model: Model,
+  { altered = [] }: ModelParts,
+  joining: Joining & Pick<Parameters<typeof nameParts>[1], 'kind'>,
+): Promise<Model> => {
+  const { target, changed, breathe } = joining;
+  const { collections = [] } = await nameParts({ collections: altered }, joining);
+  const named = indexById(collections);
+  const successors = new Map<Entity, Entity>();
+  for (const after of altered) {
+    const before = indexById(model.collections).get(after.id);
+    if (!before || isEqual(before, after)) continue;
+    const isKnown = indexById(before.properties);
+    const names = indexById(named.get(after.id)?.properties);
+    const properties = after.properties?.map((field) =>
+      isKnown.has(field.id) ? field : (names.get(field.id) ?? field),
+    );
+    successors.set(before, { ...after, properties });
+    changed.set(before.id, 'merge');
+  }
+  if (successors.size === 0) return model;
+
+  const altering = { ...model, collections: mapList(model.collections ?? [], (each) => successors.get(each) ?? each) };
+  const lost = new Set<Id>();
+  for (const [before, after] of successors) {
+    const gone = findLostFields(before, after);
+    for (const id of gone) lost.add(id);
+    const names = gone.map((id) => [getName(before), getName(findFieldById(before, id) ?? {})].join('.')).join(', ');
+    if (names) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names }));
+  }
+  const whole = await inSlices(removeLinksToLostFields(altering, { target, before: model, lost }), breathe);
+  const followed = followNames({ target, model: whole, before: model });
+  return noteChanges(followed, successors, joining);
+};
+
+/** Notes only what the migration has said. All else comes from others, or from people. */
+const noteChanges = (model: Model, successors: ReadonlyMap<Entity, Entity>, joining: Joining): Model => {
+  const listAll = (entity: Entity): readonly Statement[] => [
+    describeName(entity),
+    ...listStatements(joining.target, entity),
+    ...[...listPlaces(entity)].flatMap(([id, place]) => (place ? note(`id ${id}`, place) : [])),
+  ];
+  const digests = [...successors].map(([before, after]) => {
+    const known = new Set(listAll(before).map(digestStatement));
+    const said = listAll(after).filter((statement) => !known.has(digestStatement(statement)));
+    const { own, others } = splitNotes(getSourceNotes(model, after.id), joining);
+    return [after.id, { ...others, [joining.source]: extendDigest(own, said) }] as const;
+  });
+  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+};

@@ -1,0 +1,258 @@
+import { isEqual } from '../../../common/records.ts';
+import { getTextKeywords } from '../../../config/levels/textProperties.ts';
+import { listKeywords } from '../../../config/levels/listKeywords.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
+import type { Entity } from '../../../model/entity.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf } from '../../../model/objects.ts';
+import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getName as getShownName } from '../../../modelling/items/idToNames.ts';
+import { getCompositeKeywords, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
+import { markKeyFields } from '../../../modelling/keys/markKeyFields.ts';
+import { getObjectName } from '../../../modelling/labels/objectName.ts';
+import { isReference } from '../../../modelling/navigation.ts';
+import { findTableOfSource, listNamesOfColumns } from '../../reading/namesInSource.ts';
+import { getTypeSizes } from '../../../modelling/typeMapping/sizes.ts';
+import { typeKeywords } from '../commands/columnHandlers.ts';
+import type { DdlCommand } from '../commands/commands.ts';
+import { getName } from '../commands/namedConstraints.ts';
+import { getColumnsOfIndex } from '../commands/script.ts';
+import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
+import type { DdlProperties, ParsedRow, ParsedTable } from '../parsedDdl.ts';
+import { type Conversion, type ConversionRequest, nameKnownObjects } from './conversion.ts';
+import { findGroup, fitValues, getDescriptors } from './fitValues.ts';
+
+// Migrations change tables that earlier ones have created. So a script that changes a table without creating it begins
+// with the model's one, in the words of its source. What it has changed by its end goes to the model's table, and all else
+// stays as people have it.
+
+/** The model's tables that scripts change without creating them. */
+export const listAlteredTables = (
+  { target, model, dialect }: Pick<ConversionRequest, 'target' | 'model' | 'dialect'>,
+  scripts: readonly { readonly commands: readonly DdlCommand[] }[],
+): readonly ParsedTable[] => {
+  const commands = scripts.flatMap((script) => script.commands);
+  const created = new NamedObjects<ObjectName>(dialect.defaultSchemaName);
+  for (const command of commands) {
+    if (command.type !== 'addTable' && command.type !== 'addView') continue;
+    const { schemaName } = command.data;
+    const name = 'tableName' in command.data ? command.data.tableName : command.data.name;
+    created.add({ schemaName, name }, { name });
+  }
+  const known = nameKnownObjects({ model, earlier: [], dialect }).knownEntities;
+  const altered = new Map<Id, { readonly entity: Entity; readonly name: ObjectName; readonly texts: string[] }>();
+  for (const command of commands) {
+    const name = getAlteredName(command);
+    if (!name || created.find(name)) continue;
+    const schemaName = name.schemaName || dialect.defaultSchemaName;
+    const entity = findTableOfSource(model, { ...name, schemaName }) ?? known.find(name);
+    // A derived table has its columns from a definition, which other tables may have, too.
+    if (!entity || isReference(entity)) continue;
+    const found = altered.get(entity.id) ?? { entity, name, texts: [] };
+    altered.set(entity.id, found);
+    found.texts.push(JSON.stringify(command));
+  }
+  return [...altered.values()].map(({ entity, name, texts }) => {
+    const words = new Set(texts.join(' ').match(/[\p{L}\p{N}_$]+/gu));
+    return { ...describeTable(target, entity, listNamesOfColumns(model, entity, words)), ...toTableName(name) };
+  });
+};
+
+const toTableName = ({ schemaName, name: tableName }: ObjectName): Pick<ParsedTable, 'schemaName' | 'tableName'> => ({
+  schemaName,
+  tableName,
+});
+
+const getAlteredName = (command: DdlCommand): ObjectName | undefined => {
+  if (command.type === 'updateEntityGroupItem') return { schemaName: command.schemaName, name: command.entityName };
+  if (!('tableName' in command) || unaltering.has(command.type)) return undefined;
+  return { schemaName: command.schemaName, name: command.tableName };
+};
+
+/** A dump drops what it creates next, and so may the first statements of a script that belongs to others. */
+const unaltering: ReadonlySet<DdlCommand['type']> = new Set(['removeTableOrView', 'removeTrigger', 'replaceColumns']);
+
+const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap<Id, string>): ParsedTable => {
+  const { properties = [] } = entity;
+  const nameOf = (id: unknown): string =>
+    names.get(String(id)) ?? getObjectName(indexById(properties).get(String(id)) ?? { id: '' }, 'technical');
+  const listColumns = (value: unknown): readonly string[] =>
+    listRows(value).flatMap(({ keyId }) => (keyId ? nameOf(keyId) : []));
+  const nameRow = (row: object): string | undefined =>
+    textOf(getProperty(row, getTextKeywords(target).names.find((keyword) => keyword in row) ?? ''));
+  const rowsOf = (keywords: readonly string[]) =>
+    listRows(getProperty(entity, findGroup(getDescriptors(target, 'collection'), keywords) ?? ''));
+  const ofField = (flag: 'primaryKey' | 'unique', list: string, options: 'primaryKeyOptions' | 'uniqueKeyOptions') =>
+    properties
+      .filter((field) => getProperty(field, flag) && !getProperty(field, list) && !field.containerLevelKey)
+      .map((field) => {
+        const [said] = [getProperty(field, options)].flat().filter(isRecord);
+        return { id: `${flag} ${field.id}`, constraintName: said && nameRow(said), [list]: [nameOf(field.id)] };
+      });
+  const keysOf = (flag: 'primaryKey' | 'uniqueKey', list: string) =>
+    rowsOf([flag]).flatMap((row) => {
+      const columns = listColumns(row[list]);
+      return columns.length > 0 ? [{ id: row['id'], constraintName: nameRow(row), [list]: columns }] : [];
+    });
+  const data = {
+    primaryKey: [
+      ...keysOf('primaryKey', 'compositePrimaryKey'),
+      ...ofField('primaryKey', 'compositePrimaryKey', 'primaryKeyOptions'),
+    ],
+    uniqueKey: [
+      ...keysOf('uniqueKey', 'compositeUniqueKey'),
+      ...ofField('unique', 'compositeUniqueKey', 'uniqueKeyOptions'),
+    ],
+    chkConstr: rowsOf(listKeywords.checks).map((row) => ({
+      id: row['id'],
+      chkConstrName: nameRow(row),
+      constrExpression: Object.entries(row).find(([keyword]) => /expression/i.test(keyword))?.[1],
+    })),
+    Indxs: rowsOf(listKeywords.indexes).map((row) => ({
+      id: row['id'],
+      indxName: nameRow(row),
+      indxKey: (
+        Object.values(row)
+          .map(listColumns)
+          .find(({ length }) => length > 0) ?? []
+      ).map((name) => ({ name })),
+    })),
+  };
+  const rows = properties
+    .filter((field) => field.name && !field.containerLevelKey)
+    .map((field): ParsedRow => ({
+      id: field.id,
+      name: nameOf(field.id),
+      type: String(field.childType ?? typeOf(field)),
+      required: field.required === true,
+      ...(!isBlank(field.default) && { default: field.default }),
+    }));
+  return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows } };
+};
+
+/** The model's column with what the script has changed. Nothing if the column is new. */
+export const alterColumn = (
+  { target, model, altered = [] }: Conversion,
+  row: ParsedRow,
+  convert: () => Field,
+): Field | undefined => {
+  const table = row.id && altered.find(({ tableContent: { rows } }) => rows.some(({ id }) => id === row.id));
+  const before = table && table.tableContent.rows.find(({ id }) => id === row.id);
+  const field = table && indexById(indexById(model.collections).get(table.id ?? '')?.properties).get(row.id ?? '');
+  if (!before || !field) return undefined;
+
+  const named = rename(field, 'name', { before: before.name, after: row.name });
+  const isChanged = (keyword: string): boolean =>
+    !keysOfName.has(keyword) && !isEqual(row[keyword] ?? '', before[keyword] ?? '');
+  const changed = Object.keys({ ...before, ...row }).filter(isChanged);
+  if (changed.length === 0) return named;
+
+  const converted = convert();
+  const isTyped = ['type', ...typeKeywords].some((keyword) => changed.includes(keyword));
+  if (!isTyped) return { ...omit<Field>(named, changed), ...pick(converted, changed) } as Field;
+  const kept = getKeptKeywords({ target, field: named, type: typeOf(converted) });
+  const marks = ['compositeKey', ...getCompositeKeywords(named)];
+  const sizes = Object.keys(getTypeSizes(target, typeOf(converted)));
+  return { ...converted, ...omit(pick(named, [...kept, ...marks]), [...changed, ...sizes]) } as Field;
+};
+
+const keysOfName: ReadonlySet<string> = new Set(['id', 'name', 'formerNames']);
+
+/** What a person has called otherwise keeps that name. */
+const rename = <Item extends TreeItem>(
+  item: Item,
+  keyword: 'name' | 'collectionName',
+  { before, after }: Readonly<Record<'before' | 'after', string>>,
+): Item => {
+  if (before === after || getObjectName(item, 'technical') !== before) return item;
+  const isOnlyName = !item.code || item.code === getShownName(item);
+  return { ...item, ...(item.code && { code: after }), ...(isOnlyName && { [keyword]: after }) };
+};
+
+interface Alteration {
+  readonly entity: Entity;
+  /** The table as the script has found it, and as it has left it. */
+  readonly before: ParsedTable;
+  readonly after: ParsedTable;
+  readonly indexes: readonly DdlProperties[];
+  readonly convert: (table: ParsedTable, indexes: readonly DdlProperties[]) => Entity;
+}
+
+/** The model's table with what the script has changed. */
+export const alterTable = ({ target }: Conversion, alteration: Alteration): Entity => {
+  const { entity, before, after, convert } = alteration;
+  const indexes = [...listRows(after.data['Indxs']), ...alteration.indexes];
+  const lists: Readonly<Record<string, readonly DdlProperties[]>> = {
+    ...pick(after.data, listsOfKeys),
+    Indxs: indexes,
+  };
+  const known = new Map<string, DdlProperties>();
+  const added = Object.fromEntries(
+    listsOfTable.map((list) => {
+      const own = listRows(before.data[list]);
+      const isSame = (one: DdlProperties, other: DdlProperties): boolean =>
+        one['id'] === other['id'] || (describeSubject(one) === describeSubject(other) && mayBeCalled(one, other));
+      const rows = lists[list] ?? [];
+      for (const row of own) {
+        const now = rows.find((each) => isSame(each, row));
+        if (now) known.set(String(row['id']), now);
+      }
+      return [list, rows.filter((row) => !own.some((each) => isSame(row, each)))];
+    }),
+  );
+  const { Indxs: newIndexes = [], ...newKeys } = added;
+  const converted = convert({ ...after, data: { ...omit(after.data, listsOfTable), ...newKeys } }, newIndexes);
+
+  const descriptors = getDescriptors(target, 'collection');
+  const groups = Object.values(listKeywords).flatMap((keywords) => findGroup(descriptors, keywords) ?? []);
+  const isLeft = ({ id }: DdlProperties): boolean => !isKnownBefore(before, id) || known.has(String(id));
+  const changed = groups.map((group) => {
+    const own = listRows(getProperty(entity, group)).filter(isLeft);
+    const renamed = own.map((row) => withNameOf(target, row, known.get(String(row['id']))));
+    return [group, [...renamed, ...listRows(getProperty(converted, group))]] as const;
+  });
+  const listed = new Set(before.tableContent.rows.map(({ id }) => id));
+  const isOfSource = ({ id }: Field): boolean => listed.has(id);
+  const lostKeys = new Set(
+    listRows(before.data.primaryKey).flatMap(({ id }) =>
+      known.has(String(id)) ? [] : (String(id).split(' ').at(-1) ?? []),
+    ),
+  );
+  const fields = (converted.properties ?? []).map((field) =>
+    lostKeys.has(field.id) && !newKeys['primaryKey']?.length ? resetPrimaryKey(field) : field,
+  );
+  const successor: Entity = {
+    ...rename(entity, 'collectionName', { before: before.tableName, after: after.tableName }),
+    ...fitValues(omit(after.data, listsOfTable), descriptors),
+    ...Object.fromEntries(changed.filter(([group, rows]) => rows.length > 0 || getProperty(entity, group))),
+    properties: [...(entity.properties ?? []).filter((field) => !isOfSource(field)), ...fields],
+  };
+  return markKeyFields({ target, entity: successor, before: entity });
+};
+
+const listsOfKeys = ['primaryKey', 'uniqueKey', 'chkConstr'];
+const listsOfTable = [...listsOfKeys, 'Indxs'];
+
+const isKnownBefore = ({ data }: ParsedTable, id: unknown): boolean =>
+  listsOfTable.some((list) => listRows(data[list]).some((row) => row['id'] === id));
+
+/** What a key, a check or an index is about. A migration that runs again adds nothing. */
+const describeSubject = (row: DdlProperties): string =>
+  JSON.stringify([
+    row['compositePrimaryKey'] ?? row['compositeUniqueKey'] ?? getColumnsOfIndex(row),
+    String(row['constrExpression'] ?? '').replaceAll(/[\s()]/g, ''),
+  ]).toLowerCase();
+
+const mayBeCalled = (one: DdlProperties, other: DdlProperties): boolean => {
+  const [name, known] = [one, other].map(getName);
+  return !name || !known || isSameName(name, known);
+};
+
+const withNameOf = (target: TargetConfigs, row: DdlProperties, now: DdlProperties | undefined): DdlProperties => {
+  const keyword = getTextKeywords(target).names.find((each) => each in row);
+  const name = now && getName(now);
+  return keyword && name ? { ...row, [keyword]: name } : row;
+};
