@@ -9,7 +9,7 @@ import type { RelationshipRecord } from '../model/relationship.ts';
 import type { View } from '../model/view.ts';
 import type { createPicker } from './edits/chance.ts';
 import { exampleTarget } from './examplePlugin.ts';
-import type { Dialect } from './standInDatabase.ts';
+import type { Dialect, StoredColumn } from './standInDatabase.ts';
 
 type Pick = ReturnType<typeof createPicker>;
 
@@ -320,4 +320,23 @@ const rename = (model: Model, pick: Pick, keeps = () => false): Model => {
     collections: collections.map((entity) => nameFields({ ...entity, collectionName: objects.get(entity.id) ?? '' })),
     views: views.map((view) => nameFields({ ...view, name: objects.get(view.id) ?? '' })),
   };
+};
+
+/** What the columns of one model hold that the other one has as well, by their ids. */
+export const pickKept = (
+  columns: readonly StoredColumn[],
+  model: Model,
+  other: Model,
+  keyword: 'values' | 'place' = 'values',
+) => {
+  const stored = new Map(columns.map((column) => [column.name, column[keyword]]));
+  return Object.fromEntries(
+    (model.collections ?? []).flatMap(({ id, bucketId = '', collectionName, properties = [] }) => {
+      const known = indexById(indexById(other.collections).get(id)?.properties);
+      const table = `${indexById(model.buckets).get(bucketId)?.name}.${collectionName}`;
+      return properties.flatMap((field) =>
+        known.has(field.id) ? [[field.id, stored.get(`${table}.${field.name}`)]] : [],
+      );
+    }),
+  );
 };

@@ -17,8 +17,8 @@ export const isFramed = (batch: string): boolean => /^BEGIN TRY$|^IF .* THROW /m
  */
 export const runBatch = async (server: BatchServer, batch: string): Promise<void> => {
   const statements = splitBatch(batch);
-  for (const [place, statement] of statements.entries()) {
-    if (place > 0 && firstOfBatch.test(statement)) throw new Error(`This must be the first of its batch: ${statement}`);
+  for (const statement of statements.slice(1)) {
+    if (firstOfBatch.test(statement)) throw new Error(`This must be the first of its batch: ${statement}`);
     const query =
       isFlow.test(statement) && /SELECT/.test(statement) ? `SELECT 1 WHERE ${statement.slice(3)}` : statement;
     if (/^(?:SELECT|INSERT|UPDATE|DELETE)\b/.test(query)) await server.checkColumns(query);
@@ -77,7 +77,12 @@ const findEnd = (statements: readonly string[], start: number): number => {
 
 /** What has no semicolon behind it is a statement of its own here: BEGIN, END, and the condition of an IF. */
 const splitBatch = (batch: string): readonly string[] =>
-  (batch.replace(/^DECLARE @[^=\n]*;$/m, '').match(statement) ?? []).flatMap((part) => {
+  (
+    batch
+      .replace(/^BEGIN TRY$/m, '$&;')
+      .replace(/^DECLARE @[^=\n]*;$/m, '')
+      .match(statement) ?? []
+  ).flatMap((part) => {
     if (/^IF\b/.test(part.trim()) && !isFlow.test(part.trim())) return part.trim();
     if (/^\s*SET @/.test(part)) return part.trim().replaceAll(/^SET @/gm, 'DECLARE @');
     const statements: string[] = [];

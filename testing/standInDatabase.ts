@@ -1,7 +1,7 @@
 import { PGlite } from '@electric-sql/pglite';
 import { type BatchServer, isFramed, runBatch } from './standInBatch.ts';
 
-export type Dialect = 'mssql' | 'redshift' | 'snowflake';
+export type Dialect = 'mssql' | 'synapse' | 'redshift' | 'snowflake';
 
 /**
  * PostgreSQL, which runs translated scripts of other databases. It refuses names that don't exist, or that exist
@@ -23,10 +23,8 @@ export interface StandInDatabase {
 
 interface RunOptions {
   readonly goesOn?: boolean;
-  /** The number of the statement behind which the server breaks down. */
-  readonly end?: number;
-  /** Is told each statement before it runs, and whether that fails. */
-  readonly refuses?: (statement: string) => boolean;
+  /** Gives what runs instead of a statement. */
+  readonly replace?: Replace;
 }
 
 export interface StoredColumn {
@@ -45,40 +43,15 @@ interface Description {
 /** Returns an empty database. All tests of a process share one, since starting it takes longer than most of them. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
   const database = await (started ??= startPostgres());
-  const run: StandInDatabase['run'] = async (script, { goesOn = false, end, refuses = () => false } = {}) => {
-    const server = createBatchServer(database, refuses);
-    let isSkipping = false;
-    let isInBlock = false;
-    let isLeftOut = false;
+  const run: StandInDatabase['run'] = async (
+    script,
+    { goesOn = false, replace = (statement: string) => statement } = {},
+  ) => {
+    const server = createServer(database, dialect, replace);
     try {
-      for (const statement of splitScript(script, dialect).slice(0, end)) {
-        if (/^(?:BEGIN|END) BLOCK$/.test(statement.trim())) isInBlock = statement.includes('BEGIN');
-        isSkipping &&= isInBlock || (dialect === 'mssql' && !statement.includes('SET NOEXEC OFF'));
-        if (isLeftOut && /^\s*END IF$/.test(statement)) isSkipping = false;
-        isLeftOut &&= isSkipping;
-        if (isLeftOut && !goesOn && dialect === 'mssql' && !statement.includes('@@ERROR')) {
-          const check = translate(statement, dialect);
-          if (/^\s*SELECT 1 \//.test(check)) await refuseUnknownColumns(database, check);
-        }
-        if (isSkipping || /^\s*END IF$/.test(statement)) continue;
-        const translated = translate(statement, dialect);
-        const [, condition] =
-          /^\s*IF \(?((?:NOT )?EXISTS \([^]*?\)) ?(?:\) THEN|SET NOEXEC ON)\s*$/.exec(translated) ?? [];
-        if (condition) {
-          const { rows } = await database.query<{ holds: boolean }>(`SELECT ${condition} AS holds`);
-          isSkipping = rows[0]?.holds === (dialect === 'mssql');
-          isLeftOut = isSkipping;
-          continue;
-        }
-        const finished =
-          dialect === 'mssql'
-            ? server.run(statement)
-            : runAlone(database, refuses(statement) ? 'SELECT 1 / 0' : translated);
-        await finished.catch((error: unknown) => {
-          // A batch that refers to missing objects fails before it can be skipped.
-          isSkipping = isInBlock || (statement.includes('SET NOEXEC ON') && String(error).includes('division by zero'));
-          if (goesOn) return;
-          throw new Error(`${String(error)}\n${statement}\nof\n${script}`);
+      for (const statement of splitScript(script, dialect)) {
+        await server.run(statement).catch((error: unknown) => {
+          if (!goesOn) throw new Error(`${String(error)}\n${statement}\nof\n${script}`);
         });
       }
     } finally {
@@ -91,6 +64,7 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
     (await database.query<Description>(query)).rows;
   const clear = async (): Promise<void> => {
     for (const { name } of await list(schemas)) await database.exec(`DROP SCHEMA ${name} CASCADE`);
+    await database.exec('DROP TABLE IF EXISTS public.unfinished_update');
   };
 
   await clear();
@@ -118,36 +92,54 @@ export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> 
 
 let started: Promise<PGlite> | undefined;
 
-/** SQL Server also looks up the columns of queries that it leaves out, as long as their table exists. */
+/** SQL Server looks up the columns of queries before it runs anything, as long as their table exists. */
 const refuseUnknownColumns = async (database: PGlite, query: string): Promise<void> => {
   await database.query(`EXPLAIN ${query}`).catch((error: unknown) => {
     if (/column .* does not exist/.test(String(error))) throw new Error(`${String(error)}\n${query}`);
   });
 };
 
+type Replace = (statement: string) => string;
+
+const createServer = (database: PGlite, dialect: Dialect, replace: Replace): Pick<BatchServer, 'run'> => {
+  if (dialect === 'mssql' || dialect === 'synapse') return createBatchServer(database, dialect, replace);
+  const run = async (statement: string): Promise<void> => {
+    const [, block] = blockOfStatements.exec(statement) ?? [];
+    // It ends at its first error.
+    if (block) for (const each of splitScript(block, dialect)) await run(each);
+    else await runAlone(database, translate(replace(statement), dialect));
+  };
+  return { run };
+};
+
+const blockOfStatements = /^\s*EXECUTE IMMEDIATE \$\$\nBEGIN\n([^]*)\nEND;\n\$\$/;
+
 /** A text in a batch may have a transaction inside of that of the batch. */
-const createBatchServer = (database: PGlite, refuses: (statement: string) => boolean): BatchServer => {
+const createBatchServer = (database: PGlite, dialect: Dialect, replace: Replace): BatchServer => {
   let transactions = 0;
   const server: BatchServer = {
-    run: async (statement) => {
-      if (isFramed(statement)) return runBatch(server, statement);
-      if (refuses(statement)) throw new Error('The server refuses this statement');
+    run: async (given) => {
+      if (isFramed(given)) return runBatch(server, given);
+      const statement = replace(given);
       const [, name = ''] = changedTable.exec(statement) ?? [];
       const refuseInMemory = `CALL public.refuse_in_memory('${name.replaceAll(/[[\]]/g, '')}')`;
       if (transactions > 0) await database.exec(refuseInMemory);
-      await runAlone(database, translate(statement, 'mssql'));
+      await runAlone(database, translate(statement, dialect));
       await database.exec('CALL public.refuse_faults()');
       if (transactions > 0) await database.exec(refuseInMemory);
     },
     isTrue: async (condition) => {
       if (condition === '@@TRANCOUNT > 0') return transactions > 0;
-      const query = translate(`SELECT CASE WHEN ${condition} THEN 1 END AS holds`, 'mssql');
+      const question = replace(condition);
+      if (question === '') return false;
+      const query = translate(`SELECT CASE WHEN ${question} THEN 1 END AS holds`, dialect);
       return (await database.query<{ holds: number }>(query)).rows[0]?.holds === 1;
     },
     checkColumns: async (query) => {
-      if (transactions === 0) await refuseUnknownColumns(database, translate(query, 'mssql'));
+      if (transactions === 0) await refuseUnknownColumns(database, translate(query, dialect));
     },
     changeTransaction: async (command) => {
+      if (dialect === 'synapse') throw new Error('Tables can only change outside of transactions');
       const outer = transactions;
       transactions = { BEGIN: outer + 1, COMMIT: outer - 1, ROLLBACK: 0 }[command];
       if (outer === 0 || transactions === 0) await database.exec(command);
@@ -172,19 +164,17 @@ const startPostgres = async (): Promise<PGlite> => {
   return database;
 };
 
-/** Snowflake's block of statements, which ends at its first error, gets a start and an end that are statements. */
-const splitScript = (script: string, dialect: Dialect): readonly string[] =>
-  script
-    .replace(/^EXECUTE IMMEDIATE \$\$\nBEGIN$/m, 'BEGIN BLOCK;')
-    .replace(/^END;\n\$\$;$/m, 'END BLOCK;')
-    .replaceAll(/ THEN$/gm, '$&;')
-    .replaceAll(/^\s*--.*$/gm, '')
-    .split(dialect === 'mssql' ? /^GO$/m : /;$/m)
-    .filter((statement) => statement.trim() !== '');
+/** The statements of a script, or its batches. A block is one statement. */
+const splitScript = (script: string, dialect: Dialect): readonly string[] => {
+  const plain = script.replaceAll(/^\s*--.*$/gm, '');
+  const parts =
+    dialect === 'mssql' || dialect === 'synapse'
+      ? plain.split(/^GO$/m)
+      : (plain.match(/\s*EXECUTE IMMEDIATE \$\$\nBEGIN\n[^]*?\nEND;\n\$\$;$|[^]*?;$|[^]+/gm) ?? []);
+  return parts.map((statement) => statement.replace(/;$/, '')).filter((statement) => statement.trim() !== '');
+};
 
-const translate = (given: string, dialect: Dialect): string => {
-  const [, text] = /^\s*EXEC\(N'([^]*)'\);\nIF @@ERROR <> 0 SET NOEXEC ON\s*$/.exec(given) ?? [];
-  const statement = text?.replaceAll("''", "'") ?? given;
+const translate = (statement: string, dialect: Dialect): string => {
   const [, condition = '', body = ''] =
     /^\s*IF NOT EXISTS \((SELECT \* FROM sys\.(?!types)[^]*?)\)\s+BEGIN\n([^]*)\nEND\s*$/.exec(statement) ?? [];
   const [translated = '', inside = ''] = [condition || statement, unwrap(body)].map((text) =>
@@ -211,6 +201,94 @@ const lateViewTranslations: readonly Translation[] = [
     '$1CREATE TABLE $2$3$4 AS $5 WITH NO DATA; COMMENT ON TABLE $3 IS $$query$$$5$$query$$',
   ],
   [/DROP VIEW IF EXISTS (\S+)/, "CALL public.drop_view('$1')"],
+];
+
+const translationsOfSqlServer: readonly Translation[] = [
+  [/sys\.objects WHERE object_id = OBJECT_ID\(N'(\S+)'\)/, "public.find_object('$1')"],
+  [/sys\.schemas WHERE name = /, 'pg_namespace WHERE nspname = '],
+  [
+    /sys\.indexes WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /g,
+    "pg_index JOIN pg_class c ON c.oid = indexrelid WHERE indrelid = to_regclass('$1') AND relname = ",
+  ],
+  [/sys\.columns (WHERE object_id = \S+ AND )name = (N'[^']*')/g, 'public.columns $1name = LOWER($2)'],
+  [/sys\.columns (?=WHERE object_id = \S+ AND \()/g, 'public.columns '],
+  [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
+  [/\[(\w+)\]/g, '$1'],
+  [/sys\.dm_exec_describe_first_result_set\((N'(?:[^']|'')*'), NULL, 0\)/g, 'public.describe_result($1)'],
+  [
+    /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.check_constraints.* IN \((.*?)\), 1, -1.*$/s,
+    "CALL public.drop_constraint('$1', 'CHECK', ARRAY[$2]::text[])",
+  ],
+  [
+    /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.(?:foreign_keys|key_constraints.* k\.type = N'(\w+)')?.* IN \((.*?)\), 1, -1(?:.* k\.name = N'(\w+)'\))?.*$/s,
+    "CALL public.drop_constraint('$1', '$2', ARRAY[$3]::text[], '$4')",
+  ],
+  [/CREATE OR ALTER VIEW/, 'ALTER VIEW'],
+  ...lateViewTranslations,
+  [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],
+  [/^\s*ALTER VIEW (\S+)([^)]*\)?)\s+WITH SCHEMABINDING/, "CALL public.drop_view('$1'); CREATE VIEW $1$2"],
+  [
+    /^\s*ALTER VIEW (\S+)( \([^)]*\))?\s+AS (.*)$/s,
+    "CALL public.drop_view('$1'); CREATE TABLE $1$2 AS $3 WITH NO DATA; COMMENT ON TABLE $1 IS $$query$$$3$$query$$",
+  ],
+  [/^\s*IF (?:NOT )?EXISTS \(SELECT \* FROM sys\.fn_listextendedproperty.*$/s, ''],
+  [
+    /IF NOT EXISTS \(SELECT \* FROM sys.types.*\)\s+BEGIN\s+CREATE TYPE (\S+) FROM (.*);\s+END/,
+    'CREATE DOMAIN $1 AS $2',
+  ],
+  [/(?<=^\t| ADD )(\w+) AS (\(.*\))/gm, '$1 int GENERATED ALWAYS AS $2 STORED'],
+  // The script of the whole model has created this type already.
+  [/^\s*IF TYPE_ID.*$/s, ''],
+  [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
+  [/DROP INDEX (IF EXISTS )?(\S+) ON (\w+)\.\w+/, 'DROP INDEX $1$3.$2'],
+  [/^\s*IF (EXISTS \([^]*\))\s+(DROP INDEX .*)\s*$/, 'DO $$do$$ BEGIN IF $1 THEN $2; END IF; END $$do$$'],
+  [/DROP TYPE/, 'DROP DOMAIN'],
+  [/^\s*EXEC sp_(?:add|update|drop)extendedproperty.*$/s, ''],
+  [
+    /DECLARE[^;]*sys\.default_constraints[^;]*OBJECT_ID\(N'(\S+)'\)[^;]* = N'(\w+)'\);\s*EXEC\(@statement\)/,
+    'ALTER TABLE $1 ALTER $2 DROP DEFAULT',
+  ],
+  [/sys\.default_constraints/, 'public.default_constraints'],
+  [/ADD DEFAULT (.*) FOR (\w+)/, 'ALTER $2 SET DEFAULT $1'],
+  [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
+  [/^\s*IF NOT (.*)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / ($1)::int'],
+  [/SET (?:NOEXEC OFF|QUOTED_IDENTIFIER ON)/, ''],
+  [/\bsys\.(?=(?:foreign_key|key_constraints|index_columns|check_constraints|columns c|indexes i))/g, 'public.'],
+  [/\bLEN\(/g, 'LENGTH('],
+  [/UNIQUEIDENTIFIER/g, 'UUID'],
+  // It would be cut.
+  [/N' '/g, "' '::text"],
+  [/ IDENTITY\(\d+, \d+\)/, ' GENERATED BY DEFAULT AS IDENTITY'],
+  [/CONVERT\(NVARCHAR\(MAX\), (\w+)\)/g, '$1::text'],
+  [
+    /TRY_CONVERT\((\w+(?:\([\d,]+\))?), ([\w.]+)\)/g,
+    "CASE WHEN pg_input_is_valid($2::text, '$1') THEN $2::text::$1 END",
+  ],
+  [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
+  // PostgreSQL treats names that only differ in case as the same.
+  [/\b((?:TABLE|SCHEMA|CONSTRAINT|TABLE_SCHEMA)(?:_NAME)?) = (N'[^']*')/g, '$1 = LOWER($2)'],
+  [/\bCOLUMN_NAME IN \(([^)]*)\)/g, 'COLUMN_NAME = ANY (SELECT LOWER(name) FROM UNNEST(ARRAY[$1]) AS listed (name))'],
+  [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
+  [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
+  [/PRIMARY KEY (?:NON)?CLUSTERED/g, 'PRIMARY KEY'],
+  // An option that changes nothing here shows which tables are in memory.
+  [/WITH \(\s*MEMORY_OPTIMIZED=ON[^)]*\)/, 'WITH (autovacuum_enabled = off)'],
+  [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],
+  [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, "CALL public.require_free('$2'); ALTER TABLE $2 SET SCHEMA $1"],
+  [
+    /EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'COLUMN'/,
+    "CALL public.require_unread('$1', '$2'); ALTER TABLE $1 RENAME COLUMN $2 TO $3",
+  ],
+  [/EXEC sp_rename N'(\S+)', N'(\w+)'/, "CALL public.require_free('$1'); ALTER TABLE $1 RENAME TO $2"],
+  [/(ALTER TABLE \S+ ALTER)( COLUMN \S+) (.+?) NULL/, '$1$2 $3 NULL; $1$2 DROP NOT NULL'],
+  [/ NOT NULL; (ALTER TABLE \S+ ALTER COLUMN \S+) DROP NOT NULL/, ' NULL; $1 SET NOT NULL'],
+  [
+    /ALTER TABLE (\S+) ALTER COLUMN (\S+) (.+?) NULL;/,
+    "CALL public.require_unused('$1', '$2', '$3'); ALTER TABLE $1 ALTER $2 TYPE $3 USING $2::$3;",
+  ],
+  // A cast would cut a text that is too long.
+  [/ USING \w+::VARCHAR\(\d+\)/, ''],
+  [/(ALTER TABLE (\S+) DROP COLUMN (\w+))/, "CALL public.require_unused('$2', '$3', ''); $1"],
 ];
 
 const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
@@ -249,92 +327,12 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       "CALL public.drop_constraint('$1', '$2', '{$3}')",
     ],
   ],
-  mssql: [
-    [/sys\.objects WHERE object_id = OBJECT_ID\(N'(\S+)'\)/, "public.find_object('$1')"],
-    [/sys\.schemas WHERE name = /, 'pg_namespace WHERE nspname = '],
-    [
-      /sys\.indexes WHERE object_id = OBJECT_ID\(N'(\S+)'\) AND name = /g,
-      "pg_index JOIN pg_class c ON c.oid = indexrelid WHERE indrelid = to_regclass('$1') AND relname = ",
-    ],
-    [/sys\.columns (WHERE object_id = \S+ AND )name = (N'[^']*')/g, 'public.columns $1name = LOWER($2)'],
-    [/sys\.columns (?=WHERE object_id = \S+ AND \()/g, 'public.columns '],
-    [/^\s*DECLARE @collation.*\s+EXEC\(N'(.*)' \+ @collation \+ N'(.*)'\)/, '$1$2'],
-    [/\[(\w+)\]/g, '$1'],
-    [/sys\.dm_exec_describe_first_result_set\((N'(?:[^']|'')*'), NULL, 0\)/g, 'public.describe_result($1)'],
-    [
-      /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.check_constraints.* IN \((.*?)\), 1, -1.*$/s,
-      "CALL public.drop_constraint('$1', 'CHECK', ARRAY[$2]::text[])",
-    ],
-    [
-      /^\s*DECLARE.*'ALTER TABLE (\S+) DROP CONSTRAINT '.*\sFROM sys\.(?:foreign_keys|key_constraints.* k\.type = N'(\w+)')?.* IN \((.*?)\), 1, -1(?:.* k\.name = N'(\w+)'\))?.*$/s,
-      "CALL public.drop_constraint('$1', '$2', ARRAY[$3]::text[], '$4')",
-    ],
-    [/CREATE OR ALTER VIEW/, 'ALTER VIEW'],
-    ...lateViewTranslations,
-    [/^(\s*CREATE VIEW [^)]*\)?)\s+WITH SCHEMABINDING/, '$1'],
-    [/^\s*ALTER VIEW (\S+)([^)]*\)?)\s+WITH SCHEMABINDING/, "CALL public.drop_view('$1'); CREATE VIEW $1$2"],
-    [
-      /^\s*ALTER VIEW (\S+)( \([^)]*\))?\s+AS (.*)$/s,
-      "CALL public.drop_view('$1'); CREATE TABLE $1$2 AS $3 WITH NO DATA; COMMENT ON TABLE $1 IS $$query$$$3$$query$$",
-    ],
-    [/^\s*IF (?:NOT )?EXISTS \(SELECT \* FROM sys\.fn_listextendedproperty.*$/s, ''],
-    [
-      /IF NOT EXISTS \(SELECT \* FROM sys.types.*\)\s+BEGIN\s+CREATE TYPE (\S+) FROM (.*);\s+END/,
-      'CREATE DOMAIN $1 AS $2',
-    ],
-    [/(?<=^\t| ADD )(\w+) AS (\(.*\))/gm, '$1 int GENERATED ALWAYS AS $2 STORED'],
-    // The script of the whole model has created this type already.
-    [/^\s*IF TYPE_ID.*$/s, ''],
-    [/CREATE TYPE (\S+) FROM/, 'CREATE DOMAIN $1 AS'],
-    [/DROP INDEX (IF EXISTS )?(\S+) ON (\w+)\.\w+/, 'DROP INDEX $1$3.$2'],
-    [/^\s*IF (EXISTS \([^]*\))\s+(DROP INDEX .*)\s*$/, 'DO $$do$$ BEGIN IF $1 THEN $2; END IF; END $$do$$'],
-    [/DROP TYPE/, 'DROP DOMAIN'],
-    [/^\s*EXEC sp_(?:add|update|drop)extendedproperty.*$/s, ''],
-    [
-      /DECLARE[^;]*sys\.default_constraints[^;]*OBJECT_ID\(N'(\S+)'\)[^;]* = N'(\w+)'\);\s*EXEC\(@statement\)/,
-      'ALTER TABLE $1 ALTER $2 DROP DEFAULT',
-    ],
-    [/sys\.default_constraints/, 'public.default_constraints'],
-    [/ADD DEFAULT (.*) FOR (\w+)/, 'ALTER $2 SET DEFAULT $1'],
-    [/^\s*IF EXISTS \(SELECT \* FROM (.*)\)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / (1 - SIGN(COUNT(*))) FROM $1'],
-    [/^\s*IF NOT (.*)\s+BEGIN\s+RAISERROR.*$/s, 'SELECT 1 / ($1)::int'],
-    [/SET (?:NOEXEC OFF|QUOTED_IDENTIFIER ON)/, ''],
-    [/\bsys\.(?=(?:foreign_key|key_constraints|index_columns|check_constraints|columns c|indexes i))/g, 'public.'],
-    [/\bLEN\(/g, 'LENGTH('],
-    [/UNIQUEIDENTIFIER/g, 'UUID'],
-    // It would be cut.
-    [/N' '/g, "' '::text"],
-    [/ IDENTITY\(\d+, \d+\)/, ' GENERATED BY DEFAULT AS IDENTITY'],
-    [/CONVERT\(NVARCHAR\(MAX\), (\w+)\)/g, '$1::text'],
-    [
-      /TRY_CONVERT\((\w+(?:\([\d,]+\))?), ([\w.]+)\)/g,
-      "CASE WHEN pg_input_is_valid($2::text, '$1') THEN $2::text::$1 END",
-    ],
-    [/DEFAULT NEXT VALUE FOR (\S+?)(?=[,\s)])/g, "DEFAULT nextval('$1')"],
-    // PostgreSQL treats names that only differ in case as the same.
-    [/\b((?:TABLE|SCHEMA|CONSTRAINT|TABLE_SCHEMA)(?:_NAME)?) = (N'[^']*')/g, '$1 = LOWER($2)'],
-    [/\bCOLUMN_NAME IN \(([^)]*)\)/g, 'COLUMN_NAME = ANY (SELECT LOWER(name) FROM UNNEST(ARRAY[$1]) AS listed (name))'],
-    [/EXEC sp_rename N'\S+\.(\w+)', N'\1'(?:, N'COLUMN')?$/im, ''],
-    [/EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'OBJECT'/, "CALL public.rename_constraint('$1', '$2', '$3')"],
-    [/PRIMARY KEY (?:NON)?CLUSTERED/g, 'PRIMARY KEY'],
-    // An option that changes nothing here shows which tables are in memory.
-    [/WITH \(\s*MEMORY_OPTIMIZED=ON[^)]*\)/, 'WITH (autovacuum_enabled = off)'],
-    [/^\s*DECLARE.*ALTER SCHEMA (\w+) TRANSFER (\w+)\..*$/s, "CALL public.transfer('$2', '$1')"],
-    [/ALTER SCHEMA (\w+) TRANSFER (\S+)/, "CALL public.require_free('$2'); ALTER TABLE $2 SET SCHEMA $1"],
-    [
-      /EXEC sp_rename N'(\S+)\.(\w+)', N'(\w+)', N'COLUMN'/,
-      "CALL public.require_unread('$1', '$2'); ALTER TABLE $1 RENAME COLUMN $2 TO $3",
-    ],
-    [/EXEC sp_rename N'(\S+)', N'(\w+)'/, "CALL public.require_free('$1'); ALTER TABLE $1 RENAME TO $2"],
-    [/(ALTER TABLE \S+ ALTER)( COLUMN \S+) (.+?) NULL/, '$1$2 $3 NULL; $1$2 DROP NOT NULL'],
-    [/ NOT NULL; (ALTER TABLE \S+ ALTER COLUMN \S+) DROP NOT NULL/, ' NULL; $1 SET NOT NULL'],
-    [
-      /ALTER TABLE (\S+) ALTER COLUMN (\S+) (.+?) NULL;/,
-      "CALL public.require_unused('$1', '$2', '$3'); ALTER TABLE $1 ALTER $2 TYPE $3 USING $2::$3;",
-    ],
-    // A cast would cut a text that is too long.
-    [/ USING \w+::VARCHAR\(\d+\)/, ''],
-    [/(ALTER TABLE (\S+) DROP COLUMN (\w+))/, "CALL public.require_unused('$2', '$3', ''); $1"],
+  mssql: translationsOfSqlServer,
+  synapse: [
+    [/RENAME OBJECT \S+\.(\S+) TO \1$/i, ''],
+    [/RENAME OBJECT (\S+) TO (\S+)/, 'ALTER TABLE $1 RENAME TO $2'],
+    [/ NONCLUSTERED (\(.*?\)) NOT ENFORCED/g, ' $1'],
+    ...translationsOfSqlServer,
   ],
 };
 

@@ -17,16 +17,12 @@ await startDatabase('mssql');
 const orders = 'CREATE TABLE s.orders (id int NOT NULL, note varchar(9), CONSTRAINT pk PRIMARY KEY (id));';
 const lines = 'CREATE TABLE s.lines (o int, CONSTRAINT fk FOREIGN KEY (o) REFERENCES s.orders (id));';
 
-/** Without what looks first whether it is the right database, and keeps the rest from running elsewhere. */
+/** Without the transaction or block around the changes, and what protects a database that can't take them back. */
 const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<string> =>
   (await writeAlter(...given))
-    .replace(/^-- New names and types come first.*\n\nIF [^]*?(?: THEN|ON\nGO)\n\n/m, '')
-    .replace(/^END IF;\n\n/m, '')
-    .replace(
-      /^(?:-- The next statement fails.*\n)?(?:IF EXISTS \(|SELECT CAST\()[^;]*?INFORMATION_SCHEMA[^]*?(?:;|\nEND\nGO)\n\n/gm,
-      '',
-    )
-    .replace(/ It fails where .*|^-- All of this .*\n\n/gm, '')
+    .replace(/^SELECT CAST\(.* FROM INFORMATION_SCHEMA.*;\n\n/gm, '')
+    .replace(/^(?:CREATE|DROP) TABLE [^;]*unfinished_update[^;]*;\n\n/gm, '')
+    .replace(/ It fails where .*|^-- (?:All of this|This database can't take changes|If there is a table) .*\n\n/gm, '')
     .replace(/^(?:EXECUTE IMMEDIATE \$\$\nBEGIN|BEGIN;)\n\n/m, '')
     .replace(/\n\n(?:END;\n\$\$|COMMIT);$/m, '');
 
@@ -381,7 +377,7 @@ ALTER TABLE s.lines RENAME TO crm.lines;`,
   [
     'a table less',
     without('lines'),
-    `-- Statements that would delete data are comments here. The option "Delete tables, columns and schemas" writes them out.
+    `-- Statements that would delete data are comments at the end. Once this script has run, run them, too, from the first to the last. The option "Delete tables, columns and schemas" writes both as one script, which begins with the old model again, and fails where this one has run.
 -- EXECUTE IMMEDIATE $$
 -- BEGIN
 -- ALTER TABLE s.lines DROP CONSTRAINT fk;
@@ -468,6 +464,51 @@ test('a view whose query has names that are gone stays, and its statements are c
     "-- EXEC(N'CREATE VIEW [s].[remarks]",
     "-- AS SELECT note FROM s.orders');",
   ]);
+});
+
+test('a database that takes nothing back tells a run that has ended halfway from the next one', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, b int, c int)');
+  const [entity] = old.collections!;
+  const [a, b] = entity!.properties!;
+  const present = {
+    ...old,
+    collections: [
+      {
+        ...entity!,
+        properties: [
+          { ...a!, name: 'b', code: 'b' },
+          { ...b!, name: 'd', code: 'd' },
+        ],
+      },
+    ],
+  };
+  expect(await writeAlter(old, present, { format: 'snowflake', matching: 'id' }))
+    .toBe(`-- This script deletes data. Look for DROP, and for types that hold less, before you run it. It fails where the script without deletions has run. Run the comments of that one instead.
+
+-- This database can't take changes back. If a statement fails, the script ends there. Mend what the error names, delete the statements before that one, and run the rest.
+
+EXECUTE IMMEDIATE $$
+BEGIN
+
+SELECT CAST(CASE WHEN COUNT(*) = 0 THEN 'Nothing has been changed. This script has run here before, or it is for another database, which has s.t.a' ELSE '0' END AS INT) FROM INFORMATION_SCHEMA.COLUMNS WHERE TABLE_SCHEMA = 'S' AND TABLE_NAME = 'T' AND COLUMN_NAME = 'A';
+
+-- If there is a table s.unfinished_update already, an earlier run has ended halfway. Delete the statements that it has done, and run the rest.
+
+CREATE TABLE s.unfinished_update (
+	run INT
+);
+
+ALTER TABLE s.t RENAME COLUMN b TO d;
+
+ALTER TABLE s.t RENAME COLUMN a TO b;
+
+ALTER TABLE s.t DROP COLUMN c;
+
+DROP TABLE IF EXISTS s.unfinished_update;
+
+END;
+$$;
+`);
 });
 
 test('a schema gives its name to a new one first', async () => {
@@ -720,9 +761,9 @@ test.each<[what: string, from: string, to: string, lines: readonly string[] | un
     'id bigint NOT NULL, n smallint, m int NOT NULL DEFAULT 5',
     [
       'ALTER TABLE [dbo].[t] DROP CONSTRAINT [pk]',
+      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [id] BIGINT NOT NULL',
       'ALTER TABLE [dbo].[t] ALTER COLUMN [n] SMALLINT NULL',
-      'ALTER TABLE [dbo].[t] ADD [m] INT NOT NULL DEFAULT 5',
       'ALTER TABLE [past].[t] ADD [m] INT',
       'ALTER TABLE [past].[t] ALTER COLUMN [id] BIGINT NOT NULL',
       'ALTER TABLE [past].[t] ALTER COLUMN [n] SMALLINT NULL',
@@ -894,9 +935,9 @@ test('defaults that stay or change hand on their names first', async () => {
   expect(listChanges(script)).toEqual([
     "EXEC sp_rename N'[s].[d]', N'deleted_d', N'OBJECT'",
     "EXEC sp_rename N'[s].[e]', N'deleted_e', N'OBJECT'",
+    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
     'ALTER TABLE [s].[t] DROP CONSTRAINT [deleted_e]',
     'ALTER TABLE [s].[t] ADD CONSTRAINT [d] DEFAULT 2 FOR [b]',
-    'ALTER TABLE [s].[t] ADD [c] INT CONSTRAINT [e] DEFAULT 3',
   ]);
 });
 
@@ -1172,8 +1213,9 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
   const old = await modelOfDdl('CREATE TABLE s.t (x int)');
   const present = await modelOfDdl(`CREATE TABLE s.t (x int, ${columns})`);
   expect((await writeChanges(old, present, { format: 'snowflake' })).split('\n').filter(Boolean)).toEqual([
-    expect.stringMatching(/^-- Only an empty table .*: s\.t\.c$/),
-    expect.stringMatching(/^SELECT 1 .* FROM s\.t WHERE NOT EXISTS .* = 'C'\);$/),
+    expect.stringMatching(
+      /^SELECT CAST\(CASE WHEN COUNT\(\*\) > 0 THEN 'Only an empty table .*: s\.t\.c' .* FROM s\.t;$/,
+    ),
     'ALTER TABLE s.t ADD COLUMN a INT DEFAULT 5;',
     'ALTER TABLE s.t ADD COLUMN b DATE;',
     "UPDATE s.t SET b = '2024-01-01'::DATE WHERE b IS NULL;",

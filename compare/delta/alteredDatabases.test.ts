@@ -480,7 +480,7 @@ test.each(
       await database.run(script);
       const values = await database.readValues();
       // Only the other column tells whether the script has run.
-      const isShown = present === withOther && (level === 'column' || format === 'snowflake');
+      const isShown = present === withOther && level === 'column';
       if (applyDropStatements) expect(isEqual(values, before), script).toBe(!isShown);
       await database.run(script, { goesOn: true });
       expect(await database.readValues(), script).toEqual(values);
@@ -523,8 +523,7 @@ test.each(['mssql', 'redshift', 'snowflake'] as const)(
     const values = await database.readValues();
     const script = await writeAlter(old, present, { format, matching: 'id' });
     await database.run(script, { goesOn: true });
-    const kept = format === 'snowflake' ? values.filter(({ name }) => name !== 's.items.discount') : values;
-    expect(await database.readValues(), script).toEqual(kept);
+    expect(await database.readValues(), script).toEqual(values);
     await database.clear();
   },
 );

@@ -210,33 +210,6 @@ test('nothing is deleted if rows keep the rest of the script from running, whate
   expect((await database.describe()).map(({ definition }) => definition)).toEqual(['x integer', 's.a UNIQUE (x)']);
 });
 
-test.each([
-  ['an index', 'CREATE TABLE s.a (x int, y int); CREATE UNIQUE INDEX i ON s.a (x);'],
-  ['a type', 'CREATE TABLE s.a (y int); CREATE TABLE s.b (x int);'],
-  ['a key without a name', 'CREATE TABLE s.a (x int NOT NULL, y int, PRIMARY KEY (x));'],
-])('wherever a script ends, the next run completes it or fails: %s', async (_what, from) => {
-  const [old, present] = await Promise.all(
-    [from, from.replace('x int', 'x bigint').replace('y int', 'z int')].map((text) => modelOfDdl(text)),
-  );
-  const script = await writeAlter(old!, present!);
-  const start = async () => {
-    await database.clear();
-    await database.run(await writeDdl(old!));
-  };
-  await start();
-  await database.run(script);
-  const wanted = await database.describe();
-  for (let end = 1; end < script.split('\nGO').length; end += 1) {
-    await start();
-    await database.run(script, { end });
-    const isDone = await database.run(script).then(
-      () => true,
-      () => false,
-    );
-    if (isDone) expect(await database.describe(), `Ended behind ${end}\n${script}`).toEqual(wanted);
-  }
-});
-
 test('no rows are checked in a table that is only created once its name is free', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.gone (x int); CREATE TABLE s.a (x int NOT NULL, CONSTRAINT p PRIMARY KEY (x)); CREATE TABLE s.b (x int);',

@@ -446,7 +446,7 @@ test('a table is made without what calls a function that its import has left out
   expect((await writeDdl(model, { format: 'snowflake' })).split('\n').slice(3, -1)).toEqual([
     '\ta VARCHAR /* No DEFAULT public.next_code(): the database has no public.next_code. */,',
     '\tb VARCHAR DEFAULT public.own()',
-    '\t-- CHECK (a <> next_code())',
+    '\t-- CHECK (a <> next_code()) /* The database has no checks. */',
   ]);
 });
 

@@ -45,8 +45,6 @@ export interface DdlJob extends ScriptJob {
   readonly findKeyFault: (relationship: RelationshipRecord) => string | undefined;
   /** Whether tables are there before the script. Their columns may be in another order than in the model. */
   readonly isUpdate?: boolean;
-  /** Whether the script may have run before, and then changes what has changed in the model since. */
-  readonly isRepeatable?: boolean;
   /** Whether the database has the functions that an import has left out. Only a new one lacks them. */
   readonly hasFunctions?: boolean;
 }
@@ -163,8 +161,6 @@ interface Alteration {
     place: Pick<StandingConstraint, 'kind' | 'columns'>,
     table: Table,
   ) => string;
-  /** Changes a statement that adds a foreign key, so that it does nothing if the table has one of this name. */
-  readonly addOnce: (name: string, table: SchemaObject, statement: string) => string;
   readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
   /**
    * Whether the name is of the kind that the server makes up for a constraint without one. It stays when the table or a
@@ -181,8 +177,6 @@ interface Alteration {
    * @param needsQuery whether more changes than its description and who may see it
    */
   readonly alterView: (views: Versions<SqlView>, needsQuery: boolean) => string | undefined;
-  /** Creates the view, or puts it in the place of the one with its name, which keeps its rights. */
-  readonly replaceView: (view: SqlView) => string;
   /** What can't change in the tables of a view as long as the view exists. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
@@ -195,44 +189,26 @@ interface Alteration {
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;
   /** Whether a column that numbers itself can be added to a table that has rows. */
   readonly canNumberRows: boolean;
-  /** Makes a column required that `addMissingColumn` has found, unless that has done it. No row lacks a value. */
-  readonly requireValues: (column: Column, table: Table) => readonly Change[];
-  /** Gives the column its default unless it has that already. */
-  readonly setDefault: (column: Column, table: Table) => readonly Change[];
-  /** Stops the script unless the table has these columns. */
-  readonly refuseOtherColumns: (shaped: ShapedColumns, message: string) => readonly Change[];
   /** Whether existing columns of the table can be made required. */
   readonly canRequireValues: (table: Table) => boolean;
-  /** Stops the script before its first change, unless all of these names exist, or don't. */
-  readonly refuseOtherDatabase: (expected: ExpectedNames) => readonly Change[];
-  /** Stops the script if rows lack a value. */
+  /** Stops the script if rows lack a value. Empty if the database refuses them, and takes everything back. */
   readonly refuseRows: (rows: RefusedRows) => readonly Change[];
+  /** Stops the script if it has run before. Empty where that fails by itself, and changes nothing. */
+  readonly refuseSecondRun: (sign: Sign, message: string) => readonly Change[];
   /** Whether the database refuses rows that break a key, a check or a foreign key. */
   readonly enforcesKeys: boolean;
   /**
    * Stops the script if values have no place in the new type of a column, where the server would lose them without a word.
    */
   readonly refuseLostValues: (columns: Versions<Column>, table: Table) => readonly Change[];
-  /**
-   * What stands before and behind statements so that they are left out where the database has these names and columns
-   * already, and that nothing else runs if they fail. Nothing if a script can't ask for names.
-   */
-  readonly skipWhatHasRun:
-    | ((signs: ExpectedNames, columns: readonly ShapedColumns[]) => readonly [start: string, end: string])
-    | undefined;
   /** Sets what the script needs, since some clients begin with other settings. */
   readonly beginAlteration: string;
-  /**
-   * Writes a script that begins with checks. If one of them fails, nothing behind it may run, even if the client
-   * continues after an error.
-   */
-  readonly guardScript: (statements: readonly WrittenChange[]) => readonly string[];
   /**
    * Writes statements of which none runs after one that fails. All are taken back then, if the database can do that with
    * such statements.
    */
   readonly keepTogether: (statements: readonly WrittenChange[]) => readonly string[];
-  /** Whether `guardScript` also takes back what was done before an error. */
+  /** Whether `keepTogether` takes back what was done before an error. */
   readonly undoesFailures: boolean;
   /** If not, a person runs the statements for each database in another connection. */
   readonly canChangeDatabase: boolean;
@@ -242,7 +218,6 @@ interface Alteration {
   readonly holdsColumns: 'always' | 'unless a text gets longer' | 'never';
   /** Whether an existing column can get the new type, if its values allow that. */
   readonly canConvert: (types: Versions<string>) => boolean;
-  readonly isDropInStatements: (changes: readonly Change[]) => boolean;
 }
 
 export interface Change extends Statement {
@@ -250,32 +225,14 @@ export interface Change extends Statement {
   readonly isDrop?: boolean | undefined;
   /** Whether rows or values are lost, too. */
   readonly losesData?: boolean | undefined;
-  /** The schema, table or column that the change drops or renames. */
-  readonly expects?: Id | undefined;
-  /** The schema, table or column that the change creates. */
-  readonly creates?: Id | undefined;
-  /** The key or check that the change adds, maybe in place of one that is there. A primary key may have no name. */
-  readonly addsConstraint?: (OwnName & { readonly mayBeThere?: boolean }) | undefined;
-  readonly addsIndex?: OwnName | undefined;
-  readonly createsView?: SchemaObject | undefined;
-  readonly dropsView?: boolean;
-  /** The table or key that the change drops. The database may refuse that while a foreign key refers to it. */
-  readonly dropsParent?: DroppedParent | undefined;
-  readonly dropsForeignKey?: StandingForeignKey | undefined;
   /** Whether the change begins in any database, and goes on in that of its schema. */
   readonly entersDatabase?: boolean;
   /** What a comment says instead where the same script also deletes. Without this, it is true in any case. */
   readonly afterDeletions?: string | undefined;
-  /** Whether the change only stops the script if something is wrong. */
-  readonly isCheck?: boolean;
   /** Whether the table has to be made anew for the change, which has no statement of its own. */
   readonly needsNewTable?: boolean;
   /** Whether it has several statements, of which none may run without the others. */
   readonly isWhole?: boolean;
-  /** Whether no name tells that an existing column has changed, so that it has to come before what is told by one. */
-  readonly leavesNoSign?: boolean;
-  /** Whether it must not happen again, although no name tells that it has. */
-  readonly isOnce?: boolean;
   /** Whether it is a comment for a person who has run the rest. It may have a transaction of its own. */
   readonly comesLast?: boolean;
   /** Whether the database refuses the change inside of a transaction. */
@@ -291,47 +248,13 @@ export interface WrittenChange extends Pick<Change, 'runsAlone' | 'isWhole' | 'f
 
 export type HistoryTable = Pick<SchemaObject, 'name' | 'schema'>;
 
-/** By these names, the database that the script is for is told from all others. */
-export interface ExpectedNames {
-  readonly present: ListedNames;
-  readonly absent: ListedNames;
-  readonly message: string;
-}
-
-export interface ListedNames {
-  readonly schemas: readonly Schema[];
-  readonly tables: readonly SchemaObject[];
-  readonly columns: readonly OwnName[];
-  /** Keys and checks. One without a name is the primary key of its table. */
-  readonly constraints: readonly OwnName[];
-  readonly indexes: readonly OwnName[];
-}
-
-/** The name of something in a table. */
-export interface OwnName {
-  readonly table: SchemaObject;
-  readonly name: string;
-}
-
-/** Columns that a table should have, with these types. */
-export interface ShapedColumns {
-  readonly table: Table;
-  readonly columns: readonly ShapedColumn[];
-}
-
-/** What isn't said of it doesn't matter, or isn't certain. */
-export interface ShapedColumn {
-  readonly column: Column;
-  readonly isRequired?: boolean | undefined;
-  readonly hasDefault?: boolean | undefined;
-  /** Whether its type has to be the one with this name, and not only of the same kind. */
-  readonly hasOwnType?: boolean;
-}
-
-export interface DroppedParent {
-  readonly tableId: Id;
-  /** The columns of the key. Nothing if the whole table is dropped. */
-  readonly columnIds?: readonly Id[];
+/** A name that tells whether a script has run: that of a schema, a table or a column. */
+export interface Sign {
+  readonly schema: Schema;
+  readonly table?: SchemaObject;
+  readonly column?: string;
+  /** Whether it is only there after the script, and not only before. */
+  readonly isNew?: boolean;
 }
 
 export interface StandingForeignKey {
@@ -345,19 +268,9 @@ export interface RefusedRows {
   readonly table: Table;
   /** Only rows without a value in this column. If it is missing, all rows. */
   readonly column: Column | undefined;
-  /** The column as it will be. */
-  readonly wanted: Column;
-  /** Whether the table may have this column already. Then, all rows are fine. */
-  readonly mayExist?: boolean;
   /** The message for the person who runs the script. */
   readonly message: string;
 }
-
-/**
- * The property of a schema, a table or a view that may have changed already, to this or an earlier version of the
- * model. So nothing fails if something is there already, or no longer.
- */
-export const mayDiffer = 'mayDiffer';
 
 /** An existing constraint, with what is needed to find it. */
 export interface StandingConstraint extends Switched {

@@ -8,7 +8,6 @@ import { withProvider } from '../providers/providers.ts';
 import { isActive } from '../lists.ts';
 import { joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
-import { alterInSteps, type AlterStatements } from './alterInSteps.ts';
 import { judgeKeys } from './judgedKeys.ts';
 import { withoutLostNotes } from './lostNames.ts';
 import { planUpdate } from './planUpdate.ts';
@@ -25,30 +24,26 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   const standing = keepTablesInPlace(judged, job.provider.canMoveTable);
   const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
   const delta = createOnlyMissing(job, deleteReplaced(spelled));
-  const { notes, statements } = job.provider.undoesFailures ? alterWholly(job, delta) : alterInSteps(job, delta);
-  const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
-  const script = joinStatements([
-    ...[...notes, standing.note].map((note) => commentLines(note, '-- ')),
-    opening,
-    ...statements,
-  ]);
-  return `${script || explainEmptyScript(unjudged)}\n`;
-};
-
-const alterWholly = (job: DdlJob, delta: Delta): AlterStatements => {
   const { running, offered, isOnce } = planUpdate(job, delta);
   const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, running, offered);
   if (note) job.warn?.(note);
   const { now = [], last = [] } = Object.groupBy(running, ({ change }) => (change.comesLast ? 'last' : 'now'));
-  const isLocking = now.filter(({ change }) => isActive(change) && !change.runsAlone).length > 1;
-  return {
-    notes: [note, when(isLocking, getText('SCRIPTS___ONE_TRANSACTION'))],
-    statements: [
-      ...writeTogether(job, now),
-      ...writeOffered(job, offered),
-      ...last.map(({ change }) => commentParts(change.statement)),
-    ],
-  };
+  const isLocking =
+    job.provider.undoesFailures && now.filter(({ change }) => isActive(change) && !change.runsAlone).length > 1;
+  const statements = [
+    ...writeTogether(job, now),
+    ...writeOffered(job, offered),
+    ...last.map(({ change }) => commentParts(change.statement)),
+  ];
+  const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
+  const script = joinStatements([
+    ...[note, when(isLocking, getText('SCRIPTS___ONE_TRANSACTION')), standing.note].map((each) =>
+      commentLines(each, '-- '),
+    ),
+    opening,
+    ...statements,
+  ]);
+  return `${script || explainEmptyScript(unjudged)}\n`;
 };
 
 const explainDeletions = (job: DdlJob, running: readonly Step[], offered: readonly Step[]): string => {

@@ -15,12 +15,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   if (!column) return [];
   const alter = (columns: Versions<Column>): readonly Change[] =>
     provider.alterColumn(provider.hydrateAlterColumn(columns, table), table);
-  if (!old || !renamed) {
-    if (!job.isRepeatable || !isActive(column)) return provider.addColumn(column, table);
-    // One that is there may have another description.
-    const plain = { ...column, description: '' };
-    return [...provider.addMissingColumn(plain, table), ...alter({ old: plain, new: column })];
-  }
+  if (!old || !renamed) return provider.addColumn(column, table);
   if (!isActive(old) && isActive(column)) return provider.addMissingColumn(column, table);
 
   const kept = { ...old, name: column.name };

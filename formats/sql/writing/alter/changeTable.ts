@@ -8,12 +8,10 @@ import type { Column, Table } from '../sqlObjects.ts';
 import { changeColumn } from './changeColumn.ts';
 import { changesShape } from './columnObstacles.ts';
 import { getExpression, isToBeStored } from './columnPairs.ts';
-import { creating, expecting } from './expected.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, listColumnsAfter, planColumns } from './planColumns.ts';
 import { asComments, createComment } from './steps.ts';
-import { nameFully } from '../order.ts';
 import { changeOptions, withFixedOptions } from './tableOptions.ts';
 
 /** A table that both models have. */
@@ -66,7 +64,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
     provider.changesAlone(standing) ? listed.map((change) => ({ ...change, runsAlone: true })) : listed;
   const changes: TableChanges = {
     release: mark(release(work, held.released)),
-    freeName: mark(expecting(provider.alterTable({ old: standing, new: waiting }), table.id)),
+    freeName: mark(provider.alterTable({ old: standing, new: waiting })),
     alter: mark([...remakeTable(work, alter(work)), ...changeOptions(job, given)]),
     constrain: mark(constrain(work, held.constrained)),
     remadeColumns: plan.remade,
@@ -124,34 +122,20 @@ const alter = (work: TableWork): readonly Change[] => {
   const { job, changed, plan, waiting } = work;
   const { provider } = job;
   const { table } = changed;
-  const isMoved = nameFully(waiting) !== nameFully(table);
   const early = new Set(plan.steps.filter((step) => isFreeColumn(step, waiting, table)));
   return [
     ...[...early].flatMap(({ pair }) =>
-      creating(
-        changeColumn(job, pair, { ...table, name: waiting.name, schema: waiting.schema }),
-        pair.new?.properties.id,
-      ),
+      changeColumn(job, pair, { ...table, name: waiting.name, schema: waiting.schema }),
     ),
-    ...plan.columns.flatMap((pair) =>
-      pair.old && !pair.new ? expecting(provider.dropColumn(pair.old, waiting), pair.old.properties.id) : [],
-    ),
-    ...expecting(provider.alterTable({ old: waiting, new: table }), table.id, isMoved),
+    ...plan.columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, waiting) : [])),
+    ...provider.alterTable({ old: waiting, new: table }),
     ...plan.steps.flatMap(({ detour }) =>
-      detour
-        ? expecting(provider.alterColumn(provider.hydrateAlterColumn(detour, table), table), detour.old.properties.id)
-        : [],
+      detour ? provider.alterColumn(provider.hydrateAlterColumn(detour, table), table) : [],
     ),
     ...plan.steps.flatMap((step) => {
       const { pair } = step;
       if (early.has(step)) return [];
-      const isRenamed = pair.old !== undefined && pair.old.name !== pair.new?.name;
-      const isAdded = pair.new !== undefined && !(pair.old && isActive(pair.old));
-      const leavesNoSign = !isMoved && !isAdded && !isRenamed && !getExpression(pair.new);
-      const written = changeColumn(job, pair, table).map((change) => ({ ...change, leavesNoSign }));
-      const changes = isAdded
-        ? creating(written, pair.new.properties.id)
-        : expecting(written, pair.old?.properties.id, isRenamed);
+      const changes = changeColumn(job, pair, table);
       return pair.new ? commentOnLostColumns(work, changes, findNames(getExpression(pair.new))) : changes;
     }),
   ];

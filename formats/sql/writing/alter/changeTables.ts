@@ -1,20 +1,17 @@
-import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
 import { type Delta, sortChanges } from '../../../delta/delta.ts';
 import { getTakenNames } from '../../../delta/madeUpNames.ts';
 import { describeObject } from '../describeTable.ts';
-import { sortByNames, toNameKey, toObjectKey, nameFully } from '../order.ts';
-import type { DdlJob, RefusedRows } from '../provider.ts';
+import { sortByNames, toNameKey, toObjectKey } from '../order.ts';
+import type { DdlJob } from '../provider.ts';
 import type { SchemaObject, SqlView } from '../sqlObjects.ts';
 import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
-import { numbersRows } from './columnPairs.ts';
 import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
 import { findHeldColumns } from './heldColumns.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
-import { at, type Step } from './steps.ts';
 
 interface SortedTables {
   readonly created: readonly Entity[];
@@ -121,57 +118,4 @@ export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types
   const table = { ...standing, columns };
   const changes = changeTable(present, { standing, renamed: standing, table, interimName: undefined }, types);
   return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
-};
-
-/**
- * Stops the script before it changes anything if rows lack required values. Only the database knows whether there are
- * rows.
- */
-export const refuseRows = ({ old, present }: Jobs, { changed }: TablesInChange): readonly Step[] => {
-  const writeFor =
-    (key: TextKey) =>
-    (columns: string): string =>
-      getText(key, { columns });
-  const found = changed.flatMap(({ table, filledColumns }) => {
-    // There are no rows yet in one that the script has only created.
-    if (!table.isActivated || !indexById(old.model.collections).has(table.id)) return [];
-    const standing = describeOne(old, table.id);
-    return filledColumns.flatMap((wanted) => {
-      const column = standing.columns.find(({ properties }) => properties.id === wanted.properties.id);
-      const name = `${nameFully(table)}.${wanted.name}`;
-      // Otherwise, a second run would ask for values that rows have.
-      const mayExist = column ? !column.isActivated : present.provider.skipWhatHasRun !== undefined;
-      const write = writeFor(numbersRows(wanted) ? 'SCRIPTS___NEEDS_EMPTY_TABLE' : 'SCRIPTS___NEEDS_VALUES');
-      const rows = { table: standing, column: mayExist ? undefined : column, wanted, mayExist, message: write(name) };
-      const changes = [rows, ...findHistoryRows(present, rows, write)].flatMap(present.provider.refuseRows);
-      return changes.length > 0
-        ? { name, write, isNumbered: numbersRows(wanted), steps: at(standing.schema, changes) }
-        : [];
-    });
-  });
-  const writeNote = (listed: typeof found): readonly Step[] => {
-    const names = listed.map(({ name }) => name).join(', ');
-    return listed
-      .slice(0, 1)
-      .flatMap(({ write, steps }) =>
-        steps.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: write(names), isActivated: false }])),
-      );
-  };
-  const { numbered = [], others = [] } = Object.groupBy(found, ({ isNumbered }) =>
-    isNumbered ? 'numbered' : 'others',
-  );
-  return [others, numbered].flatMap((listed) => [...writeNote(listed), ...listed.flatMap(({ steps }) => steps)]);
-};
-
-/** Rows in the history of a table need a value as well, unless the script can give them one. */
-const findHistoryRows = (
-  { provider }: DdlJob,
-  rows: RefusedRows,
-  write: (columns: string) => string,
-): readonly RefusedRows[] => {
-  const { table, column, wanted } = rows;
-  const history = provider.findHistory(table);
-  if (!history?.name || (column && provider.fillHistory(wanted, history).length > 0)) return [];
-  const past = { ...table, ...history };
-  return [{ ...rows, table: past, message: write(`${nameFully(past)}.${wanted.name}`) }];
 };

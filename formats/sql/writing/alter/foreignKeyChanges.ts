@@ -51,14 +51,14 @@ const dropExisting = (job: DdlJob, { state, existing }: KeyPlan): readonly Step[
 
 const drop = (
   { provider }: DdlJob,
-  dropsForeignKey: StandingForeignKey,
+  key: StandingForeignKey,
   mark = (changes: readonly Change[]) => changes,
 ): readonly Step[] => {
-  const { constraint, table } = dropsForeignKey;
-  const changes = mayBeMissing(dropsForeignKey)
+  const { constraint, table } = key;
+  const changes = mayBeMissing(key)
     ? provider.dropPossibleKey(constraint.name, table)
     : provider.dropConstraint(constraint, table);
-  return at(table.schema, mark(changes.map((change) => ({ ...change, dropsForeignKey }))));
+  return at(table.schema, mark(changes));
 };
 
 /** If only its name is known, the database alone knows whether it has the key. */
@@ -66,26 +66,20 @@ const mayBeMissing = (key: StandingForeignKey | undefined): boolean => key?.cons
 
 const addSuccessor = (
   { old, present: job }: Jobs,
-  { state, existing, successor: key, need }: KeyPlan,
+  { state, successor: key, need }: KeyPlan,
   created: readonly Entity[],
 ): readonly Step[] => {
   if (!key) return [];
   const { name, foreignTable: table } = key;
   const written = writeForeignKey(job, key);
-  const isOnce = job.isRepeatable && isActive(written);
-  const statement = isOnce ? { ...written, statement: job.provider.addOnce(name, table, written.statement) } : written;
   // Somebody may have to fill a new table before rows can refer to it.
   const isParentEmpty = indexById(created).has(key.primaryTable.id) && indexById(old.model.collections).has(table.id);
   const followsCommit = job.provider.enforcesKeys && isParentEmpty;
-  const mayBeThere = state === 'may be there' || existing?.constraint.name === name;
-  const added: Change = isActive(statement)
-    ? { ...statement, addsConstraint: { table, name, mayBeThere }, followsCommit }
-    : statement;
   const comment = commentsOnNeeds[need];
-  if (comment) return at(table.schema, createComment(comment, added.statement));
+  if (comment) return at(table.schema, createComment(comment, written.statement));
   // It can't go with the others: its table may only be created after them.
   const dropFirst = state === 'may be there' ? job.provider.dropPossibleKey(name, table) : [];
-  return at(table.schema, [...dropFirst, added]);
+  return at(table.schema, [...dropFirst, isActive(written) ? { ...written, followsCommit } : written]);
 };
 
 const commentsOnNeeds: Readonly<Partial<Record<KeyPlan['need'], TextKey>>> = {

@@ -81,7 +81,7 @@ interface HeldConstraint {
 }
 
 const holdConstraint = (
-  { provider, isRepeatable }: DdlJob,
+  { provider }: DdlJob,
   table: Table,
   { kind, constraint, identity = constraint.statement, columns, members = columns }: HeldConstraint,
 ): Held => {
@@ -92,7 +92,7 @@ const holdConstraint = (
     // All its columns are switched off.
     if (!isCheck && members.length === 0) return '';
     // Without a name, nothing else would stop a second run.
-    const mayBeThere = isActivated && (isRepeatable || (kind === 'UNIQUE' && name === ''));
+    const mayBeThere = isActivated && kind === 'UNIQUE' && name === '';
     return mayBeThere
       ? provider.addMissingKey(constraint, { kind, columns: isCheck ? own : members }, table)
       : provider.addConstraint(constraint, table);
@@ -106,15 +106,8 @@ const holdConstraint = (
     named: isCheck ? columns : [],
     referable: isCheck ? undefined : members,
     twins: isCheck && name === '' ? JSON.stringify(own) : undefined,
-    drop: isCheck
-      ? provider.dropConstraint({ kind, name, columns: own, isActivated }, table)
-      : droppingKey(provider.dropConstraint({ kind, name, columns: members, isActivated }, table), table, members),
-    add: {
-      statement: write(),
-      isActivated: isActivated && table.isActivated,
-      // The database has made up the names of the others.
-      ...((name || kind === 'PRIMARY KEY') && { addsConstraint: { table, name } }),
-    },
+    drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : members, isActivated }, table),
+    add: { statement: write(), isActivated: isActivated && table.isActivated },
   };
 };
 
@@ -134,20 +127,9 @@ const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
     columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
     named,
     referable: isReferable ? keys : undefined,
-    drop: isReferable ? droppingKey(provider.dropIndex(index, table), table, keys) : provider.dropIndex(index, table),
-    add: {
-      statement,
-      isActivated: index.isActivated && table.isActivated,
-      addsIndex: { table, name: index.name },
-    },
+    drop: provider.dropIndex(index, table),
+    add: { statement, isActivated: index.isActivated && table.isActivated },
   };
-};
-
-/** Marks changes that drop a key to which foreign keys can refer. An index on all columns lists none. */
-const droppingKey = (changes: readonly Change[], table: Table, names: readonly string[]): readonly Change[] => {
-  const columnIds = table.columns.flatMap(({ name, properties }) => (names.includes(name) ? properties.id : []));
-  const dropsParent = columnIds.length > 0 ? { tableId: table.id, columnIds } : undefined;
-  return changes.map((change) => ({ ...change, dropsParent }));
 };
 
 const inSmallLetters = (names: readonly string[]): readonly string[] => names.map((name) => name.toLowerCase());

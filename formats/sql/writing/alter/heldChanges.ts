@@ -42,15 +42,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     const isAwaited = !future.has(describe(each)) && successor !== undefined && isLeft(successor);
     const isReplaced = !future.has(describe(each)) && !isAwaited;
     const hasToGo = isInTheWay(each, standingOne, columns);
-    // In a script that may have run before, one that is added drops another of its name by itself, but not again.
-    const isDropped =
-      !hasToGo &&
-      job.isRepeatable === true &&
-      successor !== undefined &&
-      hasNameOf(successor, each) &&
-      (successor.list === 'Indxs') === (each.list === 'Indxs') &&
-      /\bDROP (?:CONSTRAINT|INDEX) /.test(successor.add.statement);
-    return { each, standingOne, successor, isAwaited, isDropped, isAway: isReplaced || hasToGo };
+    return { each, standingOne, successor, isAwaited, isAway: isReplaced || hasToGo };
   });
   // Checks on the same columns without names can only be removed together.
   const twins = new Set(old.flatMap(({ each, isAway }) => (isAway ? (each.twins ?? []) : [])));
@@ -69,7 +61,7 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
     return { held, isLeft: isLeft(held), replaced: predecessor?.each };
   });
   return {
-    released: away.flatMap(({ standingOne, isDropped }) => (isDropped ? [] : standingOne)),
+    released: away.map(({ standingOne }) => standingOne),
     constrained: [...returning, ...added],
     awayKeys: new Set(away.flatMap(({ each }) => findReferable(each))),
     unfinishedKeys: new Set(added.flatMap((one) => (one.isLeft ? findReferable(one.held) : []))),

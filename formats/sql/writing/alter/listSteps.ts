@@ -6,14 +6,11 @@ import { without } from '../../../../model/lists.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeTable } from '../describeTable.ts';
-import { isActive } from '../lists.ts';
-import type { Change, DdlJob } from '../provider.ts';
-import type { Column } from '../sqlObjects.ts';
+import type { DdlJob } from '../provider.ts';
 import { listRefusals } from '../providers/common.ts';
 import { createTableDdl, warnOfLostParts } from '../statements.ts';
 import { changeTables, replaceUserTypes, sortTables, type TablesInChange } from './changeTables.ts';
 import { freeConstraintNames } from './constraintNames.ts';
-import { creating, expecting } from './expected.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
@@ -28,16 +25,10 @@ import { nameFully } from '../order.ts';
 export interface PlannedSteps {
   readonly jobs: Jobs;
   readonly tables: TablesInChange;
-  readonly created: readonly Entity[];
-  /** The old versions of all tables that differ between the models. */
-  readonly changed: readonly Entity[];
-  /** The foreign keys that are added. */
-  readonly added: readonly Step[];
+  /** Whether something is removed that comes back once the rest has changed. */
+  readonly makesRoom: boolean;
   readonly steps: readonly Step[];
 }
-
-export const listActive = ({ steps }: PlannedSteps): readonly Change[] =>
-  steps.map(({ change }) => change).filter(isActive);
 
 /** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
 export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
@@ -59,7 +50,10 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
   });
 
   for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
-  const { early, late, alone } = sortAlterations(changed);
+  const altered = changed.flatMap(({ standing, table, alter }) =>
+    at(table.schema.databaseName ? table.schema : standing.schema, alter),
+  );
+  const runsAlone = ({ change }: Step): boolean => change.runsAlone === true;
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
@@ -74,10 +68,9 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
       .flatMap((entity) => drop(jobs.standing, entity, delta)),
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
-    ...early,
+    ...without(altered, runsAlone),
     ...createTables({ ...job, model: delta.new, hasFunctions: true }, created, { delta, tables }),
-    ...late,
-    ...alone,
+    ...altered.filter(runsAlone),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
     ...foreignKeys.add,
@@ -86,46 +79,16 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     ...types.drop,
     ...schemas.left,
   ];
-  return { jobs, tables, created, changed: delta.entities.old, added: foreignKeys.add, steps };
-};
-
-/** Whatever has a new name is earlier than names that are passed on: if the script stops halfway, it tells that. */
-const sortAlterations = (changed: TablesInChange['changed']) => {
-  const [last, first] = [true, false].map((isLast) =>
-    changed
-      .filter((each) => passesNamesOn(each) === isLast)
-      .flatMap(({ standing, table, alter }) => at(table.schema.databaseName ? table.schema : standing.schema, alter)),
-  ) as [Step[], Step[]];
-  const runsAlone = ({ change }: Step): boolean => change.runsAlone === true;
-  const leavesNoSign = ({ change }: Step): boolean => change.leavesNoSign === true;
-  return {
-    early: without(first, runsAlone).toSorted((a, b) => Number(leavesNoSign(b)) - Number(leavesNoSign(a))),
-    late: without(last, runsAlone),
-    alone: [...first, ...last].filter(runsAlone),
-  };
-};
-
-/** Whether the table has the same names afterwards, with other columns. */
-const passesNamesOn = ({ standing, table }: TablesInChange['changed'][number]): boolean => {
-  const before = new Map(standing.columns.map(({ name, properties }) => [name.toLowerCase(), properties.id]));
-  const isPassedOn = ({ name, properties: { id } }: Column): boolean => before.get(name.toLowerCase()) !== id;
-  return (
-    nameFully(standing) === nameFully(table) &&
-    table.columns.length === before.size &&
-    table.columns.every(({ name }) => before.has(name.toLowerCase())) &&
-    table.columns.some(isPassedOn)
-  );
+  const released = changed.flatMap(({ release }) => release);
+  return { jobs, tables, makesRoom: views.drop.length + foreignKeys.drop.length + released.length > 0, steps };
 };
 
 const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {
   const table = describeOne(job, id);
   // A deactivated object may come back.
   const isGone = !indexById(entities.new).has(id);
-  const changes = expecting(job.provider.dropTable(table), id).map((change) => ({
-    ...change,
-    dropsParent: { tableId: id },
-    runsAlone: job.provider.changesAlone(table),
-  }));
+  const runsAlone = job.provider.changesAlone(table);
+  const changes = job.provider.dropTable(table).map((change) => ({ ...change, runsAlone }));
   return at(table.schema, isGone ? changes : asComments(job, changes));
 };
 
@@ -157,8 +120,5 @@ const create = (given: DdlJob, id: Id): readonly Step[] => {
   const job = entity['ifNotExist'] ? withKeysInside(given) : given;
   const table = describeTable(job, entity);
   const statement = createTableDdl(job, table, []);
-  return at(
-    table.schema,
-    creating([{ statement, isActivated: true, runsAlone: job.provider.changesAlone(table) }], table.id),
-  );
+  return at(table.schema, [{ statement, isActivated: true, runsAlone: job.provider.changesAlone(table) }]);
 };

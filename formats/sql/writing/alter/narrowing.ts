@@ -67,7 +67,7 @@ type SqlType =
   | { readonly kind: 'moment'; readonly rank: number; readonly digits: number };
 
 /** Reads a type as a provider writes it: `DECIMAL(9,2)`. Nothing if too little is known about it. */
-export const readType = (written: string, plainLength = Infinity): SqlType | undefined => {
+const readType = (written: string, plainLength = Infinity): SqlType | undefined => {
   const [, name = '', size, scale] = /^([A-Z_0-9 ]+)(?:\((\d+|MAX)(?:,\s*(\d+))?\))?$/.exec(written) ?? [];
   const longest = /^N?TEXT$/.test(name) ? Infinity : /^N?CHAR$/.test(name) ? 1 : plainLength;
   const length = size === 'MAX' ? Infinity : size === undefined ? longest : Number(size);

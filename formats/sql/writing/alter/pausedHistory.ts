@@ -128,7 +128,7 @@ const alterHistory = (
     ),
   };
   const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
-    changeHistory({ ...states, interimName: undefined }).alter.map((each) => omit(each, ['expects', 'leavesNoSign']));
+    changeHistory({ ...states, interimName: undefined }).alter;
 
   return [
     ...gone.flatMap(({ old }) => (old ? provider.dropColumn(old, { ...standing, ...history }) : [])),

@@ -3,14 +3,15 @@ import { getText } from '../../../../config/texts/getText.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
-import { indexById } from '../../../../model/indexById.ts';
 import { nameFully } from '../order.ts';
-import { numbersRows } from './columnPairs.ts';
 import { findHalves, type PreparedChange, prepareChange } from './halves.ts';
 import { createJobs } from './jobs.ts';
+import type { JoinedColumn } from './joinedTypes.ts';
+import type { ForeignKey } from '../sqlObjects.ts';
+import { refuseSecondRun } from './unfinishedUpdate.ts';
 import { canRunTwice, handsNamesOn } from './repeatedChange.ts';
 import { listSteps, type PlannedSteps } from './listSteps.ts';
-import { explainJoined, explainNeeding } from './planHalves.ts';
+import { requireValues } from './neededValues.ts';
 import { at, type Step } from './steps.ts';
 
 export interface UpdatePlan {
@@ -28,37 +29,52 @@ export interface UpdatePlan {
  */
 export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan => {
   const prepared = prepareChange(job, given);
-  const plan = appliesDrops(job) ? planWhole(job, prepared) : planHalves(job, prepared);
+  const isWhole = appliesDrops(job) && job.provider.undoesFailures;
+  const plan = isWhole ? planWhole(job, prepared) : planHalves(job, prepared);
   return { ...plan, running: [...plan.running, ...explainJoined(prepared.joined)] };
 };
 
 const planWhole = (job: DdlJob, prepared: PreparedChange): UpdatePlan => {
   const whole = listSteps(job, prepared.delta);
-  const steps = whole.steps.map(({ change, ...step }) => ({
-    ...step,
-    change: { ...change, statement: change.afterDeletions ?? change.statement },
-  }));
   // The script without deletions may have run before.
   const isOnce =
     canRunTwice(prepared.jobs) ||
     (handsNamesOn(prepared.jobs) && canRunTwice(createJobs(job, findHalves(prepared).first)));
-  return leaveToPerson({ running: [...noteNeededValues(whole), ...steps], offered: [] }, isOnce);
+  const running = [...requireValues(whole.jobs, whole), ...whole.steps.map(withDeletions)];
+  return leaveToPerson({ running, offered: [] }, isOnce);
 };
+
+const withDeletions = ({ change, ...step }: Step): Step => ({
+  ...step,
+  change: { ...change, statement: change.afterDeletions ?? change.statement },
+});
 
 const planHalves = (job: DdlJob, prepared: PreparedChange): UpdatePlan => {
   const { first, second, needing } = findHalves(prepared);
   const [now, later] = [first, second].map((half) => listSteps(job, half)) as [PlannedSteps, PlannedSteps];
   const known = new Set(now.steps.map(({ change }) => change.statement));
-  const { notes = [], rest = [] } = Object.groupBy(
-    later.steps.filter(({ change }) => isActive(change) || !known.has(change.statement)),
-    ({ change }) => (change.afterDeletions === undefined ? 'rest' : 'notes'),
+  const rest = later.steps.filter(({ change }) => isActive(change) || !known.has(change.statement));
+  if (appliesDrops(job)) {
+    // Deletions come last, since nothing takes them back.
+    const parts = [{ jobs: prepared.jobs, makesRoom: later.makesRoom }, now];
+    const checks = [now, later].flatMap((part) => requireValues(prepared.jobs, part));
+    const running = refuseSecondRun({ checks, steps: [...now.steps, ...rest.map(withDeletions)], parts });
+    return leaveToPerson(
+      { running, offered: [] },
+      parts.some(({ jobs }) => canRunTwice(jobs)),
+    );
+  }
+  const { notes = [], others = [] } = Object.groupBy(rest, ({ change }) =>
+    change.afterDeletions === undefined ? 'others' : 'notes',
   );
   const { lossless = [], losing = [] } = Object.groupBy(now.steps, ({ change }) =>
     isActive(change) && change.losesData ? 'losing' : 'lossless',
   );
+  const checks = requireValues(now.jobs, now);
+  const steps = [...explainNeeding(needing), ...lossless, ...notes];
   const plan = {
-    running: [...noteNeededValues(now), ...explainNeeding(needing), ...lossless, ...notes],
-    offered: [...noteNeededValues(later), ...rest, ...losing],
+    running: job.provider.undoesFailures ? [...checks, ...steps] : refuseSecondRun({ checks, steps, parts: [now] }),
+    offered: [...requireValues(later.jobs, later), ...others, ...losing],
   };
   return leaveToPerson(plan, canRunTwice(now.jobs));
 };
@@ -67,19 +83,14 @@ const planHalves = (job: DdlJob, prepared: PreparedChange): UpdatePlan => {
 const leaveToPerson = ({ running, offered }: UpdatePlan, isOnce: boolean): UpdatePlan =>
   isOnce ? { running: [], offered: [...running, ...offered], isOnce } : { running, offered };
 
-/** The server refuses the script if rows lack these, and a person may want to know that before. */
-const noteNeededValues = ({ jobs, tables: { changed } }: PlannedSteps): readonly Step[] => {
-  const standing = indexById(jobs.old.model.collections);
-  const found = changed.flatMap(({ table, filledColumns }) =>
-    table.isActivated && standing.has(table.id) ? filledColumns.map((column) => ({ table, column })) : [],
-  );
-  const { numbered = [], others = [] } = Object.groupBy(found, ({ column }) =>
-    numbersRows(column) ? 'numbered' : 'others',
-  );
-  const write = (key: 'SCRIPTS___NEEDS_VALUES' | 'SCRIPTS___NEEDS_EMPTY_TABLE', listed: typeof found) => {
-    const columns = listed.map(({ table, column }) => `${nameFully(table)}.${column.name}`).join(', ');
-    const statement = getText(key, { columns });
-    return listed.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
-  };
-  return [...write('SCRIPTS___NEEDS_VALUES', others), ...write('SCRIPTS___NEEDS_EMPTY_TABLE', numbered)];
+const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
+  const columns = joined.map(({ table, name }) => `${nameFully(table)}.${name}`).join(', ');
+  const statement = getText('SCRIPTS___TYPES_OF_KEYS', { columns });
+  return joined.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
+};
+
+const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {
+  const names = keys.map(({ name, foreignTable }) => `${nameFully(foreignTable)}.${name}`).join(', ');
+  const statement = getText('SCRIPTS___KEYS_IN_THE_WAY', { names });
+  return keys.slice(0, 1).flatMap(({ foreignTable }) => at(foreignTable.schema, [{ statement, isActivated: false }]));
 };

@@ -7,7 +7,6 @@ import { isActive } from '../lists.ts';
 import type { Change, DdlJob, DdlProvider } from '../provider.ts';
 import type { ObjectStatement, Schema } from '../sqlObjects.ts';
 import { sortByNames, toNameKey } from '../order.ts';
-import { creating, expecting } from './expected.ts';
 import type { Jobs } from './jobs.ts';
 import { at, type Step } from './steps.ts';
 
@@ -36,14 +35,9 @@ export const changeSchemas = (
     const schema = provider.hydrateDropDatabase(described);
     const objects = provider.createSchemaObjects(described).map(dropObject);
     return {
-      freeName: isInTheWay
-        ? at(described, expecting(provider.alterDatabase(provider.hydrateAlterDatabase(names)), container.id))
-        : [],
+      freeName: isInTheWay ? at(described, provider.alterDatabase(provider.hydrateAlterDatabase(names))) : [],
       content: isInTheWay ? 'is emptied later' : empty(container),
-      drop: [
-        ...at(described, objects),
-        ...(schema ? at(schema, expecting(provider.dropDatabase(schema), container.id)) : []),
-      ],
+      drop: [...at(described, objects), ...(schema ? at(schema, provider.dropDatabase(schema)) : [])],
     };
   });
   const standingPairs = modified.map(({ new: { id } }) => ({
@@ -105,11 +99,8 @@ const placeInOrder = (
     ...(old && { old: nameFully(old) }),
     new: nameFully(schema),
   });
-  const change = (schemas: Versions<Schema>): readonly Step[] => {
-    const difference = provider.hydrateAlterDatabase(schemas);
-    const changes = provider.alterDatabase(difference);
-    return at(schemas.new, expecting(changes, schemas.old.properties['id'], difference.isRenamed));
-  };
+  const change = (schemas: Versions<Schema>): readonly Step[] =>
+    at(schemas.new, provider.alterDatabase(provider.hydrateAlterDatabase(schemas)));
   const renamings = sortByNames(pairs, getNames, []).map(({ item: { old, new: schema }, interimName: name }) => ({
     old,
     interim: old && name !== undefined ? { ...old, name } : undefined,
@@ -139,11 +130,9 @@ const createDatabase = (
     ? []
     : [{ statement: create(hydrateDatabase(schema)), isActivated: isActive(schema), entersDatabase: true }];
 
-const createSchema = (provider: DdlProvider, schema: Schema): readonly Change[] =>
-  creating(
-    [{ statement: schema.name && provider.createSchema(schema), isActivated: isActive(schema) }],
-    String(schema.properties['id']),
-  );
+const createSchema = (provider: DdlProvider, schema: Schema): readonly Change[] => [
+  { statement: schema.name && provider.createSchema(schema), isActivated: isActive(schema) },
+];
 
 interface ObjectStep extends Step {
   readonly needsTables: boolean;

@@ -48,11 +48,11 @@ export const createComment = (key: TextKey, statement: string): readonly Change[
 ];
 
 /** The steps for each connection that a script needs. */
-export const splitByConnection = ({ provider }: DdlJob, steps: readonly Step[]): readonly (readonly Step[])[] =>
+const splitByConnection = ({ provider }: DdlJob, steps: readonly Step[]): readonly (readonly Step[])[] =>
   provider.canChangeDatabase ? [steps] : [...Map.groupBy(steps, ({ schema }) => schema.databaseName).values()];
 
 /** The statements of a script. It switches to another database where that is needed. */
-export const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly WrittenChange[] => {
+const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly WrittenChange[] => {
   let databaseName = '';
   /** The current one if a person has activated the comments, or runs only these, maybe in another connection. */
   let [databaseWithComments, databaseOfComments] = ['', ''];

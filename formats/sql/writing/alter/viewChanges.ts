@@ -2,9 +2,7 @@ import { indexById } from '../../../../model/indexById.ts';
 import { without } from '../../../../model/lists.ts';
 import type { View } from '../../../../model/view.ts';
 import { getText } from '../../../../config/texts/getText.ts';
-import type { Id } from '../../../../model/ids.ts';
 import type { Delta } from '../../../delta/delta.ts';
-import { describeObject } from '../describeTable.ts';
 import { describeView, findSources } from '../describeView.ts';
 import { isActive } from '../lists.ts';
 import { sortByDependencies, nameFully } from '../order.ts';
@@ -14,8 +12,7 @@ import { renameInQueries } from '../renameInQueries.ts';
 import { createViewDdl } from '../statements.ts';
 import type { Jobs } from './jobs.ts';
 import { asComments, at, type Step } from './steps.ts';
-import { findUsedColumns } from '../queries.ts';
-import { planViews, type Surroundings, type ViewPlan, writePlainly } from './viewStates.ts';
+import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
 
 export interface ViewChanges {
   readonly drop: readonly Step[];
@@ -36,7 +33,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
   const drop = (view: SqlView): readonly Change[] =>
-    jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone, dropsView: true }));
+    jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone }));
   const create = (view: SqlView): readonly Step[] => {
     // By then, the schema has its new name.
     const { state, alter } = find(view.id);
@@ -48,10 +45,8 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const { state, alter } = find(id);
     return alter === undefined && (state === 'goes' || state === 'comes back');
   });
-  const inTheWay = jobs.present.isRepeatable ? findEarlierViews({ jobs, now, find, leaving }, surroundings) : [];
   return {
     drop: [
-      ...inTheWay.toReversed().flatMap((view) => at(view.schema, drop(view))),
       ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
       ...leaving.toReversed().flatMap((view) => at(view.schema, drop(view))),
     ],
@@ -64,34 +59,6 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
       ...now.flatMap((view) => (find(view.id).missing.length > 0 ? create(view) : [])),
     ],
   };
-};
-
-interface RepeatedViews {
-  readonly jobs: Jobs;
-  /** Those of the new model. */
-  readonly now: readonly SqlView[];
-  readonly find: (id: Id) => ViewPlan;
-  readonly leaving: readonly SqlView[];
-}
-
-/** New views that may be there from an earlier run, and would hold what changes. */
-const findEarlierViews = (
-  { jobs: { old, present }, now, find, leaving }: RepeatedViews,
-  surroundings: Surroundings,
-): readonly SqlView[] => {
-  const taken = new Set(
-    [...(old.model.collections ?? []).map((entity) => describeObject(old, entity)), ...leaving].map(nameFully),
-  );
-  return now.filter((view) => {
-    const isBound = present.provider.holdsSources(view) !== 'nothing';
-    if (!isBound || find(view.id).state === 'stays' || taken.has(nameFully(view))) return false;
-    const usedColumns = findUsedColumns(writePlainly(present, view));
-    return findSources(present, view).some((source) =>
-      indexById(present.model.views).has(source.id)
-        ? find(source.id).state !== 'stays'
-        : surroundings.isInTheWay(source, view, usedColumns),
-    );
-  });
 };
 
 /** Old views can be created from it after all other changes. */
@@ -113,14 +80,8 @@ interface Successor extends ViewPlan {
 
 const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: Successor): readonly Change[] => {
   const isUntouched = state === 'stays' && missing.length === 0;
-  const statement = isUntouched
-    ? ''
-    : (alter ?? createViewDdl(job, view, job.isRepeatable ? job.provider.replaceView(view) : undefined));
-  const change = {
-    statement,
-    isActivated: true,
-    ...(statement && isActive(view) && { createsView: view }),
-  };
+  const statement = isUntouched ? '' : (alter ?? createViewDdl(job, view));
+  const change = { statement, isActivated: true };
   // The statement of a deactivated view is a comment already.
   if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
 

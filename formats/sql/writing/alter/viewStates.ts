@@ -197,10 +197,7 @@ const alterInPlace = ({ standing, present }: Jobs, views: Versions<SqlView>, isW
   if (!item || nameFully(describeObject(standing, item)) !== nameFully(views.new)) return undefined;
   const [before, now] = [views.old, views.new].map((view) => writePlainly(present, withoutNotes(view)));
   const needsQuery = isWhole || before !== now;
-  const statement =
-    present.isRepeatable && needsQuery
-      ? present.provider.replaceView(views.new)
-      : present.provider.alterView(views, needsQuery);
+  const statement = present.provider.alterView(views, needsQuery);
   return needsQuery && statement !== undefined ? createViewDdl(present, views.new, statement) : statement;
 };
 

@@ -144,16 +144,6 @@ describe.each(Object.entries(scripts))('changes in %s', (ddlType, script) => {
     expect([dropped, renamed, added, altered].map(write).join('\n\n')).toBe(script.trim());
   });
 
-  test('which of them drop something', () => {
-    const canDropDefaults = ddlType !== 'redshift';
-    expect([dropped, renamed, added, altered].map(provider.isDropInStatements)).toEqual([
-      true,
-      false,
-      false,
-      canDropDefaults,
-    ]);
-  });
-
   test('what is the same, or in every database, is left alone', () => {
     expect(provider.alterColumn(provider.hydrateAlterColumn({ old: c, new: c }, table), table)).toEqual([]);
     expect(provider.alterDatabase(provider.hydrateAlterDatabase({ old: schema('new'), new: schema('new') }))).toEqual(

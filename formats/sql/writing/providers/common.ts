@@ -37,27 +37,25 @@ export const commonOperations = {
   canNumberRows: true,
   enforcesKeys: false,
   canRequireValues: () => true,
-  requireValues: () => [],
-  setDefault: () => [],
-  addOnce: (_name, _table, statement) => statement,
-  refuseOtherColumns: () => [],
+  refuseRows: () => [],
+  refuseSecondRun: () => [],
   canMoveTable: () => true,
   changesAlone: () => false,
   remakeTable: () => [],
   isInTheWay: () => false,
   refuseLostValues: () => [],
   storeValues: () => [],
-  skipWhatHasRun: undefined,
   undoesFailures: false,
   canConvert: () => true,
-  isDropInStatements: (changes) => changes.some((change) => isActive(change) && change.isDrop),
   commentIfDeactivated,
 } satisfies Partial<DdlProvider>;
 
-/** The table without its checks, which the database would refuse. They stay visible as comments. */
+/** The table with its checks as comments that say why, since the database would refuse them. */
 export const withoutChecks = (table: Table): Table => ({
   ...table,
-  checks: table.checks.map((check) => ({ ...check, isActivated: false, foreign: undefined })),
+  checks: table.checks.map((check) =>
+    check.isActivated || check.foreign ? { ...check, isActivated: false, foreign: 'checks' } : check,
+  ),
 });
 
 /** A comment in place of a default or an expression that the database would refuse, together with the whole table. */

@@ -20,7 +20,7 @@ import {
   writeRefusal,
   withoutChecks,
 } from './common.ts';
-import { findRows } from './expectedNames.ts';
+import { findRows } from './catalogue.ts';
 import { redshiftWords } from './reservedWords.ts';
 import { getIdentity, quoteBody, quoteEscapedText, quoteUnlessPlain, type Routine } from './standard.ts';
 import { redshiftTypes } from '../../../../modelling/columnTypes/typeTables.ts';
@@ -427,11 +427,9 @@ export const redshiftProvider: DdlProvider = {
   createIndex: () => '',
   createView,
   alterView,
-  replaceView: createView,
   createDualityView: createView,
   holdsSources: ({ properties }) => (properties.withNoSchema && !properties.materialized ? 'nothing' : 'columns'),
   refuseLostValues,
-  guardScript: keepTogether,
   keepTogether,
   undoesFailures: true,
   canChangeDatabase: false,

@@ -6,17 +6,10 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { areAlike, holdsLess, readType } from '../alter/narrowing.ts';
+import { areAlike, holdsLess } from '../alter/narrowing.ts';
 import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
-import {
-  type Change,
-  type ColumnDifference,
-  type DdlProvider,
-  mayDiffer,
-  type ShapedColumns,
-  type StandingConstraint,
-} from '../provider.ts';
+import { type Change, type ColumnDifference, type DdlProvider, type StandingConstraint } from '../provider.ts';
 import type {
   Column,
   Database,
@@ -34,7 +27,7 @@ import type {
 import { numberOf } from '../../../../common/readNumber.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../values.ts';
 import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
-import { countExpected, findRows } from './expectedNames.ts';
+import { findSign } from './catalogue.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
   getNewStart,
@@ -48,7 +41,7 @@ import {
 } from './standard.ts';
 import { snowflakeTypes } from '../../../../modelling/columnTypes/typeTables.ts';
 import { snowflakeWordings } from './wordings.ts';
-import { commentOn, createWarehouseSql, refuse } from './warehouse.ts';
+import { commentOn, createWarehouseSql } from './warehouse.ts';
 
 const getName: Quote = (name, owner) =>
   owner?.properties['isCaseSensitive'] ? inDoubleQuotes(name) : quoteUnlessPlain(name, snowflakeWords);
@@ -69,7 +62,7 @@ const ownValues: readonly (readonly [RegExp, RegExp])[] = [
   [/^/, /^[^']/],
 ];
 
-const { standard, getType, getDefault, catalogue, addIfMissing, addOnce, operations } = createWarehouseSql(
+const { standard, getType, getDefault, catalogue, addIfMissing, operations } = createWarehouseSql(
   getName,
   snowflakeTypes,
   {
@@ -341,20 +334,6 @@ const dropColumn: DdlProvider['dropColumn'] = (column, table) => {
   return [{ ...change, statement: `${release}\n${change.statement}` }, ...others];
 };
 
-/** No list of the server tells the columns of a key, so it is made anew. */
-const addMissingKey: DdlProvider['addMissingKey'] = (key, { kind, columns }, table) => {
-  const add = operations.addConstraint(key, table);
-  if (!getProperty(table.properties, mayDiffer)) return add;
-  if (key.name) {
-    const drop = operations.dropPossibleKey(key.name, table).map(({ statement }) => statement);
-    return [...drop, add].join('\n');
-  }
-  if (kind === 'PRIMARY KEY') return addOnce('', table, add);
-  const names = columns.map((column) => getName(column, table)).join(', ');
-  const drop = `ALTER TABLE ${standard.getFullName(table)} DROP ${kind} (${names});`;
-  return `EXECUTE IMMEDIATE ${quoteEscapedText(`BEGIN ${drop} EXCEPTION WHEN OTHER THEN NULL; END;`)};\n${add}`;
-};
-
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) => /^SYS_CONSTRAINT_[\da-f-]+$/i.test(name);
 
 const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
@@ -363,7 +342,6 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   // Nothing tells whether a key has its own name in quotes where its table has.
   const isSpelled = ![table, table.schema].some(({ properties }) => getProperty(properties, 'isCaseSensitive'));
   const isNamed = hasCertainName(constraint, isGeneratedName) && (isSpelled || name === name.toUpperCase());
-  if (isNamed && getProperty(table.properties, mayDiffer)) return operations.dropPossibleKey(name, table);
   const named = isNamed ? `CONSTRAINT ${getName(name, table)}` : kind + list;
   return changesOf([table, constraint], [`ALTER TABLE ${standard.getFullName(table)} DROP ${named};`], {
     isDrop: true,
@@ -371,7 +349,7 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
 };
 
 /** One block, which ends at its first error. A transaction wouldn't help, since each change of a table ends it. */
-const guardScript: DdlProvider['guardScript'] = (statements) => [
+const keepTogether: DdlProvider['keepTogether'] = (statements) => [
   `EXECUTE IMMEDIATE ${quoteBody(
     `BEGIN\n\n${joinFilled(
       statements.map(({ statement }) => statement),
@@ -396,57 +374,10 @@ const storeValues: DdlProvider['storeValues'] = ({ old, new: column }, table) =>
   return changesOf([table, old], [`EXECUTE IMMEDIATE ${quoteEscapedText(block)};`]);
 };
 
-const skipWhatHasRun: DdlProvider['skipWhatHasRun'] = (signs, columns) => {
-  const { found, total } = countExpected(signs, catalogue);
-  const conditions = [
-    when(found !== '0', `EXISTS (SELECT * FROM (SELECT ${found} AS found) AS signs WHERE found <> ${total})`),
-    ...columns.map((each) => {
-      const { rows, count } = findColumns(each);
-      return when(count > 0, `EXISTS (SELECT * FROM ${rows} WHERE found < ${count})`);
-    }),
-  ];
-  return [`IF (${joinFilled(conditions, '\nOR ')}) THEN`, 'END IF;'];
-};
-
-const refuseOtherColumns: DdlProvider['refuseOtherColumns'] = (shaped, message) => {
-  const { rows, count } = findColumns(shaped);
-  return count > 0 ? refuse(`found < ${count}`, message, rows) : [];
-};
-
-/** Counts these columns in the database, which lists each type by the one for which it stands. */
-const findColumns = ({ table, columns }: ShapedColumns) => {
-  const conditions = columns.map(({ column, isRequired, hasDefault }) =>
-    joinFilled(
-      [
-        `COLUMN_NAME = ${catalogue.write(column.name, table)}`,
-        ...findStoredType(getType(column)),
-        when(isRequired !== undefined, `IS_NULLABLE = '${isRequired ? 'NO' : 'YES'}'`),
-        when(hasDefault !== undefined, `COLUMN_DEFAULT IS ${when(hasDefault, 'NOT ')}NULL`),
-      ],
-      ' AND ',
-    ),
-  );
-  const found = `${findRows(table, catalogue)}\nAND (${conditions.join('\n OR ')})`;
-  return {
-    rows: `(SELECT COUNT(*) AS found FROM INFORMATION_SCHEMA.COLUMNS WHERE ${found}) AS columns`,
-    count: columns.length,
-  };
-};
-
-const findStoredType = (written: string): readonly string[] => {
-  const type = readType(written);
-  const isExact = written.includes('(');
-  if (type?.kind === 'text') {
-    return ["DATA_TYPE = 'TEXT'", ...(isExact ? [`CHARACTER_MAXIMUM_LENGTH = ${type.length}`] : [])];
-  }
-  if (type?.kind === 'number') {
-    const precision = isExact ? [`NUMERIC_PRECISION = ${type.whole + type.scale}`] : [];
-    return ["DATA_TYPE = 'NUMBER'", ...precision, `NUMERIC_SCALE = ${type.scale}`];
-  }
-  if (type?.kind === 'float') return ["DATA_TYPE = 'FLOAT'"];
-  if (type?.kind === 'moment') return [written === 'DATE' ? "DATA_TYPE = 'DATE'" : "DATA_TYPE LIKE 'TIMESTAMP%'"];
-  const [, name] = /^(?:VAR)?(BINARY|BOOLEAN|TIME|VARIANT|OBJECT|ARRAY|GEOGRAPHY|GEOMETRY)\b/.exec(written) ?? [];
-  return name ? [`DATA_TYPE = '${name}'`] : [];
+/** Stops the script with this message if the condition holds for the rows: a text is no number. */
+const refuse = (condition: string, message: string, rows: string): readonly Change[] => {
+  const answer = `CASE WHEN ${condition} THEN ${quoteEscapedText(message)} ELSE '0' END`;
+  return changesOf([], [`SELECT CAST(${answer} AS INT) FROM ${rows};`]);
 };
 
 /** The default of a new column can only be a plain value of its own type, and can't be changed later. */
@@ -491,10 +422,7 @@ const plainValue = /^(?:'[^'\\]*(?:(?:''|\\.)[^'\\]*)*'|-?\d+(?:\.\d+)?|TRUE|FAL
 
 export const snowflakeProvider: DdlProvider = {
   ...operations,
-  guardScript,
-  keepTogether: guardScript,
-  skipWhatHasRun,
-  refuseOtherColumns,
+  keepTogether,
   storeValues,
   hydrateColumn: (column) =>
     /^(?:VAR)?BINARY\b/.test(getType(column)) && getDefault(column)
@@ -502,10 +430,13 @@ export const snowflakeProvider: DdlProvider = {
       : operations.hydrateColumn(column),
   // Existing rows can't be numbered.
   canNumberRows: false,
-  requireValues: (column, table) =>
-    changesOf(
-      [table, column],
-      [`ALTER TABLE ${standard.getFullName(table)} ALTER COLUMN ${getName(column.name, table)} SET NOT NULL;`],
+  refuseSecondRun: (sign, message) =>
+    refuse(`COUNT(*) ${sign.isNew ? '>' : '='} 0`, message, findSign(sign, catalogue)),
+  refuseRows: ({ table, column, message }) =>
+    refuse(
+      'COUNT(*) > 0',
+      message,
+      standard.getFullName(table) + when(column, ` WHERE ${getName(column?.name ?? '', table)} IS NULL`),
     ),
   // Only hybrid tables have indexes.
   hydrateIndex: (index, table) => (table.properties.hybrid && index.keys.length > 0 ? index : undefined),
@@ -518,18 +449,16 @@ export const snowflakeProvider: DdlProvider = {
   createIndex,
   createView,
   alterView,
-  replaceView: (view) => alterView({ old: view, new: view }, true) ?? '',
   createDualityView: createView,
   addColumn,
   addMissingColumn,
-  addOnce,
   hydrateAlterColumn,
   alterColumn,
   dropColumn,
   alterTable,
   alterOptions,
   listAlterableOptions: () => ['clusteringKey', 'DATA_RETENTION_TIME_IN_DAYS'],
-  addMissingKey,
+  addMissingKey: (key, _place, table) => operations.addConstraint(key, table),
   dropConstraint,
   isGeneratedName,
   dropIndex: (index, table) =>

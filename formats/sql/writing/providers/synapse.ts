@@ -1,25 +1,26 @@
 import { getProperty, omit } from '../../../../model/objects.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
-import type { DdlProvider } from '../provider.ts';
+import type { Change, DdlProvider } from '../provider.ts';
 import type { Column, Key, Table } from '../sqlObjects.ts';
 import { clause, oneOf, when } from '../values.ts';
-import { refuseDefault, refuseExpression, withoutChecks } from './common.ts';
+import { type Catalogue, findSign } from './catalogue.ts';
+import { changesOf, refuseDefault, refuseExpression, withoutChecks } from './common.ts';
 import { alterTable } from './mssql/alterations.ts';
 import { getDefaultValue, isConstant } from './mssql/columns.ts';
 import { hydrateIndex } from './mssql/indexes.ts';
-import { refuseOtherDatabase, refuseRows } from './mssql/refusals.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
-import { quote, standard, writeBatches } from './mssql/spelling.ts';
+import { defaultSchemaName, quote, quoteText, standard, writeBatches } from './mssql/spelling.ts';
 import { createTable } from './mssql/tables.ts';
-import { joinBatches, writeWhole } from './mssql/wholeBatch.ts';
+import { writeWhole } from './mssql/wholeBatch.ts';
 
-const endBatch = '\nRETURN;';
-
-/** One batch, which ends at a check that fails, since this server can't skip those that follow. */
-const guardScript: DdlProvider['guardScript'] = (statements) => {
-  const isCheck = (part: string): boolean => part.startsWith('IF EXISTS ') && part.endsWith(`${endBatch}\nEND`);
-  return [writeBatches(joinBatches(statements, isCheck).join('\n\n'))];
+const catalogue: Catalogue = {
+  write: quoteText,
+  currentSchema: quoteText(defaultSchemaName),
+  schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
 };
+
+const stopIf = (condition: string, message: string): readonly Change[] =>
+  changesOf([], [writeBatches(`IF ${condition} THROW 50000, ${quoteText(message)}, 1`)]);
 
 /**
  * SQL Server's dialect for tables that are spread over many machines. Keys aren't enforced, and there are no other
@@ -41,15 +42,23 @@ export const synapseProvider: DdlProvider = {
     columns: table.columns.map((column) => ({ ...column, isPrimaryKey: false, isUnique: false })),
     keys: [...getKeysOfColumns(table), ...table.keys],
   }),
+  // Views have no options there.
+  hydrateView: (view) => {
+    const properties = omit(view.properties, ['viewAttrbute', 'withCheckOption']);
+    return mssqlProvider.hydrateView({ ...view, properties });
+  },
   createTable: (table, constraints) => createTable(table, constraints, getTableOptions(table)),
   createUdt: () => '',
   createTableType: () => '',
   alterTable: (tables) => alterTable(tables, (fullName, newName) => `RENAME OBJECT ${fullName} TO ${quote(newName)}`),
-  refuseOtherDatabase: (expected) => refuseOtherDatabase(expected, endBatch),
-  refuseRows: (rows) => refuseRows(rows, endBatch),
+  refuseSecondRun: (sign, message) =>
+    stopIf(`${when(!sign.isNew, 'NOT ')}EXISTS (SELECT * FROM ${findSign(sign, catalogue)})`, message),
+  refuseRows: ({ table, column, message }) => {
+    const rows = standard.getFullName(table) + when(column, ` WHERE ${quote(column?.name ?? '')} IS NULL`);
+    return stopIf(`EXISTS (SELECT * FROM ${rows})`, message);
+  },
   enforcesKeys: false,
   refuseLostValues: () => [],
-  guardScript,
   undoesFailures: false,
   // The server refuses such statements inside of a transaction.
   keepTogether: (statements) => [writeWhole(statements, { canUndo: false })],
@@ -62,6 +71,8 @@ export const synapseProvider: DdlProvider = {
   dropConstraint: (constraint, table) =>
     constraint.kind === 'FOREIGN KEY' ? [] : mssqlProvider.dropConstraint(constraint, table),
   dropPossibleKey: () => [],
+  // The server only renames tables and columns.
+  renameConstraint: () => [],
   createForeignKey: (key) => ({ ...mssqlProvider.createForeignKey(key), isActivated: false }),
 };
 

@@ -1,7 +1,5 @@
 import { memoize } from '../../../../common/memoize.ts';
-import { getText } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
-import { commentLines } from '../../../writing/comments.ts';
 import { type Literals, writeDefault } from '../defaults.ts';
 import { type Dialect, escapedQuotes, type NamesOfModel, translate } from '../translate.ts';
 import { isActive } from '../lists.ts';
@@ -24,7 +22,7 @@ import {
   refuseDefault,
   withoutChecks,
 } from './common.ts';
-import { type Catalogue, countExpected, findRows } from './expectedNames.ts';
+import { type Catalogue, findRows } from './catalogue.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
 interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
@@ -174,38 +172,13 @@ export const createWarehouseSql = (quote: Quote, types: TypeTable, { fitDefault,
     },
     renameConstraint: () => [],
     canRenameSchemas: true,
-    // Converting this text to a number fails, with an error that contains the whole text.
-    refuseOtherDatabase: (expected) => {
-      const { found, total } = countExpected(expected, catalogue);
-      return refuse(`found < ${total}`, expected.message, `(SELECT ${found} AS found) AS expected`);
-    },
-    // No other statement in these databases fails on a condition.
-    refuseRows: ({ table, column, wanted, mayExist }) =>
-      changesOf(
-        [],
-        [
-          `SELECT 1 / (1 - SIGN(COUNT(*))) FROM ${standard.getFullName(table)}` +
-            `${when(column, ` WHERE ${quote(column?.name ?? '', table)} IS NULL`)}` +
-            `${when(mayExist, ` WHERE ${findColumn(wanted.name, table)}`)};`,
-        ],
-      ),
     beginAlteration: '',
     canChangeDatabase: true,
     plainLength: Infinity,
     holdsColumns: 'never',
   } satisfies Partial<DdlProvider>;
 
-  const addOnce: DdlProvider['addOnce'] = (name, table, statement) =>
-    runIf(`NOT ${findConstraint(name, table)}`, statement, table.schema);
-
-  return { standard, getType, getDefault, catalogue, addIfMissing, addOnce, operations };
-};
-
-/** Stops the script with this message if the condition holds for the rows. */
-export const refuse = (condition: string, message: string, rows: string): readonly Change[] => {
-  const answer = `CASE WHEN ${condition} THEN ${quoteEscapedText(message)} ELSE '0' END`;
-  const note = commentLines(getText('SCRIPTS___REFUSES_HERE'), '-- ');
-  return changesOf([], [`${note}\nSELECT CAST(${answer} AS INT)\nFROM ${rows};`]);
+  return { standard, getType, getDefault, catalogue, addIfMissing, operations };
 };
 
 export const commentOn = (object: string, description: string): string =>

@@ -37,7 +37,7 @@ import {
   standard,
   writeBatches,
 } from './spelling.ts';
-import { refuseLostValues, refuseOtherDatabase, refuseRows } from './refusals.ts';
+import { refuseLostValues } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { writeWhole } from './wholeBatch.ts';
 import { getIdentity } from '../standard.ts';
@@ -436,13 +436,9 @@ export const alterations = {
   canConvert: canConvertSilently,
   canRenameSchemas: false,
   enforcesKeys: true,
-  refuseOtherDatabase: (expected) => refuseOtherDatabase(expected),
-  refuseRows: (rows) => refuseRows(rows),
   refuseLostValues,
   // Without this setting, tables can't change that have an index with a filter or over a computed column.
   beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
-  // The checks tell the server to skip the rest.
-  guardScript: (statements) => [...statements.map(({ statement }) => statement), writeBatches('SET NOEXEC OFF')],
   undoesFailures: true,
   keepTogether,
   canChangeDatabase: true,

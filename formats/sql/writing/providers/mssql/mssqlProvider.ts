@@ -267,17 +267,6 @@ const alterView: DdlProvider['alterView'] = ({ old, new: view }, needsQuery) => 
   ]);
 };
 
-const replaceView: DdlProvider['replaceView'] = (view) =>
-  joinBatches([
-    `CREATE OR ALTER ${writeView(view)}`,
-    ...[
-      { description: textOrEmpty(view.properties.description), levels: [] as string[] },
-      ...view.columns.filter(isActive).map(({ name, description }) => ({ description, levels: ['COLUMN', name] })),
-    ].map(({ description, levels }) =>
-      when(description, setDescription(description, view.schema, ['VIEW', view.name, ...levels])),
-    ),
-  ]);
-
 const joinBatches = (statements: readonly string[]): string =>
   joinFilled(
     statements.map((statement) => statement && writeBatches(statement)),
@@ -315,7 +304,6 @@ export const mssqlProvider: DdlProvider = {
   createIndex,
   createView,
   alterView,
-  replaceView,
   createViewIndex,
   createDualityView: createView,
 };

@@ -8,7 +8,7 @@ type Written = Pick<WrittenChange, 'statement'>;
  * The statements of several batches, for one: a client continues with the next batch after an error. Many want a batch of
  * their own, so they are texts. So is what reads columns: the server looks for these before it runs anything of a batch.
  */
-export const joinBatches = (
+const joinBatches = (
   statements: readonly Written[],
   staysPlain: (part: string) => boolean = () => false,
 ): readonly string[] => {
@@ -34,7 +34,7 @@ const declaration = /^DECLARE (@\w+ \w+(?:\(\w+\))?) =/gm;
 const isPlain = (statement: string): boolean => plainStatement.test(statement) && !readsColumns.test(statement);
 
 const plainStatement =
-  /^(?:SET @\w+ =|USE |CREATE (?:TABLE|TYPE|SEQUENCE|[A-Z ]*INDEX) |ALTER (?:TABLE|INDEX|SCHEMA|SEQUENCE) |DROP |EXEC sp_|IF (?:NOT )?EXISTS \(SELECT \* FROM sys\.|IF TYPE_ID)/;
+  /^(?:SET @\w+ =|USE |CREATE (?:TABLE|TYPE|SEQUENCE|[A-Z ]*INDEX) |ALTER (?:TABLE|INDEX|SCHEMA|SEQUENCE) |DROP |EXEC sp_|IF (?:NOT )?EXISTS \(SELECT \* FROM (?:sys|INFORMATION_SCHEMA)\.|IF TYPE_ID)/;
 
 const readsColumns = /^(?:ALTER TABLE|CREATE [A-Z ]*INDEX) .*?(?: AS \(| CHECK \(|\)\s+WHERE )/ms;
 
