@@ -54,6 +54,20 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars, lines }: Far
   paintLandmarks(picture, findLandmarks(picture, places, lines));
 };
 
+/** The names by which people find their way, in the headers of boxes that are painted with all details, and above. */
+export const paintMainNames = (picture: Picture, boxes: readonly SceneBox[], lines: FarRequest['lines']): void => {
+  const { pen, view, pixelRatio } = picture;
+  const scale = view.zoom * pixelRatio;
+  switchToScreenPixels(picture);
+  pen.font = getFont(pixelRatio);
+  const places = boxes.map((box) => ({
+    box,
+    left: Math.round(box.x * scale - view.x * pixelRatio),
+    top: Math.round((box.y + headerHeight) * scale - (view.y + landmarkHeight) * pixelRatio),
+  }));
+  paintLandmarks(picture, findLandmarks(picture, places, lines));
+};
+
 interface Place {
   readonly box: SceneBox;
   readonly left: number;
@@ -61,7 +75,7 @@ interface Place {
   readonly width: number;
   readonly height: number;
   readonly header: number;
-  readonly name: FarName | undefined;
+  readonly name?: FarName | undefined;
 }
 
 const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture, place: Place): void => {
@@ -106,7 +120,7 @@ const mostLandmarks = 20;
 /** People find their way by the selected boxes and by those with the most lines, so these always have their names. */
 const findLandmarks = (
   { pixelRatio, ruler, highlights }: Picture,
-  places: readonly Place[],
+  places: readonly Pick<Place, 'box' | 'left' | 'top' | 'name'>[],
   lines: FarRequest['lines'],
 ): readonly Landmark[] => {
   const counts = countLines(lines);
@@ -120,7 +134,7 @@ const findLandmarks = (
     const { box, left, top, name } = place;
     const isSelected = rank === Infinity;
     const width = ((ruler.measure(box.title, 'title') * nameSize) / titleSize + 6) * pixelRatio;
-    const area = { x: left, y: top, width, height: (nameSize + 5) * pixelRatio };
+    const area = { x: left, y: top, width, height: landmarkHeight * pixelRatio };
     if (!isSelected && landmarks.some((other) => intersects(other, area))) continue;
     // A name that has room in its box takes its place from others, but needn't be written twice.
     landmarks.push({ ...area, title: name?.isWhole ? '' : box.title, isSelected });
@@ -150,6 +164,7 @@ const lineHeight = 1.15;
 const titleSize = 13;
 /** All names have the same size, in pixels of the window. A larger one would only say that its box is wider. */
 const nameSize = 9;
+const landmarkHeight = nameSize + 5;
 
 const getNameHeight = ({ lines }: Pick<FarName, 'lines'>): number => 3 + lines.length * lineHeight * nameSize;
 

@@ -7,10 +7,10 @@ import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
 import { paintIcon } from './icons.ts';
 import { paintBox } from './paintBox.ts';
-import { paintFarBoxes } from './paintFar.ts';
+import { paintFarBoxes, paintMainNames } from './paintFar.ts';
 import { paintLines, paintSelectedNames } from './paintLines.ts';
 import { getReadableScale, paintStyled, paintText, smallestText } from './paintText.ts';
-import { switchToCanvasUnits, switchToScreenPixels, type Picture, type Sheet } from './pen.ts';
+import { switchToCanvasUnits, switchToScreenPixels, toReadingZoom, type Picture, type Sheet } from './pen.ts';
 import { getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 import type { Rectangle } from '../../model/layout.ts';
@@ -51,7 +51,8 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
   }
   const findName = view.zoom >= steps.lineNames ? lineNames?.find(lines) : undefined;
   paintLines(picture, { lines, showsMarks: view.zoom >= steps.marks, findName });
-  for (const container of containers) paintContainerName(picture, container);
+  const readPicture = toReadingZoom(picture);
+  for (const container of containers) paintContainerName(readPicture, container);
 
   if (isNear) {
     for (const box of boxes) {
@@ -59,6 +60,10 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
       const hidden = countHiddenRows(box);
       const note = hidden > 0 ? settings.describeHiddenRows?.(hidden) : undefined;
       paintBox(picture, box, { shades: getShades(theme, box.color), isActive, note });
+    }
+    if (readPicture.view.zoom < steps.rows) {
+      paintMainNames(readPicture, boxes, lines);
+      switchToCanvasUnits(picture);
     }
   } else if (boxes.length > 0) {
     // With all details, overlapping boxes can be seen and there are only a few. So each box is painted completely

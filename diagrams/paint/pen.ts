@@ -60,6 +60,8 @@ export interface Sheet<ItsPen extends Pen = Pen> {
   readonly size: Size;
   /** The number of screen pixels for each pixel of the page. */
   readonly pixelRatio: number;
+  /** The zoom at which a picture is read, if it has more details than that shows: main names are as large as it needs. */
+  readonly readingZoom?: number | undefined;
   readonly theme: Theme;
   readonly ruler: TextRuler;
 }
@@ -70,6 +72,18 @@ export interface Picture<ItsPen extends Pen = Pen> extends Sheet<ItsPen> {
   /** Undefined if lines show no names. */
   readonly lineNames: LineNames | undefined;
 }
+
+/** The same picture for names that are read at its reading zoom. Everything stays at its place. */
+export const toReadingZoom = <ItsPicture extends Sheet>(picture: ItsPicture): ItsPicture => {
+  const { view, pixelRatio, readingZoom = view.zoom } = picture;
+  const share = readingZoom / view.zoom;
+  if (share >= 1) return picture;
+  return {
+    ...picture,
+    view: { x: view.x * share, y: view.y * share, zoom: readingZoom },
+    pixelRatio: pixelRatio / share,
+  };
+};
 
 /** Sets the transformation for coordinates of the canvas, as the view shows them. */
 export const switchToCanvasUnits = ({ pen, view, pixelRatio }: Pick<Sheet, 'pen' | 'view' | 'pixelRatio'>): void => {

@@ -9,6 +9,8 @@ export interface SvgLook {
   readonly scale?: number | undefined;
   /** The picture has the details that a window shows at this zoom. */
   readonly detailZoom?: number | undefined;
+  /** The scale at which it will be read. */
+  readonly readingZoom?: number | undefined;
   /** A prefix for ids, so that several pictures can be on the same page. */
   readonly idPrefix?: string;
 }
@@ -16,14 +18,14 @@ export interface SvgLook {
 /** Writes an area of a drawing as an SVG file. */
 export const writeSvg = (
   { area, paint }: Pick<Drawing, 'area' | 'paint'>,
-  { theme, scale = 1, detailZoom: zoom = 1, idPrefix }: SvgLook,
+  { theme, scale = 1, detailZoom: zoom = 1, readingZoom, idPrefix }: SvgLook,
 ): string => {
   const { x, y, width, height } = area;
   const shown = { x: x * zoom, y: y * zoom, width: width * zoom, height: height * zoom };
   const pen = new SvgPen(shown, idPrefix);
   pen.fillStyle = theme.canvas;
   pen.fillRect(shown.x, shown.y, shown.width, shown.height);
-  paint({ pen, view: { x: shown.x, y: shown.y, zoom }, size: shown, pixelRatio: 1, theme, ruler });
+  paint({ pen, view: { x: shown.x, y: shown.y, zoom }, size: shown, pixelRatio: 1, readingZoom, theme, ruler });
 
   return pen.print(scale / zoom);
 };

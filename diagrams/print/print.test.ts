@@ -40,6 +40,7 @@ test('a page holds only what is on it, and a header is only a text', async () =>
       drawing: getDrawing(source),
       theme: themes.light,
       paper,
+      scale: 1,
       areas: [first!, second!].map((box) => ({ ...box, x: box.x + 70, width: 10 })),
       title: 'Shop',
       header: '<img>',
@@ -51,4 +52,21 @@ test('a page holds only what is on it, and a header is only a text', async () =>
   const pages = html.split('<section>').slice(1);
   expect(pages.map((page) => page.match(/>(customers|orders)</g))).toEqual([['>customers<'], ['>orders<']]);
   expect(html).toContain('<header>&#60;img&#62;</header>');
+});
+
+test('where details are too small to read on paper, containers and the tables with most lines have large names, too', async () => {
+  const source = createShopSource();
+  const relationships = ['one', 'two', 'three'].map((id) => ({ ...source.model.relationships![0]!, id }));
+  const drawing = getDrawing({ ...source, model: { ...source.model, relationships } });
+  const print = (scale: number) =>
+    writePrintedPages(
+      { drawing, theme: themes.light, paper, scale, areas: [drawing.area], title: '', header: '', footer: '' },
+      createBreather(),
+    );
+  const countNames = (html: string) =>
+    ['sales', 'customers', 'buyer'].map((name) => html.split(`>${name}<`).length - 1);
+  expect(countNames(await print(1))).toEqual([1, 1, 1]);
+  expect(countNames(await print(0.2))).toEqual([1, 2, 1]);
+  // The name of the container is larger in its own place.
+  expect(await print(0.2)).toMatch(/3\.75.*>sales</);
 });

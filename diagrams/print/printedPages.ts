@@ -2,6 +2,7 @@ import { mapBreathing, type Breathe } from '../../common/breathe.ts';
 import { partBreak } from '../../common/channels/pages.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { Drawing } from '../drawing.ts';
+import { isInside } from '../geometry/rectangles.ts';
 import { writeSvg } from '../paint/writeSvg.ts';
 import { escapeXml } from '../paint/svgPen.ts';
 import type { Theme } from '../paint/theme.ts';
@@ -12,6 +13,8 @@ interface PrintedPages {
   readonly drawing: Drawing;
   readonly theme: Theme;
   readonly paper: Paper;
+  /** The size on paper, as a share of that in the window. */
+  readonly scale: number;
   /** The area of each page. */
   readonly areas: readonly Rectangle[];
   readonly title: string;
@@ -26,17 +29,22 @@ const pagesInPart = 16;
  * that can be searched.
  */
 export const writePrintedPages = async (request: PrintedPages, breathe: Breathe): Promise<string> => {
-  const { drawing, theme, paper, areas, title, header, footer } = request;
+  const { drawing, theme, paper, scale, areas, title, header, footer } = request;
   const margins = `<header>${escapeXml(header)}</header><footer>${escapeXml(footer)}</footer>`;
   const writePage = ([index, area]: readonly [number, Rectangle]): string => {
-    const svg = writeSvg({ ...drawing, area }, { theme, idPrefix: `page${index}-` });
+    const svg = writeSvg({ ...drawing, area }, { theme, readingZoom: scale, idPrefix: `page${index}-` });
     return `${index > 0 && index % pagesInPart === 0 ? partBreak : ''}<section>${margins}${svg}</section>`;
   };
+  const [first] = areas;
+  const isWhole = areas.length === 1 && first !== undefined && isInside(drawing.area, first);
   const pages = await mapBreathing([...areas.entries()], writePage, breathe);
-  const head = `<meta charset="utf-8"><title>${escapeXml(title)}</title><style>${writeStyle(paper, theme)}</style>`;
+  const head = `<meta charset="utf-8"><title>${escapeXml(title)}</title><style>${writeStyle(paper, theme)}${isWhole ? wholeStyle : ''}</style>`;
 
   return `<!doctype html><html><head>${head}</head><body>${pages.join('')}</body></html>`;
 };
+
+/** Large names of containers stand above them, in the margin where there is no other room. */
+const wholeStyle = 'svg { overflow: visible; }';
 
 /** Each section is slightly lower than the paper, since a rounding error would otherwise add an empty page. */
 const writeStyle = (paper: Paper, theme: Theme): string => {

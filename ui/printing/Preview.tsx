@@ -21,6 +21,7 @@ const nameRoom = 10;
 /** The diagram with the edges of its pages. A press on a page takes it out or in; keys do that in the list of pages. */
 export const Preview = ({ job, onChoosePages }: PreviewProps) => {
   const { drawing, theme, pages, isTooLarge } = job;
+  const readingZoom = pages && job.scale;
   const area = pages?.area ?? drawing.area;
   const { x, width } = area;
   const fitting = side / Math.max(width, area.height);
@@ -39,8 +40,8 @@ export const Preview = ({ job, onChoosePages }: PreviewProps) => {
     const zoom = isSketch ? fitting : 1;
     const view = { x: x * zoom, y: y * zoom, zoom };
     const size = { width: width * zoom, height: height * zoom };
-    drawing.paint({ pen, view, size, pixelRatio: scale / zoom, theme, ruler });
-  }, [drawing, theme, fitting, isSketch, x, y, width, height]);
+    drawing.paint({ pen, view, size, pixelRatio: scale / zoom, readingZoom, theme, ruler });
+  }, [drawing, theme, fitting, isSketch, readingZoom, x, y, width, height]);
 
   const count = pages && !isTooLarge ? pages.columns * pages.rows : 0;
   const chosen = new Set(job.chosenPages);
