@@ -9,12 +9,15 @@ import { createRandomModel, editRandomly, editsWithinModel } from '../../testing
 import { graphTarget as target } from '../../testing/unusualTargets.ts';
 import { createDelta } from '../../testing/writeAlter.ts';
 
-/** The fields of each edge, with the values by which a database would tell them apart. */
+/** The fields of each edge, with the values by which a database would tell them apart. Their order is none of these. */
 const outlineEdges = (model: Model): ReadonlyMap<string, string> =>
   new Map(
     joinEdges(model, model.relationships ?? []).map(({ id, name, properties = [] }) => [
       id,
-      JSON.stringify([name, properties.map((field) => [field.id, field.name, field.childType ?? field.type])]),
+      JSON.stringify([
+        name,
+        properties.map((field) => [field.id, field.name, field.childType ?? field.type]).toSorted(),
+      ]),
     ]),
   );
 
