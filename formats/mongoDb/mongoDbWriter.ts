@@ -20,6 +20,7 @@ import { writeScriptStages } from './pipeline/writePipeline.ts';
 import { printCollection, toShellDocument, toShellValue } from './shellValues.ts';
 import { ifMissing, updateIndexFunction } from './updating.ts';
 import { getCollectionScript, getValidatorText } from './writeCollection.ts';
+import { getOnServer } from './validatorOnServer.ts';
 import { writeModelUsers } from './writeUsers.ts';
 
 /** Scripts for the shell, or only the validators of collections. */
@@ -76,9 +77,19 @@ const writeScript = async (
     }
   }
 
+  const mayBeRenamed =
+    job.options.isUpdate &&
+    containers.some(({ entities }) => entities.some((entity) => getOnServer(entity)?.name === undefined));
   const updatesIndexes = statements.some((written) => /^updateIndex\(/m.test(written));
   const script = joinStatements(
-    isShell ? [updatesIndexes && updateIndexFunction, ...statements, ...closing] : statements,
+    isShell
+      ? [
+          mayBeRenamed && commentLines(getText('SCRIPTS___UNKNOWN_OLD_NAMES')),
+          updatesIndexes && updateIndexFunction,
+          ...statements,
+          ...closing,
+        ]
+      : statements,
   );
   return samples.length > 0 ? [{ script }, { title: samplesTitle, script: joinStatements(samples) }] : script;
 };

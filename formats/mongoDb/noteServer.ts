@@ -5,7 +5,7 @@ import { withNote } from '../../model/systemData.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import type { Values } from '../drafts/draft.ts';
 import { listFieldNames } from './namesOnServer.ts';
-import { compareWithServer } from './validatorOnServer.ts';
+import { compareWithServer, type ShardKey } from './validatorOnServer.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
 interface Read {
@@ -16,14 +16,16 @@ interface Read {
   readonly validator: Values;
   /** Whether the collection has this name on a server. */
   readonly isNamed: boolean;
+  readonly shardKey?: ShardKey | undefined;
 }
 
 /** Notes what the validator of a collection says otherwise than the model can, so that scripts keep it. */
-export const noteServer = (entity: Entity, { target, model, validator, isNamed }: Read): Entity => {
+export const noteServer = (entity: Entity, { target, model, validator, isNamed, shardKey }: Read): Entity => {
   const written = writeJsonSchemaValidator(getSchema(target, model, entity), true);
   return withNote(entity, 'validatorOnServer', {
     ...(isNamed && { name: getNameInDatabase(entity) }),
     fieldNames: listFieldNames(entity),
     ...compareWithServer(written, validator),
+    ...(shardKey && { shardKey }),
   });
 };

@@ -17,7 +17,7 @@ import { draftValidator } from './readValidator.ts';
 import { type FoundView, readViews } from './readViews.ts';
 import { withNamedFields, withSampledFields } from './sampledFields.ts';
 import { noteServer } from './noteServer.ts';
-import { isQueryValidator } from './validatorOnServer.ts';
+import { isQueryValidator, type ShardKey } from './validatorOnServer.ts';
 
 /** A database as it was read from the server. All values are relaxed Extended JSON. */
 interface FoundDatabase {
@@ -66,11 +66,14 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
 
     const built = buildParts(request, { entities });
     built.warnings?.forEach(warn);
-    const validators = new Map(database.collections.map(({ draft, options }) => [draft.id, options['validator']]));
+    const found = new Map(database.collections.map((collection) => [collection.draft.id, collection]));
     const model = { ...request.model, collections: built.parts.collections ?? [] };
     const collections = (built.parts.collections ?? []).map((entity) => {
-      const validator = recordOrEmpty(validators.get(entity.id));
-      return { ...noteServer(entity, { target, model, validator, isNamed: true }), bucketId: bucket.id };
+      const { options = {}, sharding } = found.get(entity.id) ?? {};
+      const validator = recordOrEmpty(options['validator']);
+      const shardKey = listShardKey(sharding);
+      const read = { target, model, validator, isNamed: true, ...(shardKey.length > 1 && { shardKey }) };
+      return { ...noteServer(entity, read), bucketId: bucket.id };
     });
     return {
       bucket,
@@ -120,7 +123,7 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
   if (!isWhole && isQueryValidator(validator))
     warn({ message: getTargetText(target, 'READING___VALIDATOR_REDUCED', { name: draft.name }) });
 
-  if (Object.keys(sharding?.['key'] ?? {}).length > 1) {
+  if (listShardKey(sharding).length > 1) {
     warn({ message: getTargetText(target, 'READING___SHARD_KEY_REDUCED', { name: draft.name }) });
   }
 
@@ -143,9 +146,12 @@ const draftCollection = ({ target }: PartsRequest, found: FoundCollection, warn:
 };
 
 const readSharding = (sharding: Values | undefined, fields: readonly FieldDraft[]): Values => {
-  const [path, kind] = Object.entries(sharding?.['key'] ?? {})[0] ?? [];
-  if (!path) return {};
+  const [first, ...others] = listShardKey(sharding);
+  if (!first) return {};
 
+  const [path, kind] = others.length > 0 ? [''] : first;
   const key = fields.find(({ name }) => name === path)?.id ?? path;
   return { sharding: { key, hashed: kind === 'hashed', unique: sharding?.['unique'] === true, collation: 'null' } };
 };
+
+const listShardKey = (sharding: Values | undefined): ShardKey => Object.entries(sharding?.['key'] ?? {});

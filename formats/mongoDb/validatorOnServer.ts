@@ -1,3 +1,4 @@
+import type { Entity } from '../../model/entity.ts';
 import { isRecord, ownValue } from '../../model/objects.ts';
 import { isOff, print, unlessEmpty } from '../writing/javaScript.ts';
 import { enterMember, type NamesOnServer, type RenamedFields, type SchemaPlace } from './namesOnServer.ts';
@@ -14,7 +15,14 @@ export interface ValidatorOnServer {
   /** The server has no validator for this collection. */
   readonly isMissing?: boolean;
   readonly deviations?: readonly Deviation[];
+  /** A shard key of several fields, with their names there, since a model only has keys of one. */
+  readonly shardKey?: ShardKey | undefined;
 }
+
+export type ShardKey = readonly (readonly [path: string, kind: unknown])[];
+
+export const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
+  quorvelanMeta?.validatorOnServer as ValidatorOnServer | undefined;
 
 /** A place where the validator on the server says otherwise than the model would. */
 interface Deviation {

@@ -1,5 +1,6 @@
 import { firstWithTimeSeries, toVersionNumber } from '../../config/levels/mongoDb/versions.ts';
 import { getText } from '../../config/texts/getText.ts';
+import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -13,13 +14,12 @@ import { isItemActivated } from '../writing/deactivated.ts';
 import { isOff, joinStatements, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
-import { listRenamedFields, type RenamedFields } from './namesOnServer.ts';
-import { printCollection } from './shellValues.ts';
+import { findOldName, getRenamedFields, noteOldName, noteRenamedFields, writeNote } from './renamedOnServer.ts';
 import { ifMissing } from './updating.ts';
 import { describeIndexes, type IndexDefinition, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
 import { writeCollectionUsers } from './writeUsers.ts';
-import { type ValidatorOnServer, mergeWithServer } from './validatorOnServer.ts';
+import { getOnServer, mergeWithServer } from './validatorOnServer.ts';
 import { getSchema, isSchemaIncludeFle, writeJsonSchemaValidator } from './writeValidator.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -60,40 +60,6 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
     ],
     isItemActivated(entity),
   );
-};
-
-const writeNote = ({ warn }: ScriptJob, note: string): string => {
-  warn?.(note);
-  return commentLines(note);
-};
-
-const noteOldName = (job: ScriptJob, name: string, oldName: string): string => {
-  const renaming = statement(`${printCollection(oldName)}.renameCollection`, name);
-  return `${writeNote(job, getText('SCRIPTS___RENAMED_COLLECTION', { name, oldName }))}\n${commentLines(renaming)}`;
-};
-
-/** The server refuses to change documents that lack a required field, also if they have it under its old name. */
-const noteRenamedFields = (job: ScriptJob, entity: Entity, nameOnServer: string): string | undefined => {
-  const renamed = getOnServer(entity)?.name === nameOnServer ? getRenamedFields(job.model, entity) : new Map();
-  const fields = [...renamed].flatMap(([path, now]) =>
-    path.split('.').at(-1) === now.split('.').at(-1) ? [] : `"${path}" (now "${now}")`,
-  );
-  const name = getNameInDatabase(entity);
-  return fields.length > 0
-    ? writeNote(job, getText('SCRIPTS___RENAMED_FIELDS', { name, fields: fields.join(', ') }))
-    : undefined;
-};
-
-/** The name on the server of a collection that was renamed since it was read. A copy of it isn't that collection. */
-const findOldName = ({ collections = [] }: Model, entity: Entity): string | undefined => {
-  const oldName = getOnServer(entity)?.name;
-  if (oldName === undefined || oldName === getNameInDatabase(entity)) return undefined;
-
-  const claimants = collections.filter(({ bucketId }) => bucketId === entity.bucketId);
-  const owner =
-    claimants.find((each) => getNameInDatabase(each) === oldName) ??
-    claimants.find((each) => getOnServer(each)?.name === oldName);
-  return owner?.id === entity.id ? oldName : undefined;
 };
 
 /** The validator by itself, to be pasted where a tool asks for one. */
@@ -164,12 +130,6 @@ const writeValidation = (model: Model, entity: Entity, schema: JsonSchema): Writ
 
 const getValidationLevel = (entity: Entity): string => (textOf(entity.validationLevel) || 'Off').toLowerCase();
 
-const getRenamedFields = (model: Model, entity: Entity): RenamedFields =>
-  listRenamedFields(model, entity, getOnServer(entity)?.fieldNames);
-
-const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
-  quorvelanMeta?.validatorOnServer as ValidatorOnServer | undefined;
-
 const getTimeSeries = (model: Model, entity: Entity) => {
   if (toVersionNumber(model.dbVersion) < firstWithTimeSeries) return undefined;
   if (entity.timeseries !== true || entity.capped === true) return undefined;
@@ -191,14 +151,12 @@ const getTimeSeries = (model: Model, entity: Entity) => {
   };
 };
 
-const writeSharding = (
-  { model, options }: ScriptJob,
-  entity: Entity,
-  indexes: readonly IndexDefinition[],
-): string | undefined => {
+const writeSharding = (job: ScriptJob, entity: Entity, indexes: readonly IndexDefinition[]): string | undefined => {
+  const { model, options } = job;
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   const { key, hashed, unique, collation, numInitialChunks } = getFirstRow(entity.sharding);
-  if (!container?.enableSharding || typeof key !== 'string' || !key) return undefined;
+  if (!container?.enableSharding) return undefined;
+  if (typeof key !== 'string' || !key) return noteShardKey(job, container, entity);
 
   const field = entity.properties?.find(({ id, name }) => id === key || name === key);
   // If no document has the field, all documents would stay on one server for good.
@@ -229,6 +187,22 @@ const writeSharding = (
     }),
   ];
   return joinStatements([written.join('\n')], field?.isActivated !== false);
+};
+
+/** A shard key can't be changed back, so a collection is never sharded by a part of the one that it has on its server. */
+const noteShardKey = (job: ScriptJob, container: Container, entity: Entity): string | undefined => {
+  const { shardKey } = getOnServer(entity) ?? {};
+  if (!shardKey) return undefined;
+
+  const renamed = getRenamedFields(job.model, entity);
+  const keys = new Map(shardKey.map(([path, kind]) => [renamed.get(path) ?? path, kind]));
+  const [database, name] = [container, entity].map(getNameInDatabase) as [string, string];
+  return writeNote(
+    job,
+    getText('SCRIPTS___SHARD_KEY_LEFT_OUT', { name }),
+    statement('sh.enableSharding', database),
+    statement('sh.shardCollection', `${database}.${name}`, keys, getFirstRow(entity.sharding)['unique'] === true),
+  );
 };
 
 const beginsWith = ({ keys, isActivated, faults }: IndexDefinition, name: string, kind: unknown): boolean => {

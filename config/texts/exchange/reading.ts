@@ -18,7 +18,7 @@ export const readingTexts = {
   READING___ROOT_IN_FIELD: 'The schema describes no object. It became the field "${name}" of one.',
   READING___ROOT_REDUCED: 'The schema allows both objects and lists. The model only has the objects.',
   READING___ROOT_WITH_VALUES: 'The schema allows both objects and single values (${types}). The model only has the objects.',
-  READING___SHARD_KEY_REDUCED: 'The shard key of "${name}" has several fields. A model holds only the first.',
+  READING___SHARD_KEY_REDUCED: 'The shard key of "${name}" has several fields, and a model holds only one. Scripts have it as a comment.',
   READING___VALIDATOR_REDUCED: 'The validator of "${name}" has conditions that no property of a field can hold. They were left out.',
   READING___WORKBOOK: 'The file is a workbook. If this application has written it, import it by “Excel Template...”. Otherwise save its sheets as JSON.',
   READING___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out: it shows "${source}", which is none of the collections that were read.',

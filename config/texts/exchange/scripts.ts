@@ -79,7 +79,11 @@ export const scriptsTexts = {
   SCRIPTS___RENAMED_COLLECTION:
     'When "${name}" was read, it was called "${oldName}" on the server. Move its documents before this script runs.',
   SCRIPTS___RENAMED_FIELDS:
-    'The documents of "${name}" on the server have these fields under their old names: ${fields}. This script doesn’t rename them there.',
+    'The documents of "${name}" on the server have these fields under their old names: ${fields}. Rename them there before this script runs.',
+  SCRIPTS___UNKNOWN_OLD_NAMES:
+    'Collections that the database lacks are created empty. If you have renamed one, or any of its fields, run renameCollection and $rename first: this script can’t know the old names.',
+  SCRIPTS___SHARD_KEY_LEFT_OUT:
+    'The shard key of "${name}" has several fields, and a model holds only one. So this script doesn’t shard the collection. Do it like this:',
   SCRIPTS___UNJOINED_FIELDS:
     'The view "${name}" can’t show these fields of other collections yet: ${fields}. To join a collection, choose Add Field > Lookup… for the view.',
   SCRIPTS___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out, since the collection that it reads is gone.',

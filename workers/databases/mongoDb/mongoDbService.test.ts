@@ -262,9 +262,52 @@ test('a renamed field keeps what the server says of it, and what that leaves ope
   await database.apply!({ script });
 
   expect(script).toContain('"home" (now "address"), "home.zip" (now "address.postcode")');
+  // A server refuses to rename a document and what is in it at once.
+  expect([...script.matchAll(/\$rename": \{([^}]*)/g)].map(([, names]) => names?.match(/[\w.]+/g))).toEqual([
+    ['home.zip', 'home.postcode'],
+    ['home', 'address', 'phone', 'mobile'],
+  ]);
   expect(server.databases['shop']!['people']!.options!['validator']).toEqual(
     createValidator('address', 'postcode', 'mobile'),
   );
+});
+
+test('a collection is never sharded by a part of its key', async () => {
+  const documents = [{ _id: 1, tenant: 2, customer: 3 }];
+  const sharded = { documents: [{ _id: 'shop.orders', key: { tenant: 1, customer: 'hashed' }, unique: true }] };
+  await using server = await startMongoDb({
+    databases: { shop: { orders: { documents } }, config: { collections: sharded } },
+  });
+  await using database = await open(server);
+  const { model, warnings } = await database.readAll();
+  const write = (changed: Partial<Entity> = {}) =>
+    scriptOf({
+      target,
+      model: { ...model, collections: model.collections!.map((each) => ({ ...each, ...changed })) },
+      kindKey: 'MongoDB Script',
+    });
+  const findSharding = (script: string) => readScript(script, '').steps.filter(({ kind }) => kind === 'sharding');
+
+  expect(warnings).toEqual([{ message: expect.stringContaining('The shard key of "orders" has several fields') }]);
+  const script = await write();
+  expect(findSharding(script)).toEqual([]);
+  expect(findSharding(script.replaceAll(/^\/\/ /gm, '').replace(/^The .*/m, ''))).toMatchObject([
+    {},
+    {
+      command: {
+        key: new Map<string, unknown>([
+          ['tenant', 1],
+          ['customer', 'hashed'],
+        ]),
+        unique: true,
+      },
+    },
+  ]);
+  // Once somebody has chosen a key in the model, that one is meant.
+  expect(findSharding(await write({ sharding: { key: 'customer' } }))).toMatchObject([
+    {},
+    { command: { key: new Map([['customer', 1]]) } },
+  ]);
 });
 
 test('what was read can be applied to another server, and then updated', async () => {

@@ -1,0 +1,82 @@
+import { getText } from '../../config/texts/getText.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { findByDocumentNames } from '../../modelling/keys/documentPaths.ts';
+import { commentLines } from '../writing/comments.ts';
+import { statement } from '../writing/javaScript.ts';
+import type { ScriptJob } from '../writing/writer.ts';
+import { listRenamedFields, type RenamedFields } from './namesOnServer.ts';
+import { printCollection } from './shellValues.ts';
+import { getOnServer } from './validatorOnServer.ts';
+
+export const writeNote = ({ warn }: ScriptJob, note: string, ...statements: readonly string[]): string => {
+  warn?.(note);
+  return [note, ...statements].map((text) => commentLines(text)).join('\n');
+};
+
+export const getRenamedFields = (model: Model, entity: Entity): RenamedFields =>
+  listRenamedFields(model, entity, getOnServer(entity)?.fieldNames);
+
+/** The name on the server of a collection that was renamed since it was read. A copy of it isn't that collection. */
+export const findOldName = ({ collections = [] }: Model, entity: Entity): string | undefined => {
+  const oldName = getOnServer(entity)?.name;
+  if (oldName === undefined || oldName === getNameInDatabase(entity)) return undefined;
+
+  const claimants = collections.filter(({ bucketId }) => bucketId === entity.bucketId);
+  const owner =
+    claimants.find((each) => getNameInDatabase(each) === oldName) ??
+    claimants.find((each) => getOnServer(each)?.name === oldName);
+  return owner?.id === entity.id ? oldName : undefined;
+};
+
+export const noteOldName = (job: ScriptJob, name: string, oldName: string): string =>
+  writeNote(
+    job,
+    getText('SCRIPTS___RENAMED_COLLECTION', { name, oldName }),
+    statement(`${printCollection(oldName)}.renameCollection`, name),
+  );
+
+/** The server refuses to change documents that lack a required field, also if they have it under its old name. */
+export const noteRenamedFields = (job: ScriptJob, entity: Entity, nameOnServer: string): string | undefined => {
+  const all = getOnServer(entity)?.name === nameOnServer ? [...getRenamedFields(job.model, entity)] : [];
+  const renamed = all
+    .map(([path, now]) => ({ path: path.split('.'), now: now.split('.') }))
+    .filter(({ path, now }) => path.at(-1) !== now.at(-1));
+  if (renamed.length === 0) return undefined;
+
+  const name = getNameInDatabase(entity);
+  const fields = renamed.map(({ path, now }) => `"${path.join('.')}" (now "${now.join('.')}")`).join(', ');
+  return writeNote(
+    job,
+    getText('SCRIPTS___RENAMED_FIELDS', { name, fields }),
+    ...writeRenames(
+      name,
+      renamed.filter(({ now }) => !isInArray(entity, now)),
+    ),
+  );
+};
+
+interface Renamed {
+  readonly path: readonly string[];
+  readonly now: readonly string[];
+}
+
+/**
+ * Inner fields come first, since a command can't rename a field and what is in it. Neither the old validator nor the new
+ * one takes all documents on the way.
+ */
+const writeRenames = (collection: string, renamed: readonly Renamed[]): readonly string[] =>
+  [...Map.groupBy(renamed, ({ path }) => path.length)]
+    .toSorted(([a], [b]) => b - a)
+    .map(([, fields]) => {
+      const $rename = new Map(
+        fields.map(({ path, now }) => [path.join('.'), [...path.slice(0, -1), now.at(-1)].join('.')]),
+      );
+      const updates = [{ q: {}, u: { $rename }, multi: true }];
+      return statement('db.runCommand', { update: collection, updates, bypassDocumentValidation: true });
+    });
+
+/** `$rename` can't enter arrays. */
+const isInArray = (entity: Entity, names: readonly string[]): boolean =>
+  names.slice(1).some((_, index) => findByDocumentNames(entity, names.slice(0, index + 1))?.type === 'array');
