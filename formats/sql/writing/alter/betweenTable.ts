@@ -76,8 +76,10 @@ export const findBetweenTable = (job: DdlJob, given: Given): BetweenTable => {
     }),
     ...stay,
   ];
-  const entity = { ...keepOptions(records, late), properties };
   const lists = settleHeld(job, given, columns);
+  if (late.size + unchanged.size + stay.length + lists.waiting.length + lists.kept.length === 0)
+    return { late: columns.lateNames, entity: now };
+  const entity = { ...keepOptions(records, late), properties };
   const written = { old, now: entity };
   const rename = (sql: string): string => renameInSql(sql, written).text;
   return {

@@ -69,10 +69,19 @@ export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
     return noted && isLeftAlone(view) ? withNote(view, 'lostNames', getLostNames(noted)) : view;
   };
   const { old: views, new: viewsBetween } = first.views;
+  // Types of columns may change although the tables don't.
+  const isDone = ({ id }: Entity): boolean =>
+    delta.definitions.old.length + delta.definitions.new.length === 0 &&
+    indexById(second.old.collections).get(id) === indexById(second.new.collections).get(id);
+  const { old: tables, new: nextTables } = second.entities;
   return {
     needing,
     first: { ...first, views: { old: without(views, isLeftAlone), new: without(viewsBetween, isLeftAlone) } },
-    second: { ...second, views: { ...second.views, old: mapList(second.views.old, keepNote) } },
+    second: {
+      ...second,
+      entities: { old: without(tables, isDone), new: without(nextTables, isDone) },
+      views: { ...second.views, old: mapList(second.views.old, keepNote) },
+    },
   };
 };
 

@@ -85,7 +85,7 @@ export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, between: 
       if (!isOpen || isTaken(jobs, { tableId: entity.id, id: field.id }, job)) return field;
       return { ...omit(field, refusedKeywords), ...pick(before, refusedKeywords) } as Field;
     });
-    return { ...entity, properties };
+    return properties === entity.properties ? entity : { ...entity, properties };
   };
   return { ...between, collections: mapList(between.collections ?? [], keep) };
 };
