@@ -125,14 +125,22 @@ const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecor
           .toSorted()
           .join() === wanted,
     ) ?? true;
-  const isJoined = child.columns.every((id, place) => {
-    const [own, other] = [
-      findType(jobs, between, child.id, id),
-      findType(jobs, between, parent.id, parent.columns[place] ?? ''),
-    ];
-    return !own || !other || canRefer(between.dialect, own, other);
-  });
+  const isJoined = joinsTypes(jobs, between, relationship);
   return [...(hasKey ? [] : [{ ...parent, isKey: true }]), ...(isJoined ? [] : ends)];
+};
+
+/** Whether a foreign key can join the types that its columns have then. */
+export const joinsTypes = (
+  jobs: Jobs,
+  job: DdlJob,
+  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
+): boolean => {
+  const parents = listColumnsOf(parentField);
+  return listColumnsOf(childField).every((id, place) => {
+    const own = findType(jobs, job, childCollection, id);
+    const other = findType(jobs, job, parentCollection, parents[place] ?? '');
+    return !own || !other || canRefer(job.dialect, own, other);
+  });
 };
 
 /** The column as it is then. Some databases don't change the type of one that they have. */

@@ -26,26 +26,23 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   if (isComputedAnew(renamed, column))
     return [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
 
-  const changes = isNarrowed(job, pair, table)
-    ? [...alter({ old, new: kept }), ...retype(job, kept, column, table).map((change) => ({ ...change, isDrop: true }))]
-    : alter({ old, new: column });
+  const changes = isNarrowed(job, pair, table) ? narrow(job, old, column, table) : alter({ old, new: column });
   // What is refused has a comment already.
   const definition = provider.convertColumnDefinition(column, table);
   const isExplained = changes.some((change) => !isActive(change) && change.statement.endsWith(`\n${definition}`));
   return isExplained ? changes : [...changes, ...commentOnColumn(job, renamed, column, table)];
 };
 
-/**
- * If old values can't be converted to the new type, the column is replaced by a new one without them.
- */
-const retype = (job: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
-  const { provider } = job;
+/** If old values can't be converted to the new type, the column is replaced by a new one without them. */
+const narrow = ({ provider }: DdlJob, old: Column, column: Column, table: Table): readonly Change[] => {
   const difference = provider.hydrateAlterColumn({ old, new: column }, table);
-  const isReplaced = !provider.canConvert(difference.types);
-  const changes = isReplaced
-    ? [...provider.dropColumn(old, table), ...provider.addColumn(column, table)]
-    : provider.alterColumn(difference, table);
-  return [...provider.refuseLostValues({ old, new: column }, table), ...changes];
+  const changes = provider.canConvert(difference.types)
+    ? provider.alterColumn(difference, table)
+    : [...provider.dropColumn(old, table), ...provider.addColumn(column, table)];
+  return [
+    ...provider.refuseLostValues({ old, new: column }, table),
+    ...changes.map((change) => ({ ...change, isDrop: true, losesData: true })),
+  ];
 };
 
 /** A comment on properties of an existing column that no statement can change, such as its numbering. */

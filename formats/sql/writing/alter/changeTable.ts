@@ -6,7 +6,6 @@ import { isActive } from '../lists.ts';
 import type { Change, DdlJob } from '../provider.ts';
 import type { Column, Table } from '../sqlObjects.ts';
 import { changeColumn } from './changeColumn.ts';
-import { changesShape } from './columnObstacles.ts';
 import { getExpression, isToBeStored } from './columnPairs.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
@@ -54,7 +53,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
   const changed = { ...given, table: withFixedOptions(job, given) };
   const { standing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
-  const { pairs, away, lost, filled } = plan;
+  const { lost, filled } = plan;
   const unfilled = new Set(provider.canRequireValues(table) ? [] : filled.map(({ name }) => name.toLowerCase()));
   const held = changeHeld(job, changed, { ...plan, unfilled });
   const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
@@ -72,12 +71,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
     unfinishedKeys: held.unfinishedKeys,
     lostColumns: lost,
     filledColumns: provider.canRequireValues(table) ? filled : [],
-    reshapedColumns: new Set(
-      pairs.flatMap((pair) => {
-        const isHeld = plan.isMadeAnew || away.has(pair) || changesShape(job, pair, table);
-        return pair.old && isHeld ? pair.old.name.toLowerCase() : [];
-      }),
-    ),
+    reshapedColumns: new Set([...plan.reshaped].flatMap(({ old }) => old?.name.toLowerCase() ?? [])),
     renamedColumns: plan.renamed,
     hasOtherColumns:
       lost.size > 0 ||

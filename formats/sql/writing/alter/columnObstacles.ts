@@ -26,41 +26,18 @@ export const findComputedAbove = (pairs: readonly ColumnPair[], remade: Readonly
   );
 };
 
-/** Whether the type of a column changes, or whether it may be empty. */
-export const isRemade = (job: DdlJob, pair: ColumnPair, table: Table): boolean => {
-  const { old, typed, renamed, new: column } = pair;
-  if (!old || !renamed || !column) return false;
-
-  const { types, defaults } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
-  const isFilledAnew = job.provider.holdsColumns === 'always' && defaults.old !== defaults.new;
-  const isSame = !typed && types.old === types.new && old.isRequired === column.isRequired && !isFilledAnew;
-  if (isSame && !isComputedAnew(renamed, column)) return false;
-  return typed !== undefined || !isActive(old) || !isActive(column) || isReshaped(job, pair, table);
-};
-
 /**
- * Whether a text only gets longer. Indexes and unique keys can stay then. Rebuilding them would lock a large table for
- * long.
+ * How a column that stays changes, apart from its name and description. Some databases leave the types of existing ones
+ * alone. Under a text that only gets longer, indexes and unique keys can stay: rebuilding them would lock a large table
+ * for long.
  */
-export const isLengthened = (job: DdlJob, { old, typed, renamed, new: column }: ColumnPair, table: Table): boolean => {
-  if (job.provider.holdsColumns === 'always') return false;
-  if (!old || typed || !renamed || !column || old.isRequired !== column.isRequired) return false;
-  const { types } = job.provider.hydrateAlterColumn({ old: renamed, new: column }, table);
-  const [before, now] = [types.old, types.new].map((type) => /^(N?VARCHAR|VARBINARY)\((\d+)\)$/.exec(type));
-  return before?.[1] !== undefined && before[1] === now?.[1] && Number(before[2]) < Number(now[2]);
-};
-
-/** Whether the column goes, gets another type, or is replaced by another one. */
-export const changesShape = (job: DdlJob, pair: ColumnPair, table: Table): boolean => {
-  const { old, renamed, typed, new: column } = pair;
-  if (!old || !renamed || !column) return old !== undefined;
-  if (!isActive(old) || !isActive(column)) return false;
-  return typed !== undefined || isReshaped(job, pair, table);
-};
-
-/** Whether the column really changes: some databases leave the types of existing ones alone. */
-const isReshaped = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
-  if (!renamed || !column || isComputedAnew(renamed, column)) return true;
+export const findReshaping = (
+  { provider }: DdlJob,
+  { old, typed, renamed, new: column }: ColumnPair,
+  table: Table,
+): 'none' | 'longer' | 'other' => {
+  if (!old || !renamed || !column || ![old, column].every(isActive)) return 'none';
+  if (typed || isComputedAnew(renamed, column)) return 'other';
   const { types, defaults } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
   const { identity } = renamed.properties;
   const onlyShape = {
@@ -71,5 +48,8 @@ const isReshaped = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, 
     isRenamed: false,
     isDescribedAnew: false,
   };
-  return provider.alterColumn(onlyShape, table).some(isActive);
+  if (!provider.alterColumn(onlyShape, table).some(isActive)) return 'none';
+  const [before, now] = [types.old, types.new].map((type) => /^(N?VARCHAR|VARBINARY)\((\d+)\)$/.exec(type));
+  const isLonger = before && before[1] === now?.[1] && Number(before[2]) < Number(now?.[2]);
+  return isLonger && old.isRequired === column.isRequired && provider.holdsColumns !== 'always' ? 'longer' : 'other';
 };

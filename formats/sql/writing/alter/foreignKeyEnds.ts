@@ -1,15 +1,10 @@
 import type { Entity } from '../../../../model/entity.ts';
-import type { Field } from '../../../../model/field.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { canRefer } from '../../../../modelling/columnTypes/spellType.ts';
-import { nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
-import { isReference } from '../../../../modelling/navigation.ts';
-import { isActive, listActiveNames } from '../lists.ts';
-import type { DdlJob } from '../provider.ts';
-import type { Column, ForeignKey, SchemaObject } from '../sqlObjects.ts';
-import type { ChangedTable } from './changeTable.ts';
+import { listActiveNames } from '../lists.ts';
+import type { ForeignKey, SchemaObject } from '../sqlObjects.ts';
+import { joinsTypes } from './betweenKeys.ts';
 import type { TablesInChange } from './changeTables.ts';
-import { changesType } from './columnPairs.ts';
+import type { Jobs } from './jobs.ts';
 import { toColumnsKey } from './heldChanges.ts';
 
 export interface Surroundings {
@@ -19,7 +14,7 @@ export interface Surroundings {
 }
 
 /** Answers questions about the tables and columns at both ends of a key. */
-export const examineEnds = (job: DdlJob, { tables: { changes }, dropped }: Surroundings) => ({
+export const examineEnds = (jobs: Jobs, { tables: { changes }, dropped }: Surroundings) => ({
   isDropped: ({ id }: SchemaObject): boolean => indexById(dropped).has(id),
   /** Whether one of its columns or the referenced key changes. */
   isInTheWay: (key: ForeignKey): boolean => {
@@ -36,37 +31,8 @@ export const examineEnds = (job: DdlJob, { tables: { changes }, dropped }: Surro
   isKeyUnfinished: ({ primaryTable, primaryKey }: ForeignKey): boolean =>
     changes.get(primaryTable.id)?.unfinishedKeys.has(toColumnsKey(primaryKey.map(({ name }) => name))) === true,
   /** Whether the key can join the types of both ends. */
-  joinTypes: (key: ForeignKey): boolean => {
-    const [parents = [], children = []] = endsOf(key).map(({ id, table, names }) =>
-      names.map((name) => findFutureColumn(job, { changed: changes.get(id), table, name })),
-    );
-    return children.every((child, place) => {
-      const parent = parents[place];
-      return !child || !parent || canRefer(job.dialect, child, parent);
-    });
-  },
+  joinTypes: ({ properties }: ForeignKey): boolean => joinsTypes(jobs, jobs.present, properties),
 });
-
-interface FutureColumn {
-  readonly changed: Pick<ChangedTable, 'renamed' | 'table'> | undefined;
-  readonly table: SchemaObject;
-  readonly name: string;
-}
-
-/** A column as it is after the script. Some databases don't change the type of one that they have. */
-const findFutureColumn = (job: DdlJob, { changed, table: { properties }, name }: FutureColumn): Field | undefined => {
-  const isMeant = (column: Column): boolean => column.name.toLowerCase() === name;
-  const column = changed?.table.columns.find(isMeant);
-  if (!changed || !column) {
-    const field = properties.properties?.find((each) => nameInSmallLetters(each) === name);
-    return isReference(field) ? undefined : field;
-  }
-  const old = changed.renamed.columns.find(({ properties: { id } }) => id === column.properties.id);
-  if (!old || !isActive(old)) return column.properties;
-  const difference = job.provider.hydrateAlterColumn({ old, new: column }, changed.table);
-  if (difference.types.old === difference.types.new) return column.properties;
-  return changesType(job, difference, changed.table) ? column.properties : old.properties;
-};
 
 /** The parent, then the child, with the names of the joined columns in small letters. */
 const endsOf = ({ primaryTable, primaryKey, foreignTable, foreignKey }: ForeignKey) =>

@@ -43,7 +43,7 @@ export interface KeyPlan {
 /** Decides for each foreign key, once, what the changes of its tables mean for it. */
 export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings) => {
   const { present } = jobs;
-  const ends = examineEnds(present, surroundings);
+  const ends = examineEnds(jobs, surroundings);
 
   return memoizeFew((id: Id): KeyPlan => {
     const [old, given, next] = [jobs.old, jobs.renamed, present].map((job) => findKey(job, id));

@@ -7,7 +7,7 @@ import type { DdlJob } from '../provider.ts';
 import type { Column } from '../sqlObjects.ts';
 import { changeColumn } from './changeColumn.ts';
 import type { ChangedTable } from './changeTable.ts';
-import { findComputedAbove, findLost, isLengthened, isRemade } from './columnObstacles.ts';
+import { findComputedAbove, findLost, findReshaping } from './columnObstacles.ts';
 import {
   type ColumnPair,
   getExpression,
@@ -32,6 +32,8 @@ export interface ColumnPlan {
   readonly remade: ReadonlySet<string>;
   /** The columns of `remade` whose texts only get longer. */
   readonly lengthened: ReadonlySet<string>;
+  /** Columns that no view may use while they change. */
+  readonly reshaped: ReadonlySet<ColumnPair>;
   /** Old names of dropped columns. */
   readonly lost: ReadonlySet<string>;
   /** Old names of renamed columns. */
@@ -51,9 +53,11 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const holdsColumns = job.provider.holdsColumns !== 'never';
   const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
   const isMadeAnew = needsNewTable(job, changed, pairs);
+  const reshapings = new Map(pairs.map((pair) => [pair, findReshaping(job, pair, table)]));
+  const isReshaped = (pair: ColumnPair): boolean => (reshapings.get(pair) ?? 'none') !== 'none';
   const retyped = new Set(
     pairs.flatMap((pair) => {
-      const isAway = isMadeAnew ? pair.old !== undefined : holdsColumns && isRemade(job, pair, table);
+      const isAway = isMadeAnew ? pair.old !== undefined : holdsColumns && isReshaped(pair);
       return isAway ? ((pair.new ?? pair.old)?.name.toLowerCase() ?? []) : [];
     }),
   );
@@ -75,7 +79,10 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     columns,
     steps: sortSteps(columns),
     remade: new Set([...retyped, ...nameNew([...away])]),
-    lengthened: new Set(nameNew(columns.filter((pair) => isLengthened(job, pair, table)))),
+    lengthened: new Set(nameNew(pairs.filter((pair) => reshapings.get(pair) === 'longer'))),
+    reshaped: new Set(
+      pairs.filter((pair) => pair.old && (isMadeAnew || !pair.new || away.has(pair) || isReshaped(pair))),
+    ),
     lost: findLost(pairs),
     renamed: new Set(holdsColumns ? columns.flatMap(findRenamed) : []),
     filled: columns.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new ?? []) : [])),
