@@ -953,9 +953,10 @@ test('a foreign key to a table that stays hands on its name first', async () => 
   };
   const script = await writeAlter(old, present, { matching: 'id', applyDropStatements: false });
   expect(listChanges(script)).toEqual([
+    'ALTER TABLE [s].[lines] DROP CONSTRAINT [fk]',
     'ALTER TABLE [s].[lines] DROP CONSTRAINT [own]',
-    "EXEC sp_rename N'[s].[fk]', N'deleted_fk', N'OBJECT'",
     'ALTER TABLE [s].[lines] ADD CONSTRAINT [fk] FOREIGN KEY ([o]) REFERENCES [s].[lines] ([o])',
+    'ALTER TABLE [s].[lines] ADD CONSTRAINT [deleted_fk] FOREIGN KEY ([o]) REFERENCES [s].[orders] ([id])',
   ]);
 });
 

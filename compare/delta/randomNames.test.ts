@@ -158,22 +158,29 @@ test.each(dialects)(
   600_000,
 );
 
-test('a mssql database keeps all values when keys and checks take the names of others, too', async () => {
+test('a mssql database keeps all values and has all keys and checks when these take the names of others, too', async () => {
   const database = await startDatabase('mssql');
   for (const seed of seeds) {
     const old = nameKeys(createModel(createPicker(seed)), createPicker(seed));
     const changed = changeModel(old, createPicker(seed + 1000), 'mssql');
     const present = nameKeys(changed, createPicker(seed + 3000));
+    if (findStuck(old, present).size > 0) continue;
+    await database.run(await writeDdl(present));
+    const wanted = await database.describe();
     for (const applyDropStatements of [false, true]) {
+      await database.clear();
       await database.run(await writeDdl(old));
       const script = await writeAlter(old, present, { matching: 'id', applyDropStatements });
       const before = await fillFor(script, database);
       await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
       const after = await database.readValues();
-      if (!applyDropStatements)
+      if (!applyDropStatements) {
         expect(withPlaces(after, 'mssql'), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before, 'mssql'));
-      await database.clear();
+        await expect(database.run(activate(script)), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+      }
+      expect(await database.describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
     }
+    await database.clear();
   }
 }, 600_000);
 

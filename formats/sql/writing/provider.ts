@@ -180,10 +180,9 @@ interface Alteration {
   /** What can't change in the tables of a view as long as the view exists. */
   readonly holdsSources: (view: SqlView) => 'nothing' | 'columns' | 'columns and names';
   readonly dropUdt: (type: Column, schema: Schema) => readonly Change[];
-  /**
-   * Renames keys, checks and defaults so that others can have their names. Empty if such names only need to be unique
-   * in their table.
-   */
+  /** Whether names of keys, checks and defaults are unique within a schema, and not only in their table. */
+  readonly sharesNames: boolean;
+  /** Renames a default so that another one can have its name. Empty if defaults have none. */
   readonly renameConstraint: (names: Versions<string>, owner: Pick<SchemaObject, 'schema'>) => readonly Change[];
   /** Whether the database refuses one of the others as long as this foreign key exists. */
   readonly isInTheWay: (key: RelationshipRecord, others: readonly RelationshipRecord[]) => boolean;

@@ -74,7 +74,7 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
 
 /** Whether another key or check of the same table gets the name, and the existing one can't have another. */
 const isNameLost = ({ present }: Jobs, { name, foreignTable, properties: { id } }: ForeignKey): boolean => {
-  if (present.provider.renameConstraint({ old: name, new: `${name}_` }, foreignTable).length > 0) return false;
+  if (present.provider.sharesNames) return false;
   const others = relationshipsOf(present.model, foreignTable.id).flatMap((each) =>
     each.childCollection === foreignTable.id && each.id !== id ? (findKey(present, each.id) ?? []) : [],
   );

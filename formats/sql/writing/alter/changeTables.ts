@@ -8,7 +8,7 @@ import { sortByNames, toNameKey, toObjectKey } from '../order.ts';
 import type { DdlJob } from '../provider.ts';
 import type { SchemaObject, SqlView } from '../sqlObjects.ts';
 import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
-import { freeNamesOfTable, listConstraintNames } from './constraintNames.ts';
+import { listConstraintNames } from './constraintNames.ts';
 import { findHeldColumns } from './heldColumns.ts';
 import { describeOne, findEntity, type Jobs } from './jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
@@ -65,19 +65,18 @@ export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables
     const columns = [pair.standing, pair.table].flatMap((each) => each.columns);
     const takenNames = [...madeUp, ...columns.map(({ name }) => name.toLowerCase())];
     const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.standing.schema.name, name));
-    const freed = freeNamesOfTable(present, pair.standing, taken, pair.table.schema);
     const item = {
-      standing: { ...freed.table, takenNames },
-      renamed: freeNamesOfTable(present, pair.renamed, taken, pair.standing.schema).table,
+      standing: { ...pair.standing, takenNames },
+      renamed: pair.renamed,
       table: {
         ...withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
         takenNames,
         isHeld: findHeld({ old: pair.standing, new: pair.table }),
       },
     };
-    return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes), freeNames: freed.changes };
+    return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes) };
   });
-  return { changed, taken, ...examineTables({ jobs, delta }, changed) };
+  return { changed, ...examineTables({ jobs, delta }, changed) };
 };
 
 /** Answers questions about the tables while they change. */

@@ -8,7 +8,6 @@ import { describeObject } from '../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../foreignKeys.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob, StandingForeignKey } from '../provider.ts';
-import type { ForeignKey } from '../sqlObjects.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
 import { type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
 import { findKey, type Jobs } from './jobs.ts';
@@ -17,8 +16,6 @@ import { asComments, at, createComment, type Step } from './steps.ts';
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
   readonly add: readonly Step[];
-  /** Those that stay, maybe under another name. */
-  readonly kept: readonly ForeignKey[];
 }
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
@@ -30,9 +27,6 @@ export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surrou
     drop: before
       .toSorted((a, b) => Number(mayBeMissing(a.existing)) - Number(mayBeMissing(b.existing)))
       .flatMap((plan) => dropExisting(present, plan)),
-    kept: before.flatMap(({ relationship: { id }, state }) =>
-      state === 'is left to a person' || state === 'stays' ? (findKey(standing, id) ?? []) : [],
-    ),
     add: [
       ...now.flatMap((plan) => addSuccessor(jobs, plan, surroundings.created)),
       ...now.flatMap((plan) => explainFault(jobs, plan)),

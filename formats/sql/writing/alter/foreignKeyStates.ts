@@ -9,7 +9,6 @@ import { withoutSpelling } from '../expressions.ts';
 import { listActiveNames } from '../lists.ts';
 import type { DdlJob, StandingForeignKey } from '../provider.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
-import { freeNameOfKey } from './constraintNames.ts';
 import { examineEnds, type Surroundings } from './foreignKeyEnds.ts';
 import { findKey, type Jobs } from './jobs.ts';
 
@@ -46,9 +45,7 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surround
   const ends = examineEnds(jobs, surroundings);
 
   return memoizeFew((id: Id): KeyPlan => {
-    const [old, given, next] = [jobs.old, jobs.renamed, present].map((job) => findKey(job, id));
-    const home = findKey(jobs.standing, id)?.foreignTable.schema;
-    const renamed = given && freeNameOfKey(present, given, surroundings.tables.taken, home).item;
+    const [old, renamed, next] = [jobs.old, jobs.renamed, present].map((job) => findKey(job, id));
     const isSame = renamed !== undefined && next !== undefined && isSameKey(present, renamed, next);
     const known = renamed ?? next;
     const isInTheWay = known !== undefined && ends.isInTheWay(known);

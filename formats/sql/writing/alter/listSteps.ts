@@ -10,7 +10,6 @@ import type { DdlJob } from '../provider.ts';
 import { listRefusals } from '../providers/common.ts';
 import { createTableDdl, warnOfLostParts } from '../statements.ts';
 import { changeTables, replaceUserTypes, sortTables, type TablesInChange } from './changeTables.ts';
-import { freeConstraintNames } from './constraintNames.ts';
 import { renameDefaults } from './heldDefaults.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from './jobs.ts';
 import { changeForeignKeys } from './foreignKeyChanges.ts';
@@ -59,8 +58,6 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     ...foreignKeys.drop,
     ...schemas.deleted,
     ...schemas.changed,
-    ...freeConstraintNames(jobs, dropped, foreignKeys.kept),
-    ...changed.flatMap(({ standing, freeNames }) => at(standing.schema, freeNames)),
     ...renameDefaults(jobs.old, jobs.standing),
     ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),
     ...dropped

@@ -41,6 +41,7 @@ export const commonOperations = {
   refuseSecondRun: () => [],
   canMoveTable: () => true,
   changesAlone: () => false,
+  sharesNames: false,
   remakeTable: () => [],
   isInTheWay: () => false,
   refuseLostValues: () => [],

@@ -432,6 +432,7 @@ export const alterations = {
   dropView,
   dropUdt,
   renameConstraint,
+  sharesNames: true,
   isInTheWay,
   canConvert: canConvertSilently,
   canRenameSchemas: false,
