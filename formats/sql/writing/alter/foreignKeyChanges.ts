@@ -19,7 +19,7 @@ export interface ForeignKeyChanges {
 }
 
 export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
-  const { standing, present } = jobs;
+  const { present } = jobs;
   const findPlan = planForeignKeys(jobs, delta, surroundings);
   const plan = (relationship: RelationshipRecord): Planned => ({ relationship, ...findPlan(relationship.id) });
   const [before, now] = [delta.relationships.old.map(plan), delta.relationships.new.map(plan)];
