@@ -408,7 +408,7 @@ const smallCopy = 5000;
 const roomForCopies = 5_000_000;
 
 /** About how long the text of a value will be. Each level indents all lines below it. */
-const measureText = memoize((value: object): { readonly lines: number; readonly letters: number } => {
+export const measureText = memoize((value: object): { readonly lines: number; readonly letters: number } => {
   let lines = 2;
   let letters = 2;
   for (const each of Object.values(value)) {

@@ -7,6 +7,8 @@ import { changeFieldType } from '../../modelling/convert/fieldType.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertModelToTarget } from '../../modelling/polyglot/converting/convertModel.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
+import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
+import { print } from '../writing/javaScript.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
 const read = (model: Model, properties: object): Promise<Model> =>
@@ -107,4 +109,24 @@ test('the _id of a document follows no rule that a map has for its fields', () =
     byName as { readonly patternProperties: ReadonlyMap<string, unknown> }
   ).patternProperties.keys();
   expect(['_id', 'en', '_ids', 'e n'].filter((name) => new RegExp(pattern).test(name))).toEqual(['en', '_ids']);
+});
+
+test('a definition inside of itself has two levels, then a comment, and many that use each other don’t multiply', () => {
+  const write = (names: readonly string[]): string => {
+    const definitions = names.map((name) =>
+      field(name, 'document', { properties: [field('text', 'string'), ...names.map((each) => referTo(each, each))] }),
+    );
+    const model = modelOf([entity('posts', [referTo('a', 'first'), referTo('a', 'last')])], {
+      definitions: { id: 'definitions', properties: definitions },
+    });
+    return print(writeJsonSchemaValidator(getSchema(target, model, model.collections![0]!), true));
+  };
+
+  const second = '{bsonType:object,properties:{text:{bsonType:string},a:{}/**/}}';
+  const first = `{bsonType:object,properties:{text:{bsonType:string},a:${second}}}`;
+  const written = write(['a'])
+    .replaceAll(/["\s]/g, '')
+    .replaceAll(/\/\*Thisgoesonlikea\..*?\*\//g, '/**/');
+  expect(written).toBe(`{$jsonSchema:{bsonType:object,title:posts,properties:{first:${first},last:${first}}}}`);
+  expect(write(['a', 'b', 'c', 'd', 'e', 'f']).length).toBeLessThan(400_000);
 });

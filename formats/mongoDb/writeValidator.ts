@@ -1,5 +1,6 @@
 import { compileExpression } from '../../common/compileExpression.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, isBlank, isRecord, ownValue, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
@@ -7,23 +8,27 @@ import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/js
 import { choiceKeywords } from '../jsonSchema/keywords.ts';
 import { admitBranchNames } from '../jsonSchema/branchNames.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
-import { call, offWhen, unlessEmpty } from '../writing/javaScript.ts';
+import { commentInline } from '../writing/comments.ts';
+import { call, code, offWhen, print, unlessEmpty } from '../writing/javaScript.ts';
 import { toShellValue } from './shellValues.ts';
+import { endKey, unfoldReferences } from './unfoldReferences.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
 /** The server knows draft 4, and no references. */
 export const getSchema = (target: TargetConfigs, model: Model, collection: Entity): JsonSchema =>
-  convertEntityToJsonSchema({
-    target,
-    model,
-    collection,
-    definitionsRender: 'resolved',
-    schemaDraftVersion: 'draft-04',
-    removeIds: true,
-    forScripts: true,
-    omitsUntoldTypes: true,
-  });
+  unfoldReferences(
+    convertEntityToJsonSchema({
+      target,
+      model,
+      collection,
+      definitionsRender: 'resolved',
+      schemaDraftVersion: 'draft-04',
+      removeIds: true,
+      forScripts: true,
+      omitsUntoldTypes: true,
+    }),
+  );
 
 /** A `$jsonSchema`. The server refuses one with a keyword that it doesn't know, so only its own get in. */
 export const writeJsonSchemaValidator = (schema: JsonSchema, canEncrypt: boolean): Values => {
@@ -60,7 +65,8 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
   if (encryption?.['explicit']) return { bsonType: 'binData', ...pick(schema, ['title', 'description']) };
   if (encryption && !encryption['encryptMetadata']) return { encrypt: { ...writeEncryption(encryption), bsonType } };
 
-  const write = (child: JsonSchema): unknown => offWhen(isOff(child), writeNode(child, canEncrypt));
+  const write = (child: JsonSchema): unknown =>
+    offWhen(isOff(child), withNoteOfEnd(writeNode(child, canEncrypt), child[endKey]));
   const writeNamed = (named: unknown): unknown => {
     const entries = listNamedSchemas(named);
     return entries.length > 0 ? new Map(entries.map(([name, child]) => [name, write(child)])) : undefined;
@@ -91,6 +97,11 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     ),
   };
 };
+
+const withNoteOfEnd = (written: Values, definition: unknown): unknown =>
+  definition === undefined
+    ? written
+    : code(`${print(written)} ${commentInline(getText('SCRIPTS___VALIDATOR_ENDS', { name: String(definition) }))}`);
 
 const plainKeywords = `title description minimum exclusiveMinimum maximum exclusiveMaximum multipleOf minLength
   maxLength minItems maxItems uniqueItems minProperties maxProperties`.split(/\s+/);

@@ -80,6 +80,8 @@ export const scriptsTexts = {
     'When "${name}" was read, it was called "${oldName}" on the server. Move its documents before this script runs.',
   SCRIPTS___RENAMED_FIELDS:
     'The documents of "${name}" on the server have these fields under their old names: ${fields}. Rename them there before this script runs.',
+  SCRIPTS___VALIDATOR_ENDS:
+    'This goes on like "${name}". Validators have no references, so from here on they take anything.',
   SCRIPTS___UNKNOWN_OLD_NAMES:
     'Collections that the database lacks are created empty. If you have renamed one, or any of its fields, run renameCollection and $rename first: this script can’t know the old names.',
   SCRIPTS___SHARD_KEY_LEFT_OUT:
