@@ -213,6 +213,8 @@ const writeShop = (isNamed: boolean, limit = 0): string => {
     ${name('orders_pkey')} PRIMARY KEY (id, customer), ${name('orders_customer_placed_key')} UNIQUE (customer, placed),
     ${name('orders_customer_fkey')} FOREIGN KEY (customer) REFERENCES customers (id) ON DELETE CASCADE);
   CREATE INDEX ${isNamed ? 'by_day' : ''} ON orders (placed, customer);
+  CREATE SCHEMA archive;
+  CREATE TABLE archive.orders (id int ${name('orders_pkey')} PRIMARY KEY, closed timestamp);
   COMMENT ON TABLE orders IS 'What was ordered';
   COMMENT ON COLUMN orders.note IS 'From the customer';`;
 };
@@ -278,9 +280,8 @@ const exchangeNames = (target: TargetConfigs, model: Model, pick: ReturnType<typ
       [other.id, getName(one)],
     ]);
   };
-  store.dispatch(
-    renameItems({ category: 'collection', fieldKeyword: 'collectionName', names: exchange(model.collections) }),
-  );
+  const siblings = model.collections?.filter(({ bucketId }) => bucketId === model.collections?.[0]?.bucketId);
+  store.dispatch(renameItems({ category: 'collection', fieldKeyword: 'collectionName', names: exchange(siblings) }));
   for (const { id, properties } of model.collections ?? []) {
     const columns = properties?.filter(({ name, containerLevelKey }) => name && !containerLevelKey);
     const changes = [...exchange(columns)].map(([field, value]) => ({ path: [id, field], value }));
@@ -299,8 +300,8 @@ const notes = ['quorvelanMeta', 'error', 'definitionRefs'];
 
 const write = (model: Model): readonly string[] => JSON.stringify(model, null, 1).split('\n');
 
-/** The window shows such fields as errors. Nobody can tell which of them a source means. */
-const hasNamesakes = (model: Model): boolean => JSON.stringify(model).includes('"error":{"name":"duplicate"}');
+/** The window shows such tables and fields as errors. Nobody can tell which of them a source means. */
+const hasNamesakes = (model: Model): boolean => /"(?:name|collectionName)":"duplicate"/.test(JSON.stringify(model));
 
 const readAgain = [...targets.values()].flatMap((target) =>
   seeds.map((seed) => ({ link: target.target.link, target, seed })),

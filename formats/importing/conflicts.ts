@@ -83,11 +83,21 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
   const findRenamed = createNameFinder(existing, getGroup);
   const findOrigin = createOriginFinder(model, existing, { source, groupOf: getGroup });
-  const known = incoming.map((item) => withNamesOf(findOrigin(item) ?? findRenamed(item), item));
-  const renamed = known.filter((item, index) => item !== incoming[index]);
-  const unread = existing.filter(({ id }) => !indexById(incoming).has(id));
-  const owns = new Map(pairByBothNames(unread, renamed).map(([own, item]) => [item, own]));
-  const taken = new Set(owns.values());
+  const origins = incoming.map(findOrigin);
+  const known = incoming.map((item, index) => withNamesOf(origins[index] ?? findRenamed(item), item));
+  const owns = new Map<Item, Item>();
+  const taken = new Set<Item>();
+  const own = (item: Item, owner: Item | undefined): void => {
+    const isOther = owner?.id !== item.id && indexById(incoming).has(owner?.id ?? '');
+    if (!owner || isOther || taken.has(owner)) return;
+    owns.set(item, owner);
+    taken.add(owner);
+  };
+  // People may have given an object the name that another one has.
+  for (const [index, item] of known.entries()) own(item, origins[index]);
+  const renamed = known.filter((item, index) => item !== incoming[index] && !owns.has(item));
+  const unread = existing.filter((item) => !indexById(incoming).has(item.id) && !taken.has(item));
+  for (const [owner, item] of pairByBothNames(unread, renamed)) own(item, owner);
   const takenNames = new Map([...taken].map((own) => [keyOf(own), own]));
   const findNamesake = createMatcher(
     existing.filter((own) => !taken.has(own)),

@@ -58,9 +58,16 @@ const createPlaceFinder = (model: Model, parts: ModelParts, source: NotedSource)
   const homes = new Map(buckets.map((container) => [container.id, findHome(model, container)?.id]));
   const listKeys = (item: TreeItem, containerId: Id | undefined): readonly string[] =>
     listNames(item).map((name) => `${containerId} ${name}`);
-  const taken = new Set(listEntitiesAndViews(parts).flatMap((item) => listKeys(item, homes.get(item.bucketId ?? ''))));
-  const present = new Set(listEntitiesAndViews(model).flatMap((item) => listKeys(item, item.bucketId)));
   const findOwn = createOwnSearch(model, source);
+  // Those that people have renamed have left their names to others.
+  const inModel = (item: TreeItem): TreeItem => {
+    const container = indexById(buckets).get(item.bucketId ?? '');
+    return (container && findOwn(container, item)[0]) ?? item;
+  };
+  const taken = new Set(
+    listEntitiesAndViews(parts).flatMap((item) => listKeys(inModel(item), homes.get(item.bucketId ?? ''))),
+  );
+  const present = new Set(listEntitiesAndViews(model).flatMap((item) => listKeys(item, item.bucketId)));
 
   return (item: TreeItem): Container | undefined => {
     const container = indexById(buckets).get(item.bucketId ?? '');
