@@ -245,8 +245,6 @@ test('a hand that slips has clicked what it pressed, and moves nothing', { timeo
 test('what is let go where nobody sees it stays where it was', { timeout: 120_000 }, async () => {
   const { page, press, drag, findBox, getDocument, getModel, listEntities } = await sitDown();
   const before = await getDocument();
-  const listFields = async () =>
-    (await getModel()).collections?.map(({ properties }) => properties?.map(({ name }) => name));
   const scrollTo = async (left: number) => {
     const { x, y } = await findBox('customers');
     await page.mouse.move(x + 60, y + 120);
@@ -267,12 +265,12 @@ test('what is let go where nobody sees it stays where it was', { timeout: 120_00
   await page.mouse.move(buyer.x, buyer.y, { steps: 3 });
   await page.mouse.down();
   await page.mouse.move(behindBrowser.x, buyer.y, { steps: 3 });
-  await new Promise((resolve) => setTimeout(resolve, 600));
   await page.mouse.move(buyer.x + 200, buyer.y, { steps: 3 });
-  const { x } = await findBox('customers');
-  await page.mouse.move(x + 60, buyer.y, { steps: 3 });
+  // The view has followed the pointer.
+  const moved = await findBox('orders');
+  await page.mouse.move(moved.x + 60, moved.y + (34 * moved.width) / 240, { steps: 3 });
   await page.mouse.up();
-  expect((await listFields())?.[1]).toEqual(['orderId']);
+  expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);
 
   // A frame selects what is in it, wherever it ends.
   const end = (await scrollTo(400)).customers;
