@@ -19,11 +19,13 @@ const read = async (model: Model, path: string, text: string, target: TargetConf
 };
 
 const first = `CREATE TABLE customers (id int PRIMARY KEY, name varchar(80) NOT NULL, credit int DEFAULT 0, fax text,
+    patron int CONSTRAINT fk_patron REFERENCES customers (id), mail text CONSTRAINT one_mail UNIQUE,
     CONSTRAINT solvent CHECK (credit >= 0), CONSTRAINT one_name UNIQUE (name, id));
   CREATE TABLE orders (id int PRIMARY KEY, buyer int); CREATE INDEX by_name ON customers (name);`;
 const second = `ALTER TABLE customers ADD COLUMN phone varchar(30) NOT NULL;
   ALTER TABLE customers RENAME COLUMN name TO full_name; ALTER TABLE customers RENAME COLUMN credit TO "limit";
   ALTER TABLE customers ALTER COLUMN "limit" TYPE bigint, ALTER COLUMN "limit" DROP DEFAULT, DROP COLUMN fax;
+  ALTER TABLE customers DROP CONSTRAINT fk_patron; ALTER TABLE customers DROP CONSTRAINT one_mail;
   ALTER TABLE customers DROP CONSTRAINT one_name, ADD CONSTRAINT reachable CHECK (phone <> '');
   ALTER TABLE orders ADD CONSTRAINT fk_buyer FOREIGN KEY (buyer) REFERENCES customers (id);
   CREATE INDEX by_phone ON customers (phone);`;
@@ -43,6 +45,8 @@ test.each([exampleTarget, mongoDbTarget])(
       'About id',
       'About name',
       'About credit',
+      'About patron',
+      'About mail',
       '',
     ]);
     expect(migrated.warnings).toEqual([expect.stringContaining('customers.fax')]);

@@ -13,6 +13,7 @@ import {
   withSourceDigests,
   type Statement,
 } from '../../model/sourceDigest.ts';
+import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { followNames } from '../following/followNames.ts';
@@ -29,7 +30,7 @@ import { describeName, listPlaces, listStatements } from './statements.ts';
  */
 export const alterEntities = async (
   model: Model,
-  { altered = [] }: ModelParts,
+  { altered = [], droppedIds = [] }: ModelParts,
   joining: Joining & Pick<Parameters<typeof nameParts>[1], 'kind'>,
 ): Promise<Model> => {
   const { target, changed, breathe } = joining;
@@ -47,18 +48,21 @@ export const alterEntities = async (
     successors.set(before, { ...after, properties });
     changed.set(before.id, 'merge');
   }
-  if (successors.size === 0) return model;
+  if (successors.size === 0 && droppedIds.length === 0) return model;
 
+  const gone: string[] = [];
   const altering = { ...model, collections: mapList(model.collections ?? [], (each) => successors.get(each) ?? each) };
   const lost = new Set<Id>();
   for (const [before, after] of successors) {
-    const gone = findLostFields(before, after);
-    for (const id of gone) lost.add(id);
-    const names = gone.map((id) => [getName(before), getName(findFieldById(before, id) ?? {})].join('.')).join(', ');
-    if (names) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names }));
+    for (const id of findLostFields(before, after)) {
+      lost.add(id);
+      gone.push([getName(before), getName(findFieldById(before, id) ?? {})].join('.'));
+    }
   }
+  if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
   const whole = await inSlices(removeLinksToLostFields(altering, { target, before: model, lost }), breathe);
-  const followed = followNames({ target, model: whole, before: model });
+  const left = withoutObjects(target, whole, new Set(droppedIds));
+  const followed = followNames({ target, model: left, before: model });
   return noteChanges(followed, successors, joining);
 };
 

@@ -16,7 +16,7 @@ import { getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
 import { withoutQuotedParts } from './quotedParts.ts';
 import { repairText } from './soundText.ts';
-import { listAlteredTables } from './toModel/alteredTables.ts';
+import { listAlteredTables, listDroppedKeys } from './toModel/alteredTables.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -129,6 +129,7 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
   const scripts = await placeNameless(given);
   const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const altered = listAlteredTables({ ...request, dialect }, scripts);
+  const droppedKeys = listDroppedKeys(request.model, altered, scripts);
   const found = altered.map((data) => ({ type: 'addTable', data }) as const);
   const parsed = foldScripts([{ commands: found }, ...scripts], dialect);
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views of ${dialect.title}`);
@@ -139,7 +140,13 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
   const warnings = [...parsed.warnings, ...nameUnknownTypes(parsed, request), ...describeSkipped(skipped)].toSorted(
     (left, right) => lostTablesFirst(left) - lostTablesFirst(right),
   );
-  const result = await convertTableDataToModel({ ...request, parsed: { ...parsed, warnings }, altered, dialect });
+  const result = await convertTableDataToModel({
+    ...request,
+    parsed: { ...parsed, warnings },
+    altered,
+    droppedKeys,
+    dialect,
+  });
   return {
     ...result,
     containerName: findDialectOf(request.target)?.defaultSchemaName,

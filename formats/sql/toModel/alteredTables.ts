@@ -6,7 +6,9 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName as getShownName } from '../../../modelling/items/idToNames.ts';
@@ -90,7 +92,7 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
       .filter((field) => getProperty(field, flag) && !getProperty(field, list) && !field.containerLevelKey)
       .map((field) => {
         const [said] = [getProperty(field, options)].flat().filter(isRecord);
-        return { id: `${flag} ${field.id}`, constraintName: said && nameRow(said), [list]: [nameOf(field.id)] };
+        return { id: nameKeyOfField(flag, field), constraintName: said && nameRow(said), [list]: [nameOf(field.id)] };
       });
   const keysOf = (flag: 'primaryKey' | 'uniqueKey', list: string) =>
     rowsOf([flag]).flatMap((row) => {
@@ -132,6 +134,25 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
     }));
   return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows } };
 };
+
+/** A key of one column is noted on its field, and has no id. */
+const nameKeyOfField = (flag: 'primaryKey' | 'unique', { id }: Field): string => `${flag} ${id}`;
+
+/** The model's foreign keys that scripts drop. */
+export const listDroppedKeys = (
+  { relationships = [] }: Model,
+  altered: readonly ParsedTable[],
+  scripts: readonly { readonly commands: readonly DdlCommand[] }[],
+): readonly RelationshipRecord[] =>
+  scripts.flatMap(({ commands }) =>
+    commands.flatMap((command) => {
+      if (command.type !== 'removeConstraint' || command.only === 'index') return [];
+      const table = altered.find(({ tableName }) => isSameName(tableName, command.tableName));
+      return relationships.filter(
+        (key) => key.childCollection === table?.id && isSameName(getObjectName(key, 'technical'), command.name),
+      );
+    }),
+  );
 
 /** The model's column with what the script has changed. Nothing if the column is new. */
 export const alterColumn = (
@@ -216,14 +237,15 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
   });
   const listed = new Set(before.tableContent.rows.map(({ id }) => id));
   const isOfSource = ({ id }: Field): boolean => listed.has(id);
-  const lostKeys = new Set(
-    listRows(before.data.primaryKey).flatMap(({ id }) =>
-      known.has(String(id)) ? [] : (String(id).split(' ').at(-1) ?? []),
-    ),
-  );
-  const fields = (converted.properties ?? []).map((field) =>
-    lostKeys.has(field.id) && !newKeys['primaryKey']?.length ? resetPrimaryKey(field) : field,
-  );
+  const isLost = (key: string): boolean =>
+    !known.has(key) &&
+    [...listRows(before.data.primaryKey), ...listRows(before.data.uniqueKey)].some(({ id }) => id === key);
+  const withoutLostKeys = (field: Field): Field => {
+    const left = isLost(nameKeyOfField('unique', field)) ? omit<Field>(field, ['unique', 'uniqueKeyOptions']) : field;
+    const isKeyLost = isLost(nameKeyOfField('primaryKey', field)) && !newKeys['primaryKey']?.length;
+    return (isKeyLost ? resetPrimaryKey(left as Field) : left) as Field;
+  };
+  const fields = (converted.properties ?? []).map(withoutLostKeys);
   const successor: Entity = {
     ...rename(entity, 'collectionName', { before: before.tableName, after: after.tableName }),
     ...fitValues(omit(after.data, listsOfTable), descriptors),

@@ -5,6 +5,7 @@ import type { Definition, Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
@@ -23,6 +24,7 @@ export interface ConversionRequest {
   readonly earlier: readonly ModelParts[];
   /** Tables of the model that the script changes, as it has found them. */
   readonly altered?: readonly ParsedTable[];
+  readonly droppedKeys?: readonly RelationshipRecord[];
 }
 
 /** The state of converting one script: the items for its names so far, and what is missing in the result. */

@@ -3,6 +3,7 @@ import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { alterTable } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import type { ReadResult } from '../../reading/reader.ts';
 import { getFullName, type ObjectName } from '../commands/namedObjects.ts';
@@ -82,6 +83,10 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   });
   const collections = fitToScripts(conversion, { collections: tables, relationships });
   const modelProperties = getModelProperties(conversion);
+  // A script may drop a foreign key and create it again, with other options.
+  const printEnds = ({ parentField, childField }: RelationshipRecord) => JSON.stringify([parentField, childField]);
+  const created = new Set(relationships.map(printEnds));
+  const droppedIds = (request.droppedKeys ?? []).flatMap((key) => (created.has(printEnds(key)) ? [] : key.id));
 
   return {
     parts: {
@@ -92,6 +97,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
       definitions,
       modelProperties,
       ...(altered.length > 0 && { altered }),
+      ...(droppedIds.length > 0 && { droppedIds }),
     },
     warnings: getWarnings(conversion),
   };
