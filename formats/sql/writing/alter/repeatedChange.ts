@@ -1,4 +1,5 @@
 import type { Id } from '../../../../model/ids.ts';
+import type { View } from '../../../../model/view.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeObject, describeSchema } from '../describeTable.ts';
@@ -24,12 +25,23 @@ export const findSign = ({ old, present }: States): Sign | undefined => {
   const [before, now] = [listNames(old), listNames(present)];
   const handedOn = findHandedOn(before, now);
   const switched = new Set([...before.values(), ...now.values()].flatMap(({ id, isOn }) => (isOn ? [] : id)));
+  // Lists of tables have views, too.
+  const views = new Set([old, present].flatMap((job) => (job.model.views ?? []).map((view) => nameView(job, view))));
   const find = (names: Names, others: Names): Sign | undefined =>
     [...names].find(
-      ([key, { id, owners }]) => !others.has(key) && !switched.has(id) && !owners.some((owner) => handedOn.has(owner)),
+      ([key, { id, owners }]) =>
+        !others.has(key) &&
+        !switched.has(id) &&
+        ![key, ...owners].some((name) => views.has(name)) &&
+        !owners.some((owner) => handedOn.has(owner)),
     )?.[1].place;
   const [gone, fresh] = [find(before, now), find(now, before)];
   return gone ?? (fresh && { ...fresh, isNew: true });
+};
+
+const nameView = (job: DdlJob, view: View): string => {
+  const { schema, name } = describeObject(job, view);
+  return toNameKey(schema.databaseName, schema.name, name);
 };
 
 const findHandedOn = (before: Names, now: Names): ReadonlySet<string> =>
