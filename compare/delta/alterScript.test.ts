@@ -91,8 +91,8 @@ test.each([
     'CREATE TABLE S.ORDERS (ID int NOT NULL, NAME varchar(20), OLD_NOTE varchar(9), CONSTRAINT PK PRIMARY KEY (ID)); CREATE INDEX IX ON S.ORDERS (NAME);',
     'CREATE TABLE s.orders (id int NOT NULL, name varchar(20), CONSTRAINT pk PRIMARY KEY (id)); CREATE INDEX ix ON s.orders (name);',
     [
-      'ALTER TABLE [S].[ORDERS] DROP COLUMN [OLD_NOTE]',
       "EXEC sp_rename N'[S].[ORDERS]', N'orders'",
+      'ALTER TABLE [S].[orders] DROP COLUMN [OLD_NOTE]',
       "EXEC sp_rename N'[S].[orders].[ID]', N'id', N'COLUMN'",
       "EXEC sp_rename N'[S].[orders].[NAME]', N'name', N'COLUMN'",
     ],

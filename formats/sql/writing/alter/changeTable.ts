@@ -1,6 +1,6 @@
-import { memoize } from '../../../../common/memoize.ts';
-import { getText } from '../../../../config/texts/getText.ts';
 import type { Id } from '../../../../model/ids.ts';
+import { getText } from '../../../../config/texts/getText.ts';
+import { without } from '../../../../model/lists.ts';
 import { findNames } from '../expressions.ts';
 import { isActive } from '../lists.ts';
 import type { Change, DdlJob } from '../provider.ts';
@@ -44,8 +44,6 @@ export interface TableChanges extends Pick<HeldChanges, 'awayKeys' | 'unfinished
   readonly renamedColumns: ReadonlySet<string>;
   /** Whether the table gains or loses columns. A view that shows all columns has looked them up when it was created. */
   readonly hasOtherColumns: boolean;
-  /** Whether the history of the table begins, ends or pauses. */
-  readonly switchesHistory?: boolean;
 }
 
 export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
@@ -108,30 +106,24 @@ const release = (
   ),
 ];
 
-/**
- * Adds new columns whose names are free, drops old ones, renames the table, and then changes its other columns. A table
- * can't lose its last column, so those that come are first.
- */
+/** A table can't lose its last column, so new ones come before old ones go, unless they take their names. */
 const alter = (work: TableWork): readonly Change[] => {
   const { job, changed, plan, waiting } = work;
+  const { standing, table } = changed;
   const { provider } = job;
-  const { table } = changed;
-  const early = new Set(plan.steps.filter((step) => isFreeColumn(step, waiting, table)));
+  const taken = new Set(standing.columns.map(({ name }) => name.toLowerCase()));
+  const isFree = ({ pair: { old, new: column } }: ColumnPlan['steps'][number]): boolean =>
+    !old && column !== undefined && !getExpression(column) && !taken.has(column.name.toLowerCase());
+  const change = ({ pair }: ColumnPlan['steps'][number]) =>
+    commentOnLostColumns(work, changeColumn(job, pair, table), findNames(getExpression(pair.new)));
   return [
-    ...[...early].flatMap(({ pair }) =>
-      changeColumn(job, pair, { ...table, name: waiting.name, schema: waiting.schema }),
-    ),
-    ...plan.columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, waiting) : [])),
     ...provider.alterTable({ old: waiting, new: table }),
+    ...plan.steps.filter(isFree).flatMap(change),
+    ...plan.columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, table) : [])),
     ...plan.steps.flatMap(({ detour }) =>
       detour ? provider.alterColumn(provider.hydrateAlterColumn(detour, table), table) : [],
     ),
-    ...plan.steps.flatMap((step) => {
-      const { pair } = step;
-      if (early.has(step)) return [];
-      const changes = changeColumn(job, pair, table);
-      return pair.new ? commentOnLostColumns(work, changes, findNames(getExpression(pair.new))) : changes;
-    }),
+    ...without(plan.steps, isFree).flatMap(change),
   ];
 };
 
@@ -141,14 +133,6 @@ const remakeTable = ({ job, changed: { table }, plan }: TableWork, changes: read
   // The new table has its texts in their new length. The rows still have to fit it.
   const others = changes.map((change) => (change.runsAlone ? { ...change, statement: '', runsAlone: false } : change));
   return [...others, ...job.provider.remakeTable({ ...table, columns: listColumnsAfter(plan) })];
-};
-
-const isFreeColumn = ({ pair }: ColumnPlan['steps'][number], waiting: Table, table: Table): boolean => {
-  const { old, new: column } = pair;
-  if (old || !column || !isActive(column) || getExpression(column)) return false;
-  // A type may only exist in one of the schemas.
-  const isTypeKnown = column.userType === undefined || waiting.schema.name === table.schema.name;
-  return isTypeKnown && !indexByName(waiting.columns).has(column.name.toLowerCase());
 };
 
 /** Adds keys, checks and indexes, including those that were removed for the change. */
@@ -171,21 +155,13 @@ const commentOnLostColumns = (
   names: Iterable<string>,
 ): readonly Change[] => {
   if (lost.size === 0) return changes;
-  const present = indexByName(table.columns);
+  const present = new Map(table.columns.map((column) => [column.name.toLowerCase(), column]));
   // An index may use a computed column that wasn't added again.
-  const findUsed = (name: string) => [name, ...findNames(getExpression(present.get(name)))];
-  const used = new Set([...names].flatMap(findUsed));
+  const used = new Set([...names].flatMap((name) => [name, ...findNames(getExpression(present.get(name)))]));
   const missing = standing.columns.flatMap(({ name }) => {
     const key = name.toLowerCase();
     return used.has(key) && lost.has(key) && !present.has(key) ? name : [];
   });
-  if (missing.length === 0) return changes;
-
   const reason = getText('SCRIPTS___LOST_COLUMNS', { names: missing.join(', ') });
-  return asComments(job, changes, reason);
+  return missing.length > 0 ? asComments(job, changes, reason) : changes;
 };
-
-const indexByName = memoize(
-  (columns: readonly Column[]): ReadonlyMap<string, Column> =>
-    new Map(columns.map((column) => [column.name.toLowerCase(), column])),
-);

@@ -2,7 +2,6 @@ import { getText } from '../../../../config/texts/getText.ts';
 import type { Entity } from '../../../../model/entity.ts';
 import type { Id } from '../../../../model/ids.ts';
 import { indexById } from '../../../../model/indexById.ts';
-import { without } from '../../../../model/lists.ts';
 import type { Delta } from '../../../delta/delta.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeTable } from '../describeTable.ts';
@@ -52,7 +51,6 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
   const altered = changed.flatMap(({ standing, table, alter }) =>
     at(table.schema.databaseName ? table.schema : standing.schema, alter),
   );
-  const runsAlone = ({ change }: Step): boolean => change.runsAlone === true;
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
@@ -65,9 +63,8 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
       .flatMap((entity) => drop(jobs.standing, entity, delta)),
     ...types.change,
     ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
-    ...without(altered, runsAlone),
-    ...createTables({ ...job, model: delta.new, hasFunctions: true }, created, { delta, tables }),
-    ...altered.filter(runsAlone),
+    ...altered,
+    ...createTables({ ...job, model: delta.new, hasFunctions: true }, created, delta),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
     ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
     ...foreignKeys.add,
@@ -89,20 +86,9 @@ const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[]
   return at(table.schema, isGone ? changes : asComments(job, changes));
 };
 
-/** Those that get the name of another table come after it has a new one. */
-const createTables = (
-  job: DdlJob,
-  created: readonly Entity[],
-  { delta, tables }: { readonly delta: Delta; readonly tables: TablesInChange },
-): readonly Step[] => {
-  const before = indexById(delta.old.collections);
-  const switchedOn = created.filter(({ id }) => !isItemActivated(before.get(id) ?? {}));
-  const standingNames = new Set(tables.changed.map(({ standing }) => nameFully(standing).toLowerCase()));
-  const takesName = ({ id }: Entity): boolean => standingNames.has(nameFully(describeOne(job, id)).toLowerCase());
-  return [
-    ...noteStanding(job, switchedOn),
-    ...created.toSorted((a, b) => Number(takesName(a)) - Number(takesName(b))).flatMap(({ id }) => create(job, id)),
-  ];
+const createTables = (job: DdlJob, created: readonly Entity[], { old }: Delta): readonly Step[] => {
+  const switchedOn = created.filter(({ id }) => !isItemActivated(indexById(old.collections).get(id) ?? {}));
+  return [...noteStanding(job, switchedOn), ...created.flatMap(({ id }) => create(job, id))];
 };
 
 /** Tells of tables that are activated again. The model can't know in which form the database has them, if at all. */

@@ -53,7 +53,6 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     : [[], []];
   return {
     ...changes,
-    switchesHistory: true,
     release: [...provider.switchHistory(standing, undefined, 'for now'), ...endPeriod, ...changes.release],
     alter: [...changes.alter, ...alterHistory(pausing, history)],
     constrain: [...changes.constrain, ...beginPeriod, ...provider.switchHistory(table, history, 'for now')],
@@ -69,13 +68,13 @@ const beginOrEndHistory = (
   if (provider.listAlterableOptions(tables).length === 0) return changes;
   if (history) {
     const begin = [...provider.addPeriod(tables), ...provider.switchHistory(table, history, 'for good')];
-    return { ...changes, switchesHistory: true, constrain: [...changes.constrain, ...begin] };
+    return { ...changes, constrain: [...changes.constrain, ...begin] };
   }
   const end = [
     ...provider.switchHistory(standing, undefined, 'for good'),
     ...provider.dropPeriod({ old: standing, new: table }),
   ];
-  return { ...changes, switchesHistory: true, release: [...end, ...changes.release] };
+  return { ...changes, release: [...end, ...changes.release] };
 };
 
 const comesComputed = ({ old, renamed, new: column }: ColumnPair): boolean =>

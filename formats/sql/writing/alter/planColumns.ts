@@ -1,4 +1,5 @@
 import type { Id } from '../../../../model/ids.ts';
+import { without } from '../../../../model/lists.ts';
 import { omit } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
@@ -97,20 +98,11 @@ const needsNewTable = (job: DdlJob, { standing, table }: ChangedTable, pairs: re
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];
 
-/**
- * Sorts columns so that each comes after the one whose name it gets, and computed ones after those that they use. New
- * names come first: if the script stops halfway, they tell that it has run.
- */
+/** Sorts columns so that each comes after the one whose name it gets, and computed ones after those that they use. */
 const sortSteps = (columns: readonly ColumnPair[]): readonly ColumnStep[] => {
-  const known = new Set(columns.map((pair) => nameColumns(pair).old));
-  const {
-    free = [],
-    taken = [],
-    computed = [],
-  } = Object.groupBy(columns, (pair) =>
-    getExpression(pair.new) ? 'computed' : known.has(nameColumns(pair).new) ? 'taken' : 'free',
-  );
-  return sortByNames([...free, ...taken, ...computed], nameColumns, []).map(({ item, interimName }) => {
+  const isComputed = (pair: ColumnPair): boolean => getExpression(pair.new) !== '';
+  const sorted = [...without(columns, isComputed), ...columns.filter(isComputed)];
+  return sortByNames(sorted, nameColumns, []).map(({ item, interimName }) => {
     if (!item.old || interimName === undefined) return { pair: item };
     const old = { ...item.old, name: interimName };
     return { pair: { ...item, old }, detour: { old: item.old, new: old } };

@@ -8,8 +8,6 @@ import { commentLines, isComment } from '../../../writing/comments.ts';
 export interface Step {
   readonly schema: Schema;
   readonly change: Change;
-  /** Whether the script leaves the change to a person, as a comment. */
-  readonly isOffered?: boolean;
 }
 
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
