@@ -8,23 +8,13 @@ import { withProvider } from '../providers/providers.ts';
 import { isActive } from '../lists.ts';
 import { joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
-import { judgeKeys } from './judgedKeys.ts';
-import { withoutLostNotes } from './lostNames.ts';
 import { planUpdate } from './planUpdate.ts';
-import { deleteReplaced } from './replaced.ts';
-import { restoreSchemaSpelling } from './schemaSpelling.ts';
-import { keepTablesInPlace } from './stayingTables.ts';
 import { commentParts, type Step, writeOffered, writeTogether } from './steps.ts';
-import { createOnlyMissing, deactivateWithColumns } from './switchedOn.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model: wholly, or not at all. */
-export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string => {
+export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = withProvider(given);
-  const judged = deactivateWithColumns(judgeKeys(withoutLostNotes(unjudged), job.dialect));
-  const standing = keepTablesInPlace(judged, job.provider.canMoveTable);
-  const spelled = job.provider.canRenameSchemas ? standing.delta : restoreSchemaSpelling(standing.delta);
-  const delta = createOnlyMissing(job, deleteReplaced(spelled));
-  const { running, offered, isOnce } = planUpdate(job, delta);
+  const { running, offered, isOnce, note: place } = planUpdate(job, delta);
   const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, running, offered);
   if (note) job.warn?.(note);
   const { now = [], last = [] } = Object.groupBy(running, ({ change }) => (change.comesLast ? 'last' : 'now'));
@@ -37,13 +27,11 @@ export const generateAlterScript = (given: ScriptJob, unjudged: Delta): string =
   ];
   const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
   const script = joinStatements([
-    ...[note, when(isLocking, getText('SCRIPTS___ONE_TRANSACTION')), standing.note].map((each) =>
-      commentLines(each, '-- '),
-    ),
+    ...[note, when(isLocking, getText('SCRIPTS___ONE_TRANSACTION')), place].map((each) => commentLines(each, '-- ')),
     opening,
     ...statements,
   ]);
-  return `${script || explainEmptyScript(unjudged)}\n`;
+  return `${script || explainEmptyScript(delta)}\n`;
 };
 
 const explainDeletions = (job: DdlJob, running: readonly Step[], offered: readonly Step[]): string => {

@@ -8,8 +8,6 @@ import { mapList, without } from '../../../../model/lists.ts';
 import type { Model } from '../../../../model/model.ts';
 import { getLostNames, withNote } from '../../../../model/systemData.ts';
 import type { View } from '../../../../model/view.ts';
-import { describeView } from '../describeView.ts';
-import { findLostNames } from './lostNames.ts';
 import { omit } from '../../../../model/objects.ts';
 import { convertReferenceToAttribute } from '../../../../modelling/convert/references.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../../modelling/items/idToNames.ts';
@@ -26,24 +24,9 @@ import { findBetweenKeys } from './betweenKeys.ts';
 import { findBetweenViews, isUntouched } from './betweenViews.ts';
 import { sortTables } from './changeTables.ts';
 import { freeNamesBetween } from './freedNames.ts';
-import { createJobs, describeOne, type Jobs, withSeparateKeys } from './jobs.ts';
-import { type JoinedColumn, keepJoinedTypes, keepRefusedTypes } from './joinedTypes.ts';
-import { withListedKeys } from './listedKeys.ts';
-import { withAllNeighbours } from './neighbours.ts';
-
-/** The whole change, with all that either model tells of it, and as far as the database can make it. */
-export interface PreparedChange {
-  readonly jobs: Jobs;
-  readonly delta: Delta;
-  /** Columns that keep their types for good, since the database refuses the new one at the other end of a foreign key. */
-  readonly joined: readonly JoinedColumn[];
-}
-
-export const prepareChange = (job: DdlJob, given: Delta): PreparedChange => {
-  const { delta: listed, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), withAllNeighbours(given)));
-  const jobs = createJobs(job, listed);
-  return { jobs, delta: noteLostNames(jobs, withRenamedExpressions(jobs, listed)), joined };
-};
+import { describeOne, type Jobs } from './jobs.ts';
+import { keepRefusedTypes } from './joinedTypes.ts';
+import type { PreparedChange } from './prepareChange.ts';
 
 /**
  * The two plain changes of which an update consists. Between them is all that the database can become without losing
@@ -85,52 +68,10 @@ export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
   };
 };
 
-/** What checks and the like say in the new model may have old names of columns. */
-const withRenamedExpressions = ({ present: { model } }: Jobs, delta: Delta): Delta => {
-  const tables = indexById(model.collections);
-  const entities = mapList(delta.entities.new, (entity) => tables.get(entity.id) ?? entity);
-  return { ...delta, new: model, entities: { ...delta.entities, new: entities } };
-};
-
 /** Deleted types of columns that stay for now. */
 const findTypesInUse = ({ definitions }: Delta, between: Model): readonly Definition[] => {
   const users = indexUsers(between);
   return sortChanges(definitions).deleted.filter(({ id }) => users.has(id)) as readonly Definition[];
-};
-
-/** By its unchanged text, a query is known that nobody has adapted. So it is found before the change is divided. */
-const noteLostNames = (jobs: Jobs, delta: Delta): Delta => {
-  const { views } = delta;
-  const describe = (job: DdlJob, id: Id) => {
-    const view = indexById(job.model.views).get(id);
-    return view && describeView(job, view);
-  };
-  const note = (view: View): View => {
-    const described = describe(jobs.present, view.id);
-    const names = described ? findLostNames({ jobs, delta }, described, describe(jobs.old, view.id)) : [];
-    return names.length > 0 ? withNote(view, 'lostNames', names) : view;
-  };
-  return { ...delta, views: { old: views.old, new: mapList(views.new, note) } };
-};
-
-const listKeys = (job: DdlJob, delta: Delta): Delta => {
-  const { entities } = delta;
-  const isKept = ({ id }: Entity): boolean => indexById(entities.old).has(id) && indexById(entities.new).has(id);
-  const change = (side: 'old' | 'new') => {
-    const own = { ...job, model: delta[side] };
-    const list = (entity: Entity): Entity => (side === 'old' || isKept(entity) ? withListedKeys(own, entity) : entity);
-    return {
-      model: { ...delta[side], collections: mapList(delta[side].collections ?? [], list) },
-      entities: mapList(entities[side], list),
-    };
-  };
-  const [old, present] = [change('old'), change('new')];
-  return {
-    ...delta,
-    old: old.model,
-    new: present.model,
-    entities: { old: old.entities, new: present.entities },
-  };
 };
 
 const findBetween = (jobs: Jobs, delta: Delta) => {

@@ -4,7 +4,8 @@ import type { Delta } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
-import { findHalves, type PreparedChange, prepareChange } from './halves.ts';
+import { findHalves } from './halves.ts';
+import { type PreparedChange, prepareChange } from './prepareChange.ts';
 import { createJobs } from './jobs.ts';
 import type { JoinedColumn } from './joinedTypes.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
@@ -27,11 +28,11 @@ export interface UpdatePlan {
  * With deletions, an update is the plain difference between the two models. Without them, it leads to all that the
  * database can become without losing anything, and offers the rest.
  */
-export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan => {
+export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<PreparedChange, 'note'> => {
   const prepared = prepareChange(job, given);
   const isWhole = appliesDrops(job) && job.provider.undoesFailures;
   const plan = isWhole ? planWhole(job, prepared) : planHalves(job, prepared);
-  return { ...plan, running: [...plan.running, ...explainJoined(prepared.joined)] };
+  return { ...plan, running: [...plan.running, ...explainJoined(prepared.joined)], note: prepared.note };
 };
 
 const planWhole = (job: DdlJob, prepared: PreparedChange): UpdatePlan => {
