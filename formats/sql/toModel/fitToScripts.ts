@@ -7,7 +7,7 @@ import { mapList } from '../../../model/lists.ts';
 import { isBlank, listRows, omit, pick, textOf } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
-import { getKindOfValues, holdsLess } from '../writing/alter/narrowing.ts';
+import { getKindOfValues, holdsLess } from '../writing/narrowing.ts';
 import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
 import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
 import {

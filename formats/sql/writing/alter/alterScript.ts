@@ -9,7 +9,7 @@ import { isActive } from '../lists.ts';
 import { joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
 import { planUpdate } from './planUpdate.ts';
-import { commentParts, type Step, writeOffered, writeTogether } from './steps.ts';
+import { commentParts, type Step, writeOffered, writeTogether } from './statements/steps.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model: wholly, or not at all. */
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {

@@ -4,16 +4,16 @@ import type { Delta } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
-import { findHalves } from './halves.ts';
-import { type PreparedChange, prepareChange } from './prepareChange.ts';
-import { createJobs } from './jobs.ts';
-import type { JoinedColumn } from './joinedTypes.ts';
+import { findHalves } from './between/halves.ts';
+import { type PreparedChange, prepareChange } from './change/prepareChange.ts';
+import { createJobs } from './change/jobs.ts';
+import type { JoinedColumn } from './change/joinedTypes.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
 import { refuseSecondRun } from './unfinishedUpdate.ts';
 import { canRunTwice, handsNamesOn } from './repeatedChange.ts';
-import { listSteps, type PlannedSteps } from './listSteps.ts';
-import { requireValues } from './neededValues.ts';
-import { at, type Step } from './steps.ts';
+import { listSteps, type PlannedSteps } from './statements/listSteps.ts';
+import { requireValues } from './statements/neededValues.ts';
+import { at, type Step } from './statements/steps.ts';
 
 export interface UpdatePlan {
   /** What runs as a whole, or not at all. */

@@ -1,0 +1,177 @@
+import type { Field } from '../../../../../model/field.ts';
+import type { Id } from '../../../../../model/ids.ts';
+import { indexById } from '../../../../../model/indexById.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../../../model/relationship.ts';
+import { canRefer } from '../../../../../modelling/columnTypes/spellType.ts';
+import { listUniqueKeys } from '../../../../../modelling/keys/uniqueKeys.ts';
+import { isReference } from '../../../../../modelling/navigation.ts';
+import { relationshipsOf } from '../../../../../modelling/relationships/relationshipsOf.ts';
+import { listEmptyingActions } from '../../../../../modelling/relationships/keyActions.ts';
+import { getText } from '../../../../../config/texts/getText.ts';
+import type { Delta } from '../../../../delta/delta.ts';
+import { isItemActivated } from '../../../../writing/deactivated.ts';
+import { isActive } from '../../lists.ts';
+import type { DdlJob } from '../../provider.ts';
+import type { ForeignKey } from '../../sqlObjects.ts';
+import { changesType } from '../tables/columnPairs.ts';
+import { describeOne, findKey, type Jobs } from '../change/jobs.ts';
+import { withoutActions } from '../change/judgedKeys.ts';
+
+/** Columns of a table that must stay as they are, alone or as a key. */
+export interface NeededColumns {
+  readonly id: Id;
+  readonly columns: readonly Id[];
+  readonly isKey: boolean;
+}
+
+export interface BetweenKeys {
+  readonly relationships: readonly RelationshipRecord[];
+  /** What old foreign keys need, for which there are no new ones yet. */
+  readonly needed: readonly NeededColumns[];
+  /** Old foreign keys that need something. */
+  readonly needing: readonly ForeignKey[];
+}
+
+/**
+ * The foreign keys that the tables can have.
+ * @param between has the tables
+ */
+export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): BetweenKeys => {
+  const needed: NeededColumns[] = [];
+  const needing: ForeignKey[] = [];
+  const before = indexById(delta.old.relationships);
+  const keep = (old: RelationshipRecord): RelationshipRecord => {
+    const record = withoutLostActions(between, old);
+    const own = findNeeded(jobs, between, record);
+    const key = own.length > 0 ? findKey(jobs.renamed, old.id) : undefined;
+    needed.push(...own);
+    if (key) needing.push(key);
+    return record;
+  };
+  const present = delta.new.relationships ?? [];
+  const relationships = present.flatMap((relationship): RelationshipRecord | readonly RelationshipRecord[] => {
+    const { id } = relationship;
+    const old = before.get(id);
+    const standing = old && findKey(jobs.old, id)?.isActivated ? old : undefined;
+    if (!isItemActivated(relationship)) return relationship;
+    const next = findKey(jobs.present, id);
+    if (!next?.isActivated) return standing ? keep(standing) : relationship.keyFault || next?.fault ? relationship : [];
+    const isPossible = findNeeded(jobs, between, relationship).length === 0;
+    if (isPossible) return relationship;
+    return standing ? keep(standing) : [];
+  });
+  const now = indexById(present);
+  const staying = (delta.old.relationships ?? []).flatMap((relationship): RelationshipRecord | readonly [] => {
+    const { id, mayStand } = relationship;
+    if (now.has(id) || !losesEnd(delta, relationship)) return [];
+    const key = findKey(jobs.old, id);
+    // A half-finished one may have left its foreign key.
+    if (!key?.isActivated) return mayStand ? relationship : [];
+    return isInTheWay(jobs, relationship, present) || isNameLost(jobs, key) ? [] : keep(relationship);
+  });
+  return { relationships: [...relationships, ...staying], needed, needing };
+};
+
+/** Whether another key or check of the same table gets the name, and the existing one can't have another. */
+const isNameLost = ({ present }: Jobs, { name, foreignTable, properties: { id } }: ForeignKey): boolean => {
+  if (present.provider.sharesNames) return false;
+  const others = relationshipsOf(present.model, foreignTable.id).flatMap((each) =>
+    each.childCollection === foreignTable.id && each.id !== id ? (findKey(present, each.id) ?? []) : [],
+  );
+  const isThere = indexById(present.model.collections).has(foreignTable.id);
+  const { keys = [], checks = [] } = isThere ? describeOne(present, foreignTable.id) : {};
+  return [...others, ...keys, ...checks].some((each) => each.name.toLowerCase() === name.toLowerCase());
+};
+
+const isInTheWay = (
+  { present: { provider } }: Jobs,
+  relationship: RelationshipRecord,
+  others: readonly RelationshipRecord[],
+): boolean => provider.isInTheWay(relationship, others);
+
+/** Whether a relationship is gone with a column or a table: nobody has deleted the relationship itself. */
+const losesEnd = (
+  { new: { collections } }: Delta,
+  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
+): boolean => {
+  const tables = indexById(collections);
+  const isGone = (tableId: Id, end: RelationshipRecord['parentField']): boolean =>
+    listColumnsOf(end).some((id) => !indexById(tables.get(tableId)?.properties).has(id));
+  return isGone(parentCollection, parentField) || isGone(childCollection, childField);
+};
+
+/** The columns at an end of a foreign key. */
+export const listColumnsOf = (end: RelationshipRecord['parentField']): readonly Id[] =>
+  getFieldPaths(end).flatMap((path) => path.at(-1) ?? []);
+
+/** What would have to be otherwise for the foreign key. Nothing if it can be there. */
+const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecord): readonly NeededColumns[] => {
+  const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
+  const parent = { id: parentCollection, columns: listColumnsOf(parentField) };
+  const child = { id: childCollection, columns: listColumnsOf(childField) };
+  const ends = [parent, child].map((end) => ({ ...end, isKey: false }));
+  const alone = { ...between, model: { ...between.model, relationships: [relationship] } };
+  if (!findKey(alone, relationship.id)?.isActivated) return ends;
+
+  const table = indexById(between.model.collections).get(parentCollection);
+  const keys = table && !table.compMod ? listUniqueKeys(table) : undefined;
+  const wanted = parent.columns.toSorted().join();
+  const hasKey =
+    keys?.some(
+      ({ columns }) =>
+        columns
+          .filter(isItemActivated)
+          .map(({ id }) => id)
+          .toSorted()
+          .join() === wanted,
+    ) ?? true;
+  const isJoined = joinsTypes(jobs, between, relationship);
+  return [...(hasKey ? [] : [{ ...parent, isKey: true }]), ...(isJoined ? [] : ends)];
+};
+
+/** Whether a foreign key can join the types that its columns have then. */
+export const joinsTypes = (
+  jobs: Jobs,
+  job: DdlJob,
+  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
+): boolean => {
+  const parents = listColumnsOf(parentField);
+  return listColumnsOf(childField).every((id, place) => {
+    const own = findType(jobs, job, childCollection, id);
+    const other = findType(jobs, job, parentCollection, parents[place] ?? '');
+    return !own || !other || canRefer(job.dialect, own, other);
+  });
+};
+
+/** The column as it is then. Some databases don't change the type of one that they have. */
+export const findType = (jobs: Jobs, between: DdlJob, tableId: Id, id: Id): Field | undefined => {
+  const entity = indexById(between.model.collections).get(tableId);
+  if (!entity || entity.compMod) {
+    const field = indexById(entity?.properties).get(id);
+    return isReference(field) ? undefined : field;
+  }
+  const find = (job: DdlJob) =>
+    indexById(job.model.collections).has(tableId)
+      ? describeOne(job, tableId).columns.find(({ properties }) => properties.id === id)
+      : undefined;
+  const [old, column] = [find(jobs.renamed), find(between)];
+  if (!old || !column || !isActive(old)) return column?.properties;
+  const table = describeOne(between, tableId);
+  const difference = between.provider.hydrateAlterColumn({ old, new: column }, table);
+  const isSame = difference.types.old === difference.types.new || changesType(between, difference, table);
+  return isSame ? column.properties : old.properties;
+};
+
+/** No action can empty a column that needs a value by then. */
+const withoutLostActions = (between: DdlJob, relationship: RelationshipRecord): RelationshipRecord => {
+  const lostActions = listEmptyingActions(relationship);
+  const { childCollection = '', childField } = relationship;
+  if (lostActions.length === 0 || !indexById(between.model.collections).has(childCollection)) return relationship;
+  const { name, columns } = describeOne(between, childCollection);
+  const ids = new Set(listColumnsOf(childField));
+  const own = columns.filter(({ properties }) => ids.has(properties.id));
+  if (!own.some(({ isRequired }) => isRequired)) return relationship;
+  const column = `${name}.${own.map((each) => each.name).join(', ')}`;
+  const reason = getText('RELATIONSHIP___NEVER_EMPTY', { action: 'SET NULL', column });
+  return withoutActions(relationship, { reason, lostActions });
+};

@@ -1,0 +1,54 @@
+import type { Entity } from '../../../../../model/entity.ts';
+import type { Id } from '../../../../../model/ids.ts';
+import { findFreeName, getTakenNames, nameKeysOfConstraints } from '../../../../delta/madeUpNames.ts';
+import { mapList } from '../../../../../model/lists.ts';
+import type { Model } from '../../../../../model/model.ts';
+import { listRows, omit, textOf } from '../../../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../../../model/relationship.ts';
+import { getNameInDatabase } from '../../../../../modelling/items/idToNames.ts';
+import { describeObject } from '../../describeTable.ts';
+import { toNameKey } from '../../order.ts';
+import type { DdlJob } from '../../provider.ts';
+import { listConstraintNames, listConstraints } from '../statements/constraintNames.ts';
+import { freeDefaultNames } from '../statements/heldDefaults.ts';
+import type { Jobs } from '../change/jobs.ts';
+
+/**
+ * In some databases, names of keys and checks are unique within a schema. So those that only stay for now give up names
+ * that new ones need.
+ */
+export const freeNamesBetween = ({ standing, present }: Jobs, between: DdlJob): Model => {
+  const { model, provider } = between;
+  const { collections = [], relationships = [] } = model;
+  if (!provider.sharesNames) return model;
+
+  const before = listConstraintNames(standing, standing.model.collections);
+  const names = Map.groupBy(listConstraints(between, collections), ([name]) => name);
+  const schemas = new Map(collections.map((entity) => [entity.id, describeObject(between, entity).schema.name]));
+  const free = (name: string, tableId: Id, id = tableId): string => {
+    const key = toNameKey(schemas.get(tableId) ?? '', name);
+    const isWanted = before.get(key) === id && names.get(key)?.some(([, other]) => other !== id);
+    return isWanted ? findFreeName(`deleted_${name}`, getTakenNames(model)) : name;
+  };
+  const freeInTable = (entity: Entity): Entity =>
+    nameKeysOfConstraints.reduce((result, [list, keyword]) => {
+      const rows = listRows(result[list]);
+      const freed = mapList(rows, (row) => {
+        const name = textOf(row[keyword]) ?? '';
+        const next = free(name, entity.id);
+        return next === name ? row : { ...row, [keyword]: next };
+      });
+      return freed === rows ? result : { ...result, [list]: freed };
+    }, entity);
+  const freeKey = (relationship: RelationshipRecord): RelationshipRecord => {
+    const name = getNameInDatabase(relationship);
+    const next = free(name, relationship.childCollection ?? '', relationship.id);
+    return next === name ? relationship : ({ ...omit(relationship, ['code']), name: next } as RelationshipRecord);
+  };
+  const freeDefaults = freeDefaultNames(present.model);
+  return {
+    ...model,
+    collections: mapList(collections, (entity) => freeDefaults(freeInTable(entity))),
+    relationships: mapList(relationships, freeKey),
+  };
+};

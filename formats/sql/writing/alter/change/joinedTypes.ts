@@ -1,0 +1,131 @@
+import { isEqual } from '../../../../../common/records.ts';
+import type { Entity } from '../../../../../model/entity.ts';
+import type { Field } from '../../../../../model/field.ts';
+import type { Id } from '../../../../../model/ids.ts';
+import { indexById } from '../../../../../model/indexById.ts';
+import { mapList } from '../../../../../model/lists.ts';
+import type { Model } from '../../../../../model/model.ts';
+import { omit, pick } from '../../../../../model/objects.ts';
+import { sizeKeys, typeKeys } from '../../../../../model/propertyRoles.ts';
+import type { RelationshipRecord } from '../../../../../model/relationship.ts';
+import { canRefer } from '../../../../../modelling/columnTypes/spellType.ts';
+import { isReference } from '../../../../../modelling/navigation.ts';
+import type { Delta } from '../../../../delta/delta.ts';
+import type { DdlJob } from '../../provider.ts';
+import type { SchemaObject } from '../../sqlObjects.ts';
+import { findType, listColumnsOf } from '../between/betweenKeys.ts';
+import { createJobs, describeOne, findKey, type Jobs } from './jobs.ts';
+
+export interface JoinedColumn {
+  readonly table: SchemaObject;
+  readonly name: string;
+}
+
+/**
+ * The change as far as the database can make it: where it refuses the new type of a column, the columns that a foreign key
+ * joins to that one keep theirs. So the foreign key can stay.
+ */
+export const keepJoinedTypes = (job: DdlJob, given: Delta) => {
+  const joined: JoinedColumn[] = [];
+  for (let delta = given; ;) {
+    const jobs = createJobs(job, delta);
+    const ends = (delta.new.relationships ?? []).flatMap((relationship) => findParted(jobs, delta, relationship));
+    if (ends.length === 0) return { delta, joined };
+    for (const { tableId, id } of ends) {
+      const table = describeOne(jobs.present, tableId);
+      const column = table.columns.find(({ properties }) => properties.id === id);
+      if (column && !joined.some((each) => each.table.id === tableId && each.name === column.name))
+        joined.push({ table, name: column.name });
+    }
+    delta = keepTypes(delta, ends);
+  }
+};
+
+interface End {
+  readonly tableId: Id;
+  readonly id: Id;
+}
+
+/** The columns of a foreign key whose new types the other end can't have. */
+const findParted = (jobs: Jobs, delta: Delta, relationship: RelationshipRecord): readonly End[] => {
+  const { id, parentCollection = '', childCollection = '', parentField, childField } = relationship;
+  const old = indexById(delta.old.relationships).get(id);
+  const isSame = isEqual([old?.parentField, old?.childField], [parentField, childField]);
+  const isChanged = [parentCollection, childCollection].some((each) => indexById(delta.entities.new).has(each));
+  if (!isSame || !isChanged || ![jobs.old, jobs.present].every((job) => findKey(job, id)?.isActivated)) return [];
+  const [parents, children] = [listColumnsOf(parentField), listColumnsOf(childField)];
+  return children.flatMap((child, place) => {
+    const ends = [
+      { tableId: childCollection, id: child },
+      { tableId: parentCollection, id: parents[place] ?? '' },
+    ];
+    const [own, other] = ends.map((end) => findType(jobs, jobs.present, end.tableId, end.id));
+    if (!own || !other || canRefer(jobs.present.dialect, own, other)) return [];
+    return ends.filter((end) => {
+      const [before, now] = [delta.old, delta.new].map((model) => findField(model.collections, end));
+      const isPlain = before && now && !isReference(before) && !isReference(now);
+      return isPlain && changesKeywords(before, now) && isTaken(jobs, end);
+    });
+  });
+};
+
+/**
+ * The tables between the halves of an update, where the database has refused new types. So the second half knows which
+ * foreign keys it can't add.
+ */
+export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, between: Model): Model => {
+  const job = { ...jobs.present, model: between };
+  const changed = indexById(entities.new);
+  const keep = (entity: Entity): Entity => {
+    const known = indexById(indexById(old.collections).get(entity.id)?.properties);
+    if (!changed.has(entity.id) || known.size === 0) return entity;
+    const properties = mapList(entity.properties ?? [], (field): Field => {
+      const before = known.get(field.id);
+      const isOpen = before && !isReference(before) && !isReference(field) && changesKeywords(before, field);
+      if (!isOpen || isTaken(jobs, { tableId: entity.id, id: field.id }, job)) return field;
+      return { ...omit(field, refusedKeywords), ...pick(before, refusedKeywords) } as Field;
+    });
+    return properties === entity.properties ? entity : { ...entity, properties };
+  };
+  return { ...between, collections: mapList(between.collections ?? [], keep) };
+};
+
+const changesKeywords = (before: Field, now: Field): boolean =>
+  !isEqual(pick(before, typeKeywords), pick(now, typeKeywords));
+
+const findField = (entities: readonly Entity[] | undefined, { tableId, id }: End): Field | undefined =>
+  indexById(indexById(entities).get(tableId)?.properties).get(id);
+
+/** Whether the database gives the column its new type. */
+const isTaken = (jobs: Jobs, { tableId, id }: End, job = jobs.present): boolean => {
+  const column = describeOne(job, tableId).columns.find(({ properties }) => properties.id === id);
+  return findType(jobs, job, tableId, id) === column?.properties;
+};
+
+const keepTypes = (delta: Delta, ends: readonly End[]): Delta => {
+  const keep = (entity: Entity): Entity => {
+    const own = new Set(ends.flatMap(({ tableId, id }) => (tableId === entity.id ? id : [])));
+    if (own.size === 0) return entity;
+    const properties = mapList(entity.properties ?? [], (field): Field => {
+      const before = own.has(field.id)
+        ? findField(delta.old.collections, { tableId: entity.id, id: field.id })
+        : undefined;
+      return before ? ({ ...omit(field, typeKeywords), ...pick(before, typeKeywords) } as Field) : field;
+    });
+    return { ...entity, properties };
+  };
+  const { entities, new: present } = delta;
+  return {
+    ...delta,
+    new: { ...present, collections: mapList(present.collections ?? [], keep) },
+    entities: { ...entities, new: mapList(entities.new, keep) },
+  };
+};
+
+const plainKeywords = [...typeKeys, ...sizeKeys];
+
+/** A default is a value of the type. */
+const typeKeywords = [...plainKeywords, 'default', 'refusal', 'defaultConstraintName'];
+
+/** A column that numbers itself does so for good. */
+const refusedKeywords = [...plainKeywords, 'identity'];

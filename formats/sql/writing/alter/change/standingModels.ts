@@ -1,0 +1,60 @@
+import type { Delta } from '../../../../delta/delta.ts';
+import { findFreeName, getTakenNames } from '../../../../delta/madeUpNames.ts';
+import type { Container } from '../../../../../model/container.ts';
+import type { TreeItem } from '../../../../../model/field.ts';
+import { indexById } from '../../../../../model/indexById.ts';
+import { mapList } from '../../../../../model/lists.ts';
+import type { Model } from '../../../../../model/model.ts';
+import { omit, pick } from '../../../../../model/objects.ts';
+import { nameKeys } from '../../../../../model/propertyRoles.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../../../modelling/items/idToNames.ts';
+import { freeDefaultNames } from '../statements/heldDefaults.ts';
+
+/** The old model in the states of the database during a script. */
+export interface StandingModels {
+  /**
+   * Schemas have their new names, new ones exist, and dropped ones no longer have names that others need. The same goes
+   * for defaults.
+   */
+  readonly standing: Model;
+  /** Tables and columns have their new names, too: all remaining differences are more than a name. */
+  readonly renamed: Model;
+}
+
+export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
+  const { buckets = [], views = [] } = old;
+  const collections = mapList(old.collections ?? [], freeDefaultNames(present));
+  const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
+  const taken = new Set(present.buckets?.map(nameInSmallLetters));
+  const freeName = (bucket: Container): Container =>
+    !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
+      ? {
+          ...omit(bucket, ['code']),
+          name: findFreeName(`deleted_${getNameInDatabase(bucket)}`, getTakenNames(present)),
+        }
+      : bucket;
+  const standing = {
+    ...old,
+    collections,
+    buckets: [...buckets.map((bucket) => renameLike(freeName(bucket), present.buckets)), ...created],
+  };
+  const entities = [present.collections, present.views].flatMap((list): readonly TreeItem[] => list ?? []);
+  const renameWhole = <Item extends TreeItem>(item: Item): Item => {
+    const now = indexById(entities).get(item.id);
+    const properties = item.properties && mapList(item.properties, (field) => renameLike(field, now?.properties));
+    return { ...renameLike(item, entities, [...nameKeys, 'bucketId']), ...(properties && { properties }) };
+  };
+  return {
+    standing,
+    renamed: { ...standing, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
+  };
+};
+
+const renameLike = <Item extends { readonly id: string }>(
+  item: Item,
+  others: readonly { readonly id: string }[] | undefined,
+  keywords: readonly string[] = nameKeys,
+): Item => {
+  const now = indexById(others).get(item.id);
+  return now ? { ...omit(item, keywords), ...pick(now, keywords) } : item;
+};

@@ -1,0 +1,107 @@
+import { getText } from '../../../../../config/texts/getText.ts';
+import type { Entity } from '../../../../../model/entity.ts';
+import type { Id } from '../../../../../model/ids.ts';
+import { indexById } from '../../../../../model/indexById.ts';
+import type { Delta } from '../../../../delta/delta.ts';
+import { isItemActivated } from '../../../../writing/deactivated.ts';
+import { describeTable } from '../../describeTable.ts';
+import type { DdlJob } from '../../provider.ts';
+import { listRefusals } from '../../providers/common.ts';
+import { createTableDdl, warnOfLostParts } from '../../statements.ts';
+import { changeTables, replaceUserTypes, sortTables, type TablesInChange } from '../tables/changeTables.ts';
+import { renameDefaults } from './heldDefaults.ts';
+import { createJobs, describeOne, findEntity, type Jobs } from '../change/jobs.ts';
+import { changeForeignKeys } from './foreignKeyChanges.ts';
+import { changeSchemas } from './schemaChanges.ts';
+import { asComments, at, type Step } from './steps.ts';
+import { withKeysInside } from '../change/switchedOn.ts';
+import { changeTypes } from './typeChanges.ts';
+import { changeViews } from './viewChanges.ts';
+import { nameFully } from '../../order.ts';
+
+/** What a script does, before it is clear what of it may run. */
+export interface PlannedSteps {
+  readonly jobs: Jobs;
+  readonly tables: TablesInChange;
+  /** Whether something is removed that comes back once the rest has changed. */
+  readonly makesRoom: boolean;
+  readonly steps: readonly Step[];
+}
+
+/** All steps in an order in which they run: before something changes, everything that depends on it is removed. */
+export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
+  const jobs = createJobs(job, delta);
+  const { created, dropped, changed: pairs } = sortTables(jobs, delta);
+  const types = changeTypes(jobs.standing, jobs.present, delta);
+  const tables = changeTables({ jobs, delta, pairs, remadeTypes: types.remade });
+  const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped, created });
+  const { changed } = tables;
+  const freed = dropped.map(({ id }) => replaceUserTypes(jobs, id, types.released));
+  const views = changeViews(jobs, delta, tables);
+  const emptied = new Set<Id>();
+  const schemas = changeSchemas(jobs, delta, ({ id }) => {
+    const movesOut = (entity: Entity): boolean =>
+      entity.bucketId === id && indexById(delta.new.collections).has(entity.id);
+    if (types.schemaIds.has(id) || delta.old.collections?.some(movesOut)) return 'is emptied later';
+    emptied.add(id);
+    return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
+  });
+
+  for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
+  const altered = changed.flatMap(({ standing, table, alter }) =>
+    at(table.schema.databaseName ? table.schema : standing.schema, alter),
+  );
+  const steps = [
+    ...views.drop,
+    ...foreignKeys.drop,
+    ...schemas.deleted,
+    ...schemas.changed,
+    ...renameDefaults(jobs.old, jobs.standing),
+    ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),
+    ...dropped
+      .filter(({ bucketId = '' }) => !emptied.has(bucketId))
+      .flatMap((entity) => drop(jobs.standing, entity, delta)),
+    ...types.change,
+    ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
+    ...altered,
+    ...createTables({ ...job, model: delta.new, hasFunctions: true }, created, delta),
+    ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
+    ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
+    ...foreignKeys.add,
+    ...schemas.routines,
+    ...views.create,
+    ...types.drop,
+    ...schemas.left,
+  ];
+  const released = changed.flatMap(({ release }) => release);
+  return { jobs, tables, makesRoom: views.drop.length + foreignKeys.drop.length + released.length > 0, steps };
+};
+
+const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {
+  const table = describeOne(job, id);
+  // A deactivated object may come back.
+  const isGone = !indexById(entities.new).has(id);
+  const runsAlone = job.provider.changesAlone(table);
+  const changes = job.provider.dropTable(table).map((change) => ({ ...change, runsAlone }));
+  return at(table.schema, isGone ? changes : asComments(job, changes));
+};
+
+const createTables = (job: DdlJob, created: readonly Entity[], { old }: Delta): readonly Step[] => {
+  const switchedOn = created.filter(({ id }) => !isItemActivated(indexById(old.collections).get(id) ?? {}));
+  return [...noteStanding(job, switchedOn), ...created.flatMap(({ id }) => create(job, id))];
+};
+
+/** Tells of tables that are activated again. The model can't know in which form the database has them, if at all. */
+const noteStanding = (job: DdlJob, entities: readonly Entity[]): readonly Step[] => {
+  const tables = entities.map(({ id }) => describeOne(job, id));
+  const text = getText('SCRIPTS___STAY_AS_THEY_ARE', { tables: tables.map(nameFully).join(', ') });
+  return tables.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: text, isActivated: false }]));
+};
+
+const create = (given: DdlJob, id: Id): readonly Step[] => {
+  const entity = findEntity(given, id);
+  const job = entity['ifNotExist'] ? withKeysInside(given) : given;
+  const table = describeTable(job, entity);
+  const statement = createTableDdl(job, table, []);
+  return at(table.schema, [{ statement, isActivated: true, runsAlone: job.provider.changesAlone(table) }]);
+};

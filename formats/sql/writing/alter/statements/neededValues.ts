@@ -1,0 +1,48 @@
+import { getText } from '../../../../../config/texts/getText.ts';
+import { indexById } from '../../../../../model/indexById.ts';
+import { without } from '../../../../../model/lists.ts';
+import { nameFully } from '../../order.ts';
+import { numbersRows } from '../tables/columnPairs.ts';
+import { describeOne, type Jobs } from '../change/jobs.ts';
+import type { PlannedSteps } from './listSteps.ts';
+import type { Column, Table } from '../../sqlObjects.ts';
+import { at, type Step } from './steps.ts';
+
+interface NeededValue {
+  readonly table: Table;
+  readonly column: Column;
+}
+
+/**
+ * Lists the columns for which rows lack a value. The server refuses the script then, and a person may want to know that
+ * before. One that can't take back what comes before it looks at the rows first.
+ */
+export const requireValues = ({ old }: Jobs, { tables: { changed } }: PlannedSteps): readonly Step[] => {
+  const standing = indexById(old.model.collections);
+  const found: readonly NeededValue[] = changed.flatMap(({ table, filledColumns }) =>
+    table.isActivated && standing.has(table.id) ? filledColumns.map((column) => ({ table, column })) : [],
+  );
+  const write = (
+    key: 'SCRIPTS___NEEDS_VALUES' | 'SCRIPTS___NEEDS_EMPTY_TABLE',
+    listed: readonly NeededValue[],
+  ): readonly Step[] => {
+    const [first] = listed;
+    const explain = (some: readonly NeededValue[]): string =>
+      getText(key, { columns: some.map(({ table, column }) => `${nameFully(table)}.${column.name}`).join(', ') });
+    const refuse = (each: NeededValue): readonly Step[] => {
+      const table = describeOne(old, each.table.id);
+      const column = table.columns.find(
+        ({ isActivated, properties: { id } }) => isActivated && id === each.column.properties.id,
+      );
+      return at(table.schema, old.provider.refuseRows({ table, column, message: explain([each]) }));
+    };
+    const refusals = listed.flatMap(refuse);
+    const note = { statement: explain(listed), isActivated: false };
+    return first && refusals.length === 0 ? at(first.table.schema, [note]) : refusals;
+  };
+  const isNumbered = ({ column }: NeededValue): boolean => numbersRows(column);
+  return [
+    ...write('SCRIPTS___NEEDS_VALUES', without(found, isNumbered)),
+    ...write('SCRIPTS___NEEDS_EMPTY_TABLE', found.filter(isNumbered)),
+  ];
+};

@@ -1,0 +1,113 @@
+import { indexById } from '../../../../../model/indexById.ts';
+import { without } from '../../../../../model/lists.ts';
+import type { View } from '../../../../../model/view.ts';
+import { getText } from '../../../../../config/texts/getText.ts';
+import type { Delta } from '../../../../delta/delta.ts';
+import { describeView, findSources } from '../../describeView.ts';
+import { isActive } from '../../lists.ts';
+import { sortByDependencies, nameFully } from '../../order.ts';
+import type { Change, DdlJob } from '../../provider.ts';
+import type { SqlView } from '../../sqlObjects.ts';
+import { renameInQueries } from '../../renameInQueries.ts';
+import { createViewDdl } from '../../statements.ts';
+import type { Jobs } from '../change/jobs.ts';
+import { asComments, at, type Step } from './steps.ts';
+import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
+
+export interface ViewChanges {
+  readonly drop: readonly Step[];
+  readonly create: readonly Step[];
+}
+
+/**
+ * Changes views by creating them again, since they have no rows. Each is created after the views that it reads, and
+ * dropped before them. If the new one has to wait, the old one comes back.
+ */
+export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
+  const before = describeViews(jobs.old, delta.views.old);
+  const now = describeViews(jobs.present, delta.views.new);
+  const standing = indexById(describeViews(jobs.standing, delta.views.old));
+  const find = planViews({ jobs, delta, views: { old: before, new: now } }, surroundings);
+  const returning = before.filter(({ id }) => find(id).state === 'comes back');
+  const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
+  const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
+
+  const drop = (view: SqlView): readonly Change[] =>
+    jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone }));
+  const create = (view: SqlView): readonly Step[] => {
+    // By then, the schema has its new name.
+    const { state, alter } = find(view.id);
+    const old = state === 'is left to a person' && alter === undefined ? standing.get(view.id) : undefined;
+    const dropped = old ? drop(old) : [];
+    return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
+  };
+  const leaving = before.filter(({ id }) => {
+    const { state, alter } = find(id);
+    return alter === undefined && (state === 'goes' || state === 'comes back');
+  });
+  return {
+    drop: [
+      ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
+      ...leaving.toReversed().flatMap((view) => at(view.schema, drop(view))),
+    ],
+    // Old views may read new ones that are the same, but no new one reads an old one.
+    create: [
+      ...now.flatMap((view) => (find(view.id).missing.length > 0 ? [] : create(view))),
+      ...returned.flatMap((view) =>
+        at(view.schema, [{ statement: createViewDdl(jobOfReturning, view), isActivated: true }]),
+      ),
+      ...now.flatMap((view) => (find(view.id).missing.length > 0 ? create(view) : [])),
+    ],
+  };
+};
+
+/** Old views can be created from it after all other changes. */
+const createJobOfReturning = ({ old, standing, present }: Jobs, returning: readonly SqlView[]): DdlJob => {
+  const own = indexById(returning);
+  const isReturning = ({ id }: View): boolean => own.has(id);
+  const views = [
+    ...without(present.model.views ?? [], isReturning),
+    ...(standing.model.views ?? []).filter(isReturning),
+  ];
+  return { ...present, model: renameInQueries({ ...present.model, views }, old.model) };
+};
+
+interface Successor extends ViewPlan {
+  readonly view: SqlView;
+  /** The drop of the old one, which is left to a person. */
+  readonly dropped: readonly Change[];
+}
+
+const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: Successor): readonly Change[] => {
+  const isUntouched = state === 'stays' && missing.length === 0;
+  const statement = isUntouched ? '' : (alter ?? createViewDdl(job, view));
+  const change = { statement, isActivated: true };
+  // The statement of a deactivated view is a comment already.
+  if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
+
+  const key = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
+  const warning = getText(key, { view: nameFully(view), names: missing.join(', ') });
+  job.warn?.(warning);
+  return asComments(job, [...dropped, change], warning);
+};
+
+const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {
+  const statement = getText('SCRIPTS___VIEWS_MADE_ANEW', { views: views.map(nameFully).join(', ') });
+  return views.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement, isActivated: false }]));
+};
+
+const describeViews = (job: DdlJob, views: readonly View[]): readonly SqlView[] =>
+  sortBySources(
+    views.flatMap(({ id }) => {
+      const view = indexById(job.model.views).get(id);
+      return view ? [{ view: describeView(job, view), job }] : [];
+    }),
+  );
+
+/** Sorts views so that each comes after those that it reads in its model. */
+const sortBySources = (given: readonly { readonly view: SqlView; readonly job: DdlJob }[]): readonly SqlView[] => {
+  const known = new Map(given.map((each) => [each.view.id, each]));
+  return sortByDependencies(given, ({ view, job }) => findSources(job, view).map(({ id }) => known.get(id))).map(
+    ({ view }) => view,
+  );
+};

@@ -1,0 +1,120 @@
+import type { Entity } from '../../../../../model/entity.ts';
+import type { Id } from '../../../../../model/ids.ts';
+import { indexById } from '../../../../../model/indexById.ts';
+import { type Delta, sortChanges } from '../../../../delta/delta.ts';
+import { getTakenNames } from '../../../../delta/madeUpNames.ts';
+import { describeObject } from '../../describeTable.ts';
+import { sortByNames, toNameKey, toObjectKey } from '../../order.ts';
+import type { DdlJob } from '../../provider.ts';
+import type { SchemaObject, SqlView } from '../../sqlObjects.ts';
+import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
+import { listConstraintNames } from '../statements/constraintNames.ts';
+import { findHeldColumns } from './heldColumns.ts';
+import { describeOne, findEntity, type Jobs } from '../change/jobs.ts';
+import { withStandingNames } from './withStandingNames.ts';
+
+interface SortedTables {
+  readonly created: readonly Entity[];
+  readonly dropped: readonly Entity[];
+  readonly changed: readonly Omit<ChangedTable, 'interimName'>[];
+}
+
+/** Sorts tables by what happens to them. The database only has what is activated. */
+export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
+  const { added, deleted, modified } = sortChanges(entities);
+  const isThere = (job: DdlJob, { id }: Entity): boolean => describeObject(job, findEntity(job, id)).isActivated;
+  const groups = Object.groupBy(modified, ({ old, new: entity }) => {
+    const wasThere = isThere(jobs.old, old);
+    const isWanted = isThere(jobs.present, entity);
+    return wasThere === isWanted ? 'changed' : isWanted ? 'created' : 'dropped';
+  });
+  return {
+    created: [...added, ...(groups.created ?? []).map((each) => each.new)],
+    dropped: [
+      ...deleted.filter((entity) => isThere(jobs.old, entity)),
+      ...(groups.dropped ?? []).map((each) => each.old),
+    ],
+    changed: (groups.changed ?? []).map(({ new: { id } }) => ({
+      standing: describeOne(jobs.standing, id),
+      renamed: describeOne(jobs.renamed, id),
+      table: describeOne(jobs.present, id),
+    })),
+  };
+};
+
+export type TablesInChange = ReturnType<typeof changeTables>;
+
+interface StandingTables {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  readonly pairs: SortedTables['changed'];
+  readonly remadeTypes: ReadonlySet<Id>;
+}
+
+/** All existing tables, each behind those whose names it will have. */
+export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables) => {
+  const { present } = jobs;
+  const getNames = (pair: (typeof pairs)[number]) => ({
+    old: toObjectKey(pair.standing),
+    new: toObjectKey(pair.table),
+  });
+  const taken = listConstraintNames(present, present.model.collections);
+  const madeUp = getTakenNames(present.model);
+  const findHeld = findHeldColumns(jobs);
+  const changed = sortByNames(pairs, getNames, madeUp).map(({ item: pair, interimName }) => {
+    const columns = [pair.standing, pair.table].flatMap((each) => each.columns);
+    const takenNames = [...madeUp, ...columns.map(({ name }) => name.toLowerCase())];
+    const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.standing.schema.name, name));
+    const item = {
+      standing: { ...pair.standing, takenNames },
+      renamed: pair.renamed,
+      table: {
+        ...withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
+        takenNames,
+        isHeld: findHeld({ old: pair.standing, new: pair.table }),
+      },
+    };
+    return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes) };
+  });
+  return { changed, ...examineTables({ jobs, delta }, changed) };
+};
+
+/** Answers questions about the tables while they change. */
+const examineTables = <Changed extends SortedTables['changed'][number] & TableChanges>(
+  { jobs: { old, standing, present }, delta }: Pick<StandingTables, 'jobs' | 'delta'>,
+  changed: readonly Changed[],
+) => {
+  const changes = new Map(changed.map((each) => [each.table.id, each]));
+  const gone = indexById(sortChanges(delta.entities).deleted);
+
+  /** Whether the database refuses the change of a table as long as this view reads it. */
+  const isInTheWay = (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>): boolean => {
+    const held = old.provider.holdsSources(view);
+    if (held === 'nothing') return false;
+    const now = indexById(present.model.collections).get(table.id);
+    const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
+    const { reshapedColumns = [], renamedColumns = [] } = changes.get(table.id) ?? {};
+    if (held === 'columns and names' && names.some((each) => toObjectKey(each) !== toObjectKey(table))) return true;
+    const columns = [...reshapedColumns, ...(held === 'columns and names' ? renamedColumns : [])];
+    return gone.has(table.id) || columns.some((name) => usedColumns.has(name) || usedColumns.has('*'));
+  };
+  const hasOtherColumns = ({ id }: SchemaObject): boolean => changes.get(id)?.hasOtherColumns === true;
+  /** Whether a table loses one of these columns. */
+  const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
+    gone.has(id) || [...(changes.get(id)?.lostColumns ?? [])].some((name) => columns.has(name));
+  return { changes, lacksColumns, isInTheWay, hasOtherColumns };
+};
+
+/**
+ * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.
+ */
+export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
+  const standing = describeOne(job, id);
+  const columns = standing.columns.map((column) =>
+    column.userType && types.has(column.userType.properties.id) ? { ...column, userType: undefined } : column,
+  );
+  const isFree = columns.every((column, place) => column === standing.columns[place]);
+  const table = { ...standing, columns };
+  const changes = changeTable(present, { standing, renamed: standing, table, interimName: undefined }, types);
+  return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
+};

@@ -1,0 +1,135 @@
+import { findNames, withoutSpelling } from '../../expressions.ts';
+import { listActiveNames } from '../../lists.ts';
+import type { Change, DdlJob } from '../../provider.ts';
+import type { Constraint, Index, Key, Properties, Table } from '../../sqlObjects.ts';
+
+/** A key, a check or an index: a part of a table that uses some of its columns. */
+export interface Held {
+  /** Empty if the database generates one. */
+  readonly name: string;
+  /** The complete definition in one spelling: two with the same text are the same. */
+  readonly statement: string;
+  readonly isActivated: boolean;
+  /** Whether its columns must have values. */
+  readonly isPrimaryKey: boolean;
+  /** The names of its columns in small letters. */
+  readonly columns: readonly string[];
+  /** The names of its columns that are used in an expression. */
+  readonly named: readonly string[];
+  /** The columns of a key or a unique index, to which foreign keys can refer. */
+  readonly referable?: readonly string[] | undefined;
+  /** Set for checks on the same columns with generated names: they can only be removed together. */
+  readonly twins?: string | undefined;
+  readonly drop: readonly Change[];
+  readonly add: Change;
+}
+
+/** The list in which the model has it, and its row there. */
+export interface HeldRow {
+  readonly list: 'primaryKey' | 'uniqueKey' | 'chkConstr' | 'Indxs';
+  readonly row: Properties;
+}
+
+export const listHeld = (job: DdlJob, table: Table): readonly (Held & HeldRow)[] => [
+  ...table.keys.map((key) => ({ ...holdKey(job, table, key), ...placeKey(key) })),
+  ...table.checks.map((check) => ({
+    ...holdConstraint(job, table, {
+      kind: 'CHECK',
+      constraint: job.provider.createCheckConstraint(check, table),
+      columns: [...findNames(check.expression)],
+    }),
+    list: 'chkConstr' as const,
+    row: check.properties,
+  })),
+  ...table.indexes
+    .map((index) => ({ ...holdIndex(job, table, index), list: 'Indxs' as const, row: index.properties }))
+    .filter(({ statement }) => statement !== ''),
+];
+
+const placeKey = ({ keyType, properties: row }: Key): HeldRow => ({
+  list: keyType === 'PRIMARY KEY' ? 'primaryKey' : 'uniqueKey',
+  row,
+});
+
+const holdKey = (job: DdlJob, table: Table, key: Key): Held => {
+  const columns = key.parts.map(({ name }) => name);
+  const keys = listActiveNames(key.parts);
+  return holdConstraint(job, table, {
+    kind: key.keyType,
+    constraint: job.provider.createKeyConstraint(key, table),
+    identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
+    columns,
+    members: keys,
+  });
+};
+
+/**
+ * The key with default options. Scripts of the database say that a primary key is clustered, and a person's model may
+ * not.
+ */
+const withDefaults = (key: Key): Key =>
+  key.keyType === 'PRIMARY KEY' ? { ...key, properties: { clustered: true, ...key.properties } } : key;
+
+interface HeldConstraint {
+  readonly kind: Key['keyType'] | 'CHECK';
+  readonly constraint: Constraint;
+  /** A more complete text than the statement, where that may leave something out. */
+  readonly identity?: string;
+  readonly columns: readonly string[];
+  /** Those that the database has in it, if some are switched off. */
+  readonly members?: readonly string[];
+}
+
+const holdConstraint = (
+  { provider }: DdlJob,
+  table: Table,
+  { kind, constraint, identity = constraint.statement, columns, members = columns }: HeldConstraint,
+): Held => {
+  const { name, isActivated } = constraint;
+  const isCheck = kind === 'CHECK';
+  const own = table.columns.map((column) => column.name).filter((each) => columns.includes(each.toLowerCase()));
+  const write = (): string => {
+    // All its columns are switched off.
+    if (!isCheck && members.length === 0) return '';
+    // Without a name, nothing else would stop a second run.
+    const mayBeThere = isActivated && kind === 'UNIQUE' && name === '';
+    return mayBeThere
+      ? provider.addMissingKey(constraint, { kind, columns: isCheck ? own : members }, table)
+      : provider.addConstraint(constraint, table);
+  };
+  return {
+    name,
+    statement: withoutSpelling(identity),
+    isActivated,
+    isPrimaryKey: kind === 'PRIMARY KEY',
+    columns: inSmallLetters(columns),
+    named: isCheck ? columns : [],
+    referable: isCheck ? undefined : members,
+    twins: isCheck && name === '' ? JSON.stringify(own) : undefined,
+    drop: provider.dropConstraint({ kind, name, columns: isCheck ? own : members, isActivated }, table),
+    add: { statement: write(), isActivated: isActivated && table.isActivated },
+  };
+};
+
+const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
+  const statement = provider.createIndex(index, table);
+  const columns = [...index.keys, ...index.include].map(({ name }) => name);
+  const named = [...findNames(index.filterExpression)];
+  const isUnique = index.properties['uniqueIndx'] === true;
+  const isReferable = isUnique && !index.filterExpression;
+  const keys = listActiveNames(index.keys);
+  return {
+    name: index.name,
+    statement: withoutSpelling(statement),
+    isActivated: index.isActivated,
+    isPrimaryKey: false,
+    // Only an index on all columns lists none.
+    columns: inSmallLetters([...(columns.length > 0 ? columns : table.columns.map(({ name }) => name)), ...named]),
+    named,
+    referable: isReferable ? keys : undefined,
+    drop: provider.dropIndex(index, table),
+    add: { statement, isActivated: index.isActivated && table.isActivated },
+  };
+};
+
+const inSmallLetters = (names: readonly string[]): readonly string[] => names.map((name) => name.toLowerCase());
