@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
@@ -8,6 +9,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { followNames } from '../following/followNames.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
@@ -54,6 +56,25 @@ test.each([exampleTarget, mongoDbTarget])(
     expect((await read(migrated.model, 'V2.sql', second, target)).model).toEqual(migrated.model);
   },
 );
+
+test('a migration finds the columns that people have renamed, and its checks name them as the model does', async () => {
+  const { model } = await read(
+    getEmptyModel(exampleTarget),
+    'V1.sql',
+    'CREATE TABLE a (n int, CONSTRAINT c CHECK (n > 0));',
+  );
+  const rename = (field: Field): Field => ({ ...field, name: 'amount' });
+  const renamed = followNames({ target: exampleTarget, model: mapFields(model, rename), before: model });
+  const script = `ALTER TABLE a ALTER COLUMN n TYPE bigint; ALTER TABLE a ADD CONSTRAINT d CHECK (n < 9);
+    ALTER TABLE a ADD COLUMN IF NOT EXISTS n int;`;
+  const { collections } = (await read(renamed, 'V2.sql', script)).model;
+  expect(collections).toMatchObject([
+    {
+      properties: [{ name: 'amount', childType: 'bigint' }],
+      chkConstr: [{ constrExpression: 'amount > 0' }, { constrExpression: 'amount < 9' }],
+    },
+  ]);
+});
 
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);

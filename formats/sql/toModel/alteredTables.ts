@@ -24,6 +24,7 @@ import { getName } from '../commands/namedConstraints.ts';
 import { getColumnsOfIndex } from '../commands/script.ts';
 import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
 import type { DdlProperties, ParsedRow, ParsedTable } from '../parsedDdl.ts';
+import { quoteLike, replaceNames } from '../writing/expressions.ts';
 import { type Conversion, type ConversionRequest, nameKnownObjects } from './conversion.ts';
 import { findGroup, fitValues, getDescriptors } from './fitValues.ts';
 
@@ -211,12 +212,14 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
     Indxs: indexes,
   };
   const known = new Map<string, DdlProperties>();
+  const translate = createTranslation(alteration);
   const added = Object.fromEntries(
     listsOfTable.map((list) => {
       const own = listRows(before.data[list]);
       const isSame = (one: DdlProperties, other: DdlProperties): boolean =>
-        one['id'] === other['id'] || (describeSubject(one) === describeSubject(other) && mayBeCalled(one, other));
-      const rows = lists[list] ?? [];
+        (one['id'] !== undefined && one['id'] === other['id']) ||
+        (describeSubject(one) === describeSubject(other) && mayBeCalled(one, other));
+      const rows = (lists[list] ?? []).map(translate);
       for (const row of own) {
         const now = rows.find((each) => isSame(each, row));
         if (now) known.set(String(row['id']), now);
@@ -255,11 +258,37 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
   return markKeyFields({ target, entity: successor, before: entity });
 };
 
+/** New conditions name the columns as their source does, and people may have renamed these. */
+const createTranslation = ({ entity, before, after }: Alteration): ((row: DdlProperties) => DdlProperties) => {
+  const earlier = new Map(before.tableContent.rows.map(({ id, name }) => [id, name]));
+  const names = new Map(
+    after.tableContent.rows.flatMap(({ id = '', name }) => {
+      const field = indexById(entity.properties).get(id);
+      const own =
+        field && getObjectName(rename(field, 'name', { before: earlier.get(id) ?? '', after: name }), 'technical');
+      return own && own !== name ? [[name.toLowerCase(), own] as const] : [];
+    }),
+  );
+  const toModel = (text: string): string =>
+    replaceNames(text, (name) => {
+      const own = names.get(name);
+      return own === undefined ? undefined : quoteLike(text, own);
+    });
+  return (row) => {
+    if (names.size === 0 || isKnownBefore(before, row['id'])) return row;
+    const texts = Object.entries(pick(row, conditions)).flatMap(([keyword, text]) =>
+      typeof text === 'string' ? [[keyword, toModel(text)]] : [],
+    );
+    return { ...row, ...Object.fromEntries(texts) };
+  };
+};
+
+const conditions = ['constrExpression', 'where', 'indxFilterExpression'];
 const listsOfKeys = ['primaryKey', 'uniqueKey', 'chkConstr'];
 const listsOfTable = [...listsOfKeys, 'Indxs'];
 
 const isKnownBefore = ({ data }: ParsedTable, id: unknown): boolean =>
-  listsOfTable.some((list) => listRows(data[list]).some((row) => row['id'] === id));
+  id !== undefined && listsOfTable.some((list) => listRows(data[list]).some((row) => row['id'] === id));
 
 /** What a key, a check or an index is about. A migration that runs again adds nothing. */
 const describeSubject = (row: DdlProperties): string =>
