@@ -237,8 +237,34 @@ const orderSchema = {
       properties: { name: { type: 'string', maxLength: 40 }, address: { $ref: '#/definitions/address' } },
     },
     lines: { type: 'array', minItems: 1, items: { type: 'object', properties: { product: { type: 'string' } } } },
+    seller: { $ref: '#/definitions/party' },
+    paid: {
+      type: 'object',
+      properties: { day: { type: 'string' } },
+      oneOf: [{ type: 'object', properties: { iban: { type: 'string' } } }, { $ref: '#/definitions/card' }],
+    },
   },
-  definitions: { address: { type: 'object', properties: { zip: { type: 'string', description: 'Or post code' } } } },
+  definitions: {
+    address: { type: 'object', properties: { zip: { type: 'string', description: 'Or post code' } } },
+    party: { type: 'object', properties: { vat: { type: 'string' }, home: { $ref: '#/definitions/address' } } },
+    card: { type: 'object', properties: { issuer: { type: 'string' } } },
+  },
+};
+
+const orderDocuments = [
+  { id: 'A', total: 1.5, buyer: { name: 'a', address: { zip: '1', city: 'c' } }, paid: { day: '1', iban: 'DE1' } },
+  { id: 'B', total: 2, lines: [{ product: 'p' }], seller: { vat: 'v', home: { zip: '2' } }, paid: { issuer: 'i' } },
+];
+
+/** The references of a model, and the field of an alternative, if the model had it before. */
+const listKept = (model: Model, before = model): readonly Id[] => {
+  const hasAlternative = JSON.stringify(before).includes('"name":"iban"');
+  const kept: Id[] = [];
+  mapFields(model, (field) => {
+    if (isReference(field) || (hasAlternative && field.name === 'iban')) kept.push(field.id);
+    return field;
+  });
+  return kept.toSorted();
 };
 
 /** Edits that leave things where they are. */
@@ -259,7 +285,10 @@ const dragColumn = (target: TargetConfigs, model: Model, pick: ReturnType<typeof
   const { store } = open(target, model);
   const { collections = [] } = model;
   const documents = collections.flatMap(({ id, properties = [] }) =>
-    properties.flatMap((field) => (field.properties && !field.arrayItem ? [[id, field.id]] : [])),
+    // A document in a list would be another kind of item, which has no name to be known by.
+    properties.flatMap((field) =>
+      field.properties?.every(({ arrayItem }) => !arrayItem) && !field.arrayItem ? [[id, field.id]] : [],
+    ),
   );
   const { id, properties } = pick(collections);
   const column = pick(properties?.filter((field) => !field.containerLevelKey && !field.primaryKey));
@@ -331,7 +360,11 @@ test.each(readAgain)(
       expect(withoutNotes(again), source).toEqual(withoutNotes(edited));
       // Whoever reads a source every night would commit something every night.
       expect(write(await read(again)), `The ${source} once more`).toEqual(write(again));
-      if (source === 'schema') continue;
+      if (source === 'schema') {
+        const sampled = await mergeOrder(target, again, orderDocuments);
+        expect(listKept(sampled, again), 'Documents undo neither references nor choices').toEqual(listKept(again));
+        continue;
+      }
 
       const other = await read(edited, script);
       expect(withoutNotes(other), `The script after the ${source}`).toEqual(withoutNotes(edited));

@@ -179,18 +179,18 @@ export const alignWithModel = <Item extends TreeItem>(
     const former = isNoted(place) ? undefined : joining.formerPlaces.get(id);
     return [id, former && isNoted(former) ? former : place] as const;
   });
-  const search = { model, file: joining.file, digest, places: new Map(placesInFile), naming: joining };
+  const followed = { ...joining, model, places: new Map(placesInFile) };
+  const moved = followMovedFields({ own: shown, read: decision.item }, followed);
   const { own, read, places, lentIds } = placeFields(
-    search,
-    { own: shown, read: decision.item },
+    { model, file: joining.file, digest, places: moved.places, naming: joining },
+    { own: shown, read: moved.item },
     { joining, isSampled: isSampled(joining, decision.item) },
   );
-  const moved = followMovedFields({ own, read }, { ...joining, model, places });
-  const named = withFieldNamesOf({ own, read: moved.item, places: moved.places }, { ...joining, model });
+  const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, moved.item, named);
 
   const { edits, isKeyNew, tellsSizes, ...sides } = keepEdits(
-    { model, own: toSource(own), read: named, asInFile: decision.item, places: moved.places },
+    { model, own: toSource(own), read: named, asInFile: decision.item, places },
     joining,
   );
   const kept = { own: toModel(sides.own), read: toModel(sides.read) };

@@ -9,7 +9,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { printType } from './describeReplaced.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
-import { nameKeys } from '../../model/propertyRoles.ts';
+import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -158,8 +158,10 @@ const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => 
   return isInChoice ? { ...omit(own, ['properties']), ...pick(placed, [...keysOfPlace, 'properties']) } : placed;
 };
 
-/** A field without a name is only recognized by its id. */
-const withOwnId = ({ places, joining }: Scope, own: Field, read: Field): Field => {
+/** A field without a name is only recognized by its id. That documents have no other fields is said by nobody. */
+const withOwnId = ({ places, joining, isSampled }: Scope, own: Field, given: Field): Field => {
+  const isOpen = isSampled && 'additionalProperties' in given && 'additionalProperties' in own;
+  const read = isOpen ? withChanges<Field>(given, pick(own, ['additionalProperties'])) : given;
   joining.idMap[read.id] = own.id;
   if (read.name || read.id === own.id) return read;
   places.set(own.id, places.get(read.id) ?? '');
@@ -293,7 +295,8 @@ const give = ({ given, places, joining }: Scope, definition: Field, content: Fie
     joining.idMap[field.id] ??= field.id;
     return omit(field, ['compositeKey']);
   });
-  const item = { ...omit<Field>(read, [...nameKeys]), ...pick(definition, ['id', ...nameKeys]) } as Field;
+  const ofDefinition = [...nameKeys, ...fieldRoleKeys];
+  const item = { ...omit<Field>(read, ofDefinition), ...pick(definition, ['id', ...ofDefinition]) } as Field;
   if (!places.has(definition.id)) places.set(definition.id, places.get(read.id) ?? '');
   const known = given.get(definition.id);
   given.set(definition.id, known ? joinRead(known, item, joining) : item);
