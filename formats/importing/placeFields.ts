@@ -153,10 +153,17 @@ const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => 
   const field = withOwnId(scope, own, read);
   if (isReference(own)) return putIntoDefinition(scope, { own, read: field }) ?? field;
   if (isReference(field)) return field;
-  const placed = placeBelow(scope, { own, read: field });
+  // A document may have become the item of a list, or the other way round.
+  const [ownItem, item] = [own, field].map(getOnlyItem);
+  const isDocument = own.properties?.some(({ arrayItem }) => !arrayItem);
+  if (item && isDocument) return { ...field, properties: [placeBelow(scope, { own, read: item })] };
+  const placed = placeBelow(scope, { own: item ? own : (ownItem ?? own), read: field });
   const isInChoice = getOnlyChoice(own) && !getOnlyChoice(field) && getOnlyChoice(placed);
   return isInChoice ? { ...omit(own, ['properties']), ...pick(placed, [...keysOfPlace, 'properties']) } : placed;
 };
+
+const getOnlyItem = ({ properties: [first, ...others] = [] }: Field): Field | undefined =>
+  first?.arrayItem && others.length === 0 ? first : undefined;
 
 /** A field without a name is only recognized by its id. That documents have no other fields is said by nobody. */
 const withOwnId = ({ places, joining, isSampled }: Scope, own: Field, given: Field): Field => {
