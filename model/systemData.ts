@@ -77,6 +77,24 @@ export interface SystemData {
   readonly [key: string]: unknown;
 }
 
+/** Notes on what the source didn't say about a type. */
+export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull', 'isOnlyRequired'];
+
+/** Notes without which scripts and schemas of an item would say something else. */
+export const notesForScripts = [
+  ...notesOfType,
+  'isAlwaysThere',
+  'keyOrder',
+  'validatorOnServer',
+  'schemaOfType',
+  'namespaceOfType',
+  'addressOfFile',
+  'hasLostQuery',
+  'hasUnclearNames',
+  'lostNames',
+  'lostFunctions',
+];
+
 /** The names in a view's query of what is gone. Empty if a database takes it. */
 export const getLostNames = ({ quorvelanMeta }: { readonly quorvelanMeta?: SystemData }): readonly string[] =>
   isTextList(quorvelanMeta?.lostNames) ? quorvelanMeta.lostNames : [];

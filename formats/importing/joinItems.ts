@@ -9,7 +9,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import { weave } from '../../model/mergeThreeWay.ts';
 import { getProperty, isBlank, omit, pick, textOf } from '../../model/objects.ts';
 import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
-import { withNote } from '../../model/systemData.ts';
+import { notesOfType, withNote } from '../../model/systemData.ts';
 import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
@@ -191,9 +191,6 @@ export const saysNothing = (keyword: string, value: unknown): boolean =>
 /** Whether the type is known. A field that happens to be null in all documents may have any type. */
 export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
-
-/** Notes on what the source didn't say about a type. */
-export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull', 'isOnlyRequired'];
 
 /** Keywords that don't depend on the type of a field. */
 export const keysOfAnyType = [

@@ -21,7 +21,15 @@ import { generateReferenceDiff } from '../../modelling/references/generateDiff.t
 import { withEdges } from '../../modelling/relationships/edges.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
-import { applyCells, explainMissing, findObject, noName, withoutRepetitions, type Applying } from './applying.ts';
+import {
+  applyCells,
+  explainMissing,
+  findObject,
+  noName,
+  withNotesOfRow,
+  withoutRepetitions,
+  type Applying,
+} from './applying.ts';
 import { applyDiagramViews } from './applyDiagramViews.ts';
 import { applyFieldRows } from './applyFields.ts';
 import { getAllColumns } from './columns.ts';
@@ -125,7 +133,7 @@ function* applyObjects<Item extends TreeItem>(
     if (existing) continue;
     if (!name) applying.faults.push({ place: reader.locate(row), message: noName(applying) });
     const item = create({ target: applying.target, id: newId ?? getNewGuid(), name, isNew: id === undefined });
-    const made = applyCells(step, item, row);
+    const made = withNotesOfRow(applying, applyCells(step, item, row), row);
     // A copied row has the ids of the original's keys and indexes.
     const isCopy = id === undefined && reader.sheet !== 'relationships';
     results.push(isCopy ? renewIds(made, { id: made.id }).item : made);

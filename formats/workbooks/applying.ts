@@ -4,7 +4,8 @@ import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, ownValue, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
+import { notesForScripts } from '../../model/systemData.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getShownContent, addDefinitionsToPaths } from '../importing/derivedEntities.ts';
 import type { BoxChange } from './boxLooks.ts';
@@ -34,6 +35,8 @@ export interface Applying {
   /** The marks of the workbook's rows when it was written. */
   readonly writtenRows: ReadonlySet<string>;
   readonly writtenCells: WrittenCells | undefined;
+  /** What was noted on the workbook's items, by their ids. */
+  readonly notes: Readonly<Record<Id, unknown>>;
   readonly lastImport: LastImport | undefined;
   /** If there are any, nothing is imported. */
   readonly faults: CellMessage[];
@@ -86,6 +89,12 @@ export const applyCells = <Item extends TreeItem>(
     }
   }
   return changed as Item;
+};
+
+/** The new item of a row, with the notes that it had in the model that the workbook was written from. */
+export const withNotesOfRow = <Item extends TreeItem>({ notes }: Applying, item: Item, { id = '' }: ReadRow): Item => {
+  const own = pick(recordOrEmpty(ownValue(notes, id)), notesForScripts);
+  return isBlank(own) ? item : { ...item, quorvelanMeta: { ...item.quorvelanMeta, ...own } };
 };
 
 const nameKeywords: ReadonlySet<string> = new Set(['name', 'collectionName']);

@@ -28,7 +28,7 @@ import {
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../modelling/views/joins.ts';
-import { applyCells, noName, type Applying } from './applying.ts';
+import { applyCells, noName, withNotesOfRow, type Applying } from './applying.ts';
 import { readStep, splitPath } from './fieldPaths.ts';
 import type { ReadCell, ReadRow } from './readRows.ts';
 import { getValue, hasProperty } from './rows.ts';
@@ -174,7 +174,10 @@ export const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): F
       ? getPatternField({ target, type, id })
       : getField({ target, type, id });
   };
-  const made = asSubtype(target, withoutImpliedUnique(applyValues(given, create(), row)));
+  const made = asSubtype(
+    target,
+    withNotesOfRow(applying, withoutImpliedUnique(applyValues(given, create(), row)), row),
+  );
   const field = row.id === undefined ? withOwnRows(made) : made;
   return isReference(field) && field.refIdPath ? { ...field, ref: field.refIdPath.at(-1) } : field;
 };

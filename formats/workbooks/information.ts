@@ -1,7 +1,7 @@
 import { tryParseJson } from '../../common/parseJson.ts';
 import type { Definition } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, recordOrEmpty } from '../../model/objects.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { joinMarks, splitMarks } from './rowMarks.ts';
 import type { CellRow, SheetHead } from './sheet.ts';
@@ -22,6 +22,8 @@ export interface WorkbookInformation {
   readonly sources?: string | undefined;
   /** The definitions of other files as JSON. No sheet shows them, but references of a new model need them. */
   readonly externalDefinitions?: string | undefined;
+  /** What the application has noted on items, by their ids. New ones need it for their scripts. */
+  readonly notes?: Readonly<Record<Id, unknown>>;
   /**
    * The marks of the workbook's rows, and of cells that name other objects. If a row still has its mark, nobody has
    * changed it.
@@ -42,16 +44,22 @@ const keys = {
   resolvedDefinitions: 'Resolved definitions',
   sources: 'Derived from',
   externalDefinitions: 'External definitions',
+  notes: 'Notes for scripts',
   writtenRows: 'Rows as written',
   writtenColumns: 'Columns as written',
   writtenCells: 'Cells as written',
 } as const;
 
+interface WrittenItems {
+  readonly marks: readonly string[];
+  readonly notes: Readonly<Record<Id, unknown>>;
+  readonly cells: { readonly columns: string; readonly rows: string };
+}
+
 /** Row 2 has the version of the application. */
 export const writeInformation = (
   request: WorkbookRequest,
-  marks: readonly string[],
-  cells: { readonly columns: string; readonly rows: string },
+  { marks, notes, cells }: WrittenItems,
 ): readonly [SheetHead, readonly CellRow[]] => {
   const { target, model, fullPathTechnicalNames, resolvedDefinitions, applicationVersion } = request;
   return [
@@ -78,6 +86,7 @@ export const writeInformation = (
           .join(', '),
       ],
       ...writeLongText(keys.externalDefinitions, writeExternalDefinitions(request)),
+      ...writeLongText(keys.notes, JSON.stringify(notes)),
       ...writeLongText(keys.writtenRows, joinMarks(marks)),
       ...writeLongText(keys.writtenColumns, cells.columns),
       ...writeLongText(keys.writtenCells, cells.rows),
@@ -112,6 +121,7 @@ export const readInformation = (rows: readonly CellRow[]): WorkbookInformation =
     resolvedDefinitions: isSet(keys.resolvedDefinitions),
     sources: values.get(keys.sources),
     externalDefinitions: readLongText(keys.externalDefinitions),
+    notes: recordOrEmpty(tryParseJson(readLongText(keys.notes))),
     writtenRows: splitMarks(readLongText(keys.writtenRows)),
     ...(isRecord(writtenColumns) && {
       writtenCells: readWrittenCells(writtenColumns, readLongText(keys.writtenCells)),

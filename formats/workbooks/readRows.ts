@@ -55,6 +55,8 @@ export interface ReadingSource extends WorkbookSource {
   /** The marks of the workbook's rows when it was written. */
   readonly writtenRows?: ReadonlySet<string>;
   readonly writtenCells?: WrittenCells;
+  /** What was noted on the workbook's items, by their ids. */
+  readonly notes?: Readonly<Record<Id, unknown>>;
   /** Whether the model is created from the workbook. */
   readonly isNew?: boolean;
   /** By `identifyWorkbook`. Without it, the model doesn't note what was imported. */

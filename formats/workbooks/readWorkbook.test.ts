@@ -79,6 +79,25 @@ test.each([jsonTarget, target, couchbaseTarget, dynamoDbTarget])(
   },
 );
 
+test('a new model has the notes without which its scripts would say something else', () => {
+  const untold = field('count', 'numeric', {
+    mode: 'double',
+    quorvelanMeta: { untoldMode: 'double', disableDelete: true },
+  });
+  const map = field('home', 'document', { properties: [untold], quorvelanMeta: { mayBeNull: true } });
+  const empty = getEmptyModel(target);
+  const validatorOnServer = { name: 'people', isMissing: true };
+  const people = { id: 'people', collectionName: 'people', properties: [map], quorvelanMeta: { validatorOnServer } };
+  const book = writeBook(target, { ...empty, collections: [people] });
+  const { notes = {} } = readInformation(book.get(informationSheet)!);
+  const { model } = readBook(target, empty, book, { notes });
+
+  const [read] = model.collections!;
+  expect([read, read!.properties![0], read!.properties![0]!.properties![0]].map((item) => item?.quorvelanMeta)).toEqual(
+    [{ validatorOnServer }, { mayBeNull: true }, { untoldMode: 'double' }],
+  );
+});
+
 test('rows that a person adds become objects, joined by the names that they have on all sheets', () => {
   const { model, faults } = read({
     'Collections/Collection name/4': 'items',

@@ -73,6 +73,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     before,
     writtenRows: source.writtenRows ?? new Set(),
     writtenCells: source.writtenCells,
+    notes: source.notes ?? {},
     lastImport,
     faults: [],
     warnings: [],

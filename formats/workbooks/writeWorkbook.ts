@@ -3,6 +3,9 @@ import { getFieldLevel } from '../../config/levels/levelConfigs.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Definitions } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { isBlank, pick } from '../../model/objects.ts';
+import { notesForScripts } from '../../model/systemData.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getChoiceValue, type Column } from './columns.ts';
 import { splitPath } from './fieldPaths.ts';
@@ -52,6 +55,7 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       .map((line) => [line]),
   );
   const marks = new Set<string>();
+  const notes = new Map<Id, unknown>();
   const cellMarker = createCellMarker();
   for (const [sheet, columns] of sheets) {
     const titles = columns.map(({ title }) => title);
@@ -66,6 +70,8 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
         if (typeof cell === 'string' && cell.length > longestCell) addLongCell(sheet, columns[index]?.title ?? '');
       }
       cellMarker.addRow({ sheet, id: item.item.id, ownerId: item.owner?.id }, row);
+      const ownNotes = pick(item.item.quorvelanMeta ?? {}, notesForScripts);
+      if (!isBlank(ownNotes)) notes.set(item.item.id, ownNotes);
       // These marks are for earlier versions of the application.
       marks.add(markRow(titles, row));
       if (!item.placed) marks.add(markName(item.item.id, 'entityName', getName(item.item)));
@@ -84,7 +90,9 @@ export function* writeWorkbook(request: WorkbookRequest, writer: WorkbookWriter)
       yield;
     }
   }
-  writeSheet(...writeInformation(request, [...marks], cellMarker.print()));
+  writeSheet(
+    ...writeInformation(request, { marks: [...marks], notes: Object.fromEntries(notes), cells: cellMarker.print() }),
+  );
   return longCells;
 }
 

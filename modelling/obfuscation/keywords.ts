@@ -12,7 +12,7 @@ export const keysOfApplicationWords = setOf(`
  * format.
  */
 export const keysOfTargetWords = setOf(
-  'type childType mode subtype synonym physicalType format kind level snippet $schema',
+  'type childType mode subtype synonym physicalType format kind level snippet $schema untoldType untoldMode',
 );
 
 /** Keys that the application stores in models, and that the configuration of a target needn't mention. */

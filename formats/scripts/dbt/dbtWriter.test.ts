@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { parse } from 'yaml';
+import type { Model } from '../../../model/model.ts';
+import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { exampleTarget } from '../../../testing/examplePlugin.ts';
+import { writeScriptFiles } from '../scriptFiles.ts';
+import { createDbtProvider } from './dbtProvider.ts';
+import { describeModels, type DbtProperties } from './describeModels.ts';
+
+const write = async (model: Model) => {
+  const warnings = new Set<string>();
+  const files = await writeScriptFiles(
+    {
+      target: exampleTarget,
+      model,
+      kindKey: 'dbt',
+      callPlugin: async (_method, data) =>
+        describeModels(createDbtProvider(), (data as { readonly schemas: readonly string[] }).schemas),
+      warn: (warning) => void warnings.add(warning),
+    },
+    { level: 'container' },
+  );
+  const names = files.map(({ text }) => (parse(text as string) as DbtProperties).models.map(({ name }) => name));
+  return { names, warnings: [...warnings] };
+};
+
+test('each table has a name of its own for dbt, and who reads the files knows what they lack', async () => {
+  const columns = [field('id', 'int')];
+  const table = (id: string, collectionName: string, bucketId: string) =>
+    entity(id, columns, { collectionName, bucketId });
+  const model = modelOf(
+    [table('a', 'customer', 'sales'), table('b', 'orders', 'sales'), table('c', 'Customer', 'crm')],
+    {
+      buckets: [
+        { id: 'sales', name: 'sales' },
+        { id: 'crm', name: 'crm' },
+      ],
+      relationships: [{ id: 'r', name: 'r', parentCollection: 'a', childCollection: 'b' }],
+    },
+  );
+
+  expect(await write(model)).toEqual({
+    names: [['sales_customer', 'orders'], ['crm_Customer']],
+    warnings: [
+      expect.stringContaining('longer ones: sales_customer, crm_Customer.'),
+      expect.stringContaining('The relationships of the model'),
+    ],
+  });
+  const others = modelOf([table('a', 'customer', 'sales')]);
+  expect(await write(others)).toEqual({ names: [['customer']], warnings: [] });
+});
