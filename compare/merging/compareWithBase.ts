@@ -202,8 +202,9 @@ const decide = (
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
     hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(name);
   // Where both sides have changed the order, an object stands where the side that has moved it has put it.
-  const isMovedHere =
-    isMovedBy(ofLeft) && (!isMovedBy(ofRight) || (ofLeft.shifted.has(name) && !ofRight.shifted.has(name)));
+  const isMovedOnlyBy = (own: SideChanges, other: SideChanges): boolean =>
+    isMovedBy(own) && (!isMovedBy(other) || (own.shifted.has(name) && !other.shifted.has(name)));
+  const isMovedHere = isMovedOnlyBy(ofLeft, ofRight);
   // An object with another parent stands where the side that has moved it has put it, unless the other side needs it in
   // its former place.
   if (elsewhere !== undefined) {
@@ -238,7 +239,8 @@ const decide = (
     ([key, side]) => [key, (key === contentKey && keeper) || side] as const,
   );
   return {
-    ...(types.includes('moved') && isMovedHere && { moved: false }),
+    // Where both have moved it, the place is a question.
+    ...(types.includes('moved') && (isMovedHere || isMovedOnlyBy(ofRight, ofLeft)) && { moved: !isMovedHere }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
 };

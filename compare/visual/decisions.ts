@@ -41,8 +41,12 @@ export const getTypeResolution = (decisions: Decisions, row: ComparedRow): Chose
 export const getMoveResolution = (decisions: Decisions, { key, movedTo = key }: ComparedRow): boolean =>
   decisions.get(movedTo)?.moved ?? true;
 
+/** Stands for the place of an object among the keys of its properties. */
+export const placeKey = ' place';
+
 /** Whose value the merged model takes for a property, or for a part of one. */
 export const getPropertyResolution = (decisions: Decisions, row: ComparedRow, propertyKey: string): ChosenSide => {
+  if (propertyKey === placeKey) return getMoveResolution(decisions, row) ? 'right' : 'left';
   const difference = findProperty(row.properties, propertyKey);
   if (difference?.decidedBy !== undefined) {
     const side = getPropertyResolution(decisions, row, difference.decidedBy);
@@ -66,7 +70,7 @@ const findProperty = (properties: readonly PropertyDifference[], key: string): P
 export const isMoveOnly = ({ types, properties, movedTo }: ComparedRow): boolean =>
   movedTo !== undefined || (types.includes('moved') && properties.length === 0);
 
-/** Names the properties that a person is asked about, where it isn't the whole object. */
+/** Names what a person is asked about, where it isn't the whole object: its properties, and its place. */
 type ListAsked = (row: ComparedRow) => readonly string[];
 
 /**
@@ -213,6 +217,10 @@ export const changePropertyDifference = (
 };
 
 const decideProperty = (changed: Changing, row: ComparedRow, key: string, side: ChosenSide): void => {
+  if (key === placeKey) {
+    decide(changed, row, { moved: side === 'right' });
+    return;
+  }
   const old = getContentSide(changed, row);
   setProperty(changed, row, key, side);
   turnContent(changed, row, old);
@@ -236,8 +244,9 @@ export const changeAllDifferences = (
   const changed = new Map(decisions);
   const concerned = differences.filter(({ types }) => kind === 'all' || types.includes(kind));
   for (const row of concerned) {
-    const asked = kind === 'moved' ? [] : listAsked(row);
-    for (const key of asked) decideProperty(changed, row, key, value ? 'right' : 'left');
+    const asked = listAsked(row);
+    const ofKind = asked.filter((key) => kind === 'all' || (kind === 'moved') === (key === placeKey));
+    for (const key of ofKind) decideProperty(changed, row, key, value ? 'right' : 'left');
     if (asked.length > 0) continue;
 
     const { types } = row;

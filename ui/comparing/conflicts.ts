@@ -1,38 +1,40 @@
 import type { ComparedRow, Decision, PropertyDifference } from '../../compare/visual/comparison.ts';
+import { placeKey } from '../../compare/visual/decisions.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
 import type { ShownFile } from './comparing.ts';
 
-type Decided = Pick<ShownFile, 'decisions' | 'startingDecisions'>;
+type Decided = Pick<ShownFile, 'decisions' | 'startingDecisions' | 'proposals'>;
 
 /** Whether changes of both sides meet in an object, and nobody has decided between them yet. */
-export const isUndecided = ({ decisions, startingDecisions }: Decided, row: ComparedRow): boolean => {
+export const isUndecided = (file: Decided, row: ComparedRow): boolean => {
   if (!row.isConflict) return false;
-  // The former place of an object that has moved is decided with the present one.
-  const { key, movedTo = key } = row;
-  const decision = decisions.get(movedTo);
+  // The former place of an object only asks where it stands.
+  if (row.movedTo !== undefined) return listUndecided(file, row).length > 0;
+  const decision = file.decisions.get(row.key);
   // One property may be decided, and another one not.
-  return decision === startingDecisions.get(movedTo) || listOpen(row, decision).length > 0;
+  return decision === file.startingDecisions.get(row.key) || listOpen(row, decision).length > 0;
 };
 
 /**
- * The keys of the properties in which changes of both sides meet. What only one of them has changed is decided from the
- * start.
+ * The keys of the properties in which changes of both sides meet, and that of the place if they have moved the object
+ * apart. What only one of them has changed is decided from the start.
  */
 export const listConflicts = ({ proposals }: Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] =>
-  row.isConflict ? listOpen(row, proposals.get(row.key)) : [];
+  row.isConflict ? listOpen(row, proposals.get(row.movedTo ?? row.key)) : [];
 
 /** Those of them that nobody has decided yet. */
-export const listUndecided = (file: Decided & Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] => {
+export const listUndecided = (file: Decided, row: ComparedRow): readonly string[] => {
+  const { key, movedTo = key } = row;
   const conflicts = listConflicts(file, row);
-  const decision = file.decisions.get(row.key);
+  const decision = file.decisions.get(movedTo);
   // Where the sides were exchanged, what nobody has decided is written down, too.
-  if (decision === file.startingDecisions.get(row.key)) return conflicts;
+  if (decision === file.startingDecisions.get(movedTo)) return conflicts;
   const open = new Set(listOpen(row, decision));
   return conflicts.filter((key) => open.has(key));
 };
 
 /** What an answer is about: where changes of both sides meet, and there first what is still open. */
-export const listAsked = (file: Decided & Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] => {
+export const listAsked = (file: Decided, row: ComparedRow): readonly string[] => {
   const open = listUndecided(file, row);
   return open.length > 0 ? open : listConflicts(file, row);
 };
@@ -41,15 +43,17 @@ export const listAsked = (file: Decided & Pick<ShownFile, 'proposals'>, row: Com
 export const isAmong = (keys: readonly string[], { key, decidedBy = key }: PropertyDifference): boolean =>
   keys.some((each) => each === decidedBy || each.startsWith(`${decidedBy}/`));
 
-/** The properties that a decision says nothing about. */
+/** The properties that a decision says nothing about, and the place. */
 const listOpen = (
-  { left, right, properties }: ComparedRow,
-  { resolution, properties: decided = {} }: Decision = {},
+  { left, right, types, properties }: ComparedRow,
+  { resolution, moved, properties: decided = {} }: Decision = {},
 ): readonly string[] => {
-  if (!left || !right || resolution !== undefined) return [];
+  const place = types.includes('moved') && moved === undefined ? [placeKey] : [];
+  if (!left || !right || resolution !== undefined) return place;
   const keys = Object.keys(decided);
-  return properties
+  const open = properties
     .filter(({ decidedBy }) => decidedBy === undefined)
     .flatMap(listEnds)
     .filter((end) => !keys.some((key) => end === key || end.startsWith(`${key}/`)));
+  return [...place, ...open];
 };

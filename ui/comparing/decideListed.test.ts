@@ -4,6 +4,7 @@ import { compareWithBase } from '../../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { ComparisonOptions } from '../../compare/visual/comparison.ts';
+import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
 import { field } from '../../testing/documentModels.ts';
 import { createShopStore, shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
@@ -77,9 +78,15 @@ function answer(key: string, side: 'left' | 'right'): Thunk {
   };
 }
 
-const openComparison = (options: ComparisonOptions = {}) => {
+interface Versions {
+  readonly left: Document;
+  readonly right: Document;
+  readonly base: Document;
+}
+
+const openComparison = (options: ComparisonOptions = {}, versions: Versions = { left, right, base }) => {
   const store = createShopStore();
-  const compared = atOnce(compareWithBase({ target: mongoDbTarget, left, right, options }, base));
+  const compared = atOnce(compareWithBase({ target: mongoDbTarget, ...versions, options }, versions.base));
   store.dispatch(comparisonOpened({ files: [], merge: { action: 'Solve', save: () => () => Promise.resolve(true) } }));
   store.dispatch(
     fileShown({
@@ -98,6 +105,45 @@ const openComparison = (options: ComparisonOptions = {}) => {
   );
   return store;
 };
+
+/** Each side moves and renames collections. */
+const placing = (modelName: string, ...places: readonly (readonly [name: string, bucketId: string])[]): Document => {
+  const collections = places.map(([collectionName, bucketId], index) => ({
+    ...[customers!, orders!][index]!,
+    collectionName,
+    bucketId,
+  }));
+  const buckets = ['sales', 'archive', 'crm'].map((id) => ({
+    id,
+    name: id,
+    collectionIds: collections.flatMap((each) => (each.bucketId === id ? each.id : [])),
+  }));
+  const rest = { relationships: [], views: [], diagramViews: [] };
+  return { model: { ...shopModel, ...rest, modelName, buckets, collections }, layout };
+};
+const placed: Versions = {
+  base: placing('Shop', ['customers', 'sales'], ['orders', 'sales']),
+  // Both have moved the first one, and both have renamed the second one.
+  left: placing('Shop', ['clients', 'crm'], ['purchases', 'sales']),
+  right: placing('All shops', ['customers', 'archive'], ['orders of all', 'archive']),
+};
+
+test.each<readonly [DifferenceFilter, readonly Thunk[], string]>([
+  ['conflicts', [mergeAll('left')], 'clients in crm, purchases in archive'],
+  ['conflicts', [mergeAll('right')], 'clients in archive, orders of all in archive'],
+  ['conflicts', [decideKind('moved', false)], 'clients in crm, orders of all in archive'],
+  ['conflicts', [answer('customers', 'left'), answer('orders', 'left')], 'clients in crm, purchases in archive'],
+  ['moves', [mergeAll('left')], 'clients in crm, purchases in sales'],
+  ['moves', [decideKind('moved', false)], 'clients in crm, orders of all in sales'],
+])('the place of an object is decided where it is asked about: %s, %#', (filter, presses, expected) => {
+  const store = openComparison({}, placed);
+  store.dispatch(comparedFileChanged({ filter }));
+  for (const press of presses) store.dispatch(press);
+
+  const { comparison, decisions } = getShownFile(store.getState())!;
+  const { collections } = atOnce(mergeModels(comparison!, decisions)).model;
+  expect(collections!.map((each) => `${each.collectionName} in ${each.bucketId}`).join(', ')).toBe(expected);
+});
 
 test('notes that aren’t compared stay as they were decided', () => {
   const store = openComparison({ ignoreExtraProperties: true });

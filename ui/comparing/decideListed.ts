@@ -61,9 +61,12 @@ const decideListed = (decide: (file: ComparedFile, listed: Listed) => Decisions)
 
 /** Takes one side in all that is listed. Where that is everything, the merged model equals that side. */
 export const mergeAll = (side: Side): Thunk =>
-  decideListed(({ comparison, decisions }, { rows, isAll, listAsked }) =>
-    isAll ? takeSide(comparison, side, decisions) : decideFor(decisions, rows, side, listAsked),
-  );
+  decideListed(({ comparison, decisions }, { rows, isAll, listAsked }) => {
+    if (isAll) return takeSide(comparison, side, decisions);
+    // What is listed of a moved object is also its former place, with a box of its own.
+    const places = listAsked ? [] : rows.filter(({ types }) => types.includes('moved'));
+    return decideFor(decisions, [...rows, ...places.map((row) => ({ ...row, movedTo: row.key }))], side, listAsked);
+  });
 
 export type DifferenceKind = DifferenceType | 'all';
 
