@@ -258,6 +258,22 @@ test('a column that begins to count is told, although each number is the one tha
   expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
 });
 
+test('a check without a name and without columns is found, too', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (a int, CHECK (1 = 1))');
+  const script = await writeAlter(old, await modelOfDdl('CREATE TABLE s.t (a int)'));
+  expect(script).toContain('AND NOT EXISTS (SELECT * FROM sys.columns c WHERE');
+});
+
+test('a key waits with its column, which Redshift can not add where it is to count', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.t (b int)');
+  const present = await modelOfDdl('CREATE TABLE s.t (b int, a int IDENTITY NOT NULL, CONSTRAINT p PRIMARY KEY (a))');
+  const script = await writeAlter(old, present, { format: 'redshift' });
+  expect(script.match(/^.*(?:IDENTITY|PRIMARY KEY \().*/gm)).toEqual([
+    '-- a INT IDENTITY(1, 1) NOT NULL',
+    '-- ALTER TABLE s.t ADD CONSTRAINT p PRIMARY KEY (a);',
+  ]);
+});
+
 test('a column that counts keeps its numbers, since the server refuses a default for it', async () => {
   const old = await modelOfDdl('CREATE TABLE t (a int IDENTITY, b int)');
   const present = await modelOfDdl('CREATE TABLE t (a int DEFAULT NEXT VALUE FOR s, b int DEFAULT NEXT VALUE FOR s)');

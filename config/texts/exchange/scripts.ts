@@ -146,7 +146,7 @@ export const scriptsTexts = {
   SCRIPTS___REFUSED_CHANGES:
     'The database doesn\'t change this in a column that exists. Add a new column, copy the values, and delete the old one:',
   SCRIPTS___KEY_OF_EMPTY_COLUMNS:
-    'This primary key needs columns that take no rows without a value, and the database doesn\'t change that in those that exist. The table keeps the key that it has until you have replaced them:',
+    'The database can\'t give this table the columns that this primary key needs, or can\'t require values in them. Create it once you have changed that yourself:',
   SCRIPTS___DEFAULT_OF_NEW_COLUMN: 'An existing table takes no such default for a new column. Its rows get this value, later ones need one of their own:',
   SCRIPTS___INDEX_WITHOUT_CLUSTERED: 'The first index of a view has to be unique:',
   SCRIPTS___INDEX_OF_UNBOUND_VIEW: 'Only a view with SCHEMABINDING can have an index:',

@@ -455,4 +455,5 @@ export const redshiftProvider: DdlProvider = {
     ...([old, table].some(isInterleaved) ? [] : ['sortKey', 'sortStyle']),
   ],
   canRequireValues: canRemake,
+  canNumberRows: false,
 };

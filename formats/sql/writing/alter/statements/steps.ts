@@ -1,4 +1,5 @@
 import { getText, type TextKey } from '../../../../../config/texts/getText.ts';
+import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, DdlProvider, WrittenChange } from '../../provider.ts';
 import type { Schema } from '../../sqlObjects.ts';
 import { joinFilled } from '../../values.ts';
@@ -86,9 +87,11 @@ export const writeTogether = (
     return [...notes.map(({ statement }) => statement), ...statements.map(mark)];
   });
 
-/** Comments that a person can run once all the rest has. */
-export const writeOffered = (job: DdlJob, steps: readonly Step[]): readonly string[] =>
-  writeTogether(job, steps, commentParts);
+/** Comments that a person can run once all the rest has, maybe in another connection. */
+export const writeOffered = (job: DdlJob, steps: readonly Step[]): readonly string[] => [
+  ...(steps.some(({ change }) => isActive(change)) ? [commentParts(job.provider.beginAlteration)] : []),
+  ...writeTogether(job, steps, commentParts),
+];
 
 /** Its empty lines stay, so that a long comment can be read. */
 export const commentParts = (statement: string): string =>

@@ -316,7 +316,9 @@ const findTable = (table: SchemaObject): string => `OBJECT_ID(${quoteText(standa
 const isOfTable = (table: SchemaObject): string => `k.parent_object_id = ${findTable(table)}`;
 
 const countColumns = (columns: readonly string[], column: string, members: string): string =>
-  `${columns.length} = (SELECT SUM(IIF(${column} IN (${columns.map(quoteText).join(', ')}), 1, -1)) FROM sys.${members})`;
+  columns.length === 0
+    ? `NOT EXISTS (SELECT * FROM sys.${members})`
+    : `${columns.length} = (SELECT SUM(IIF(${column} IN (${columns.map(quoteText).join(', ')}), 1, -1)) FROM sys.${members})`;
 
 const keyRows = {
   rows: 'key_constraints',

@@ -8,17 +8,14 @@ type Written = Pick<WrittenChange, 'statement'>;
  * The statements of several batches, for one: a client continues with the next batch after an error. Many want a batch of
  * their own, so they are texts. So is what reads columns: the server looks for these before it runs anything of a batch.
  */
-const joinBatches = (
-  statements: readonly Written[],
-  staysPlain: (part: string) => boolean = () => false,
-): readonly string[] => {
+const joinBatches = (statements: readonly Written[]): readonly string[] => {
   const variables = new Set<string>();
   const lines = statements
     .flatMap(({ statement }) => statement.split(/^GO$/m))
     .map((part) => part.trim())
     .filter(Boolean)
     .map((part) => {
-      if (isComment(part) || staysPlain(part)) return part;
+      if (isComment(part)) return part.replaceAll(/\n-- GO$/gm, '');
       for (const [, variable = ''] of part.matchAll(declaration)) variables.add(variable);
       const plain = part
         .replace(/;$/, '')
