@@ -8,7 +8,8 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertModelToTarget } from '../../modelling/polyglot/converting/convertModel.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
-import { print } from '../writing/javaScript.ts';
+import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { call, print } from '../writing/javaScript.ts';
 import { getSchema, writeJsonSchemaValidator } from './writeValidator.ts';
 
 const read = (model: Model, properties: object): Promise<Model> =>
@@ -129,4 +130,30 @@ test('a definition inside of itself has two levels, then a comment, and many tha
     .replaceAll(/\/\*Thisgoesonlikea\..*?\*\//g, '/**/');
   expect(written).toBe(`{$jsonSchema:{bsonType:object,title:posts,properties:{first:${first},last:${first}}}}`);
   expect(write(['a', 'b', 'c', 'd', 'e', 'f']).length).toBeLessThan(400_000);
+});
+
+const id = '11d58b8a-0c6c-4d69-a0bd-70c6d9befae9';
+const encrypted = (options: object): JsonSchema => ({ type: 'string', encrypt: true, encryptionOptions: [options] });
+
+test.each<[string, JsonSchema, object]>([
+  ['decimals are demanded as such', { type: 'number', mode: 'decimal128' }, { bsonType: 'decimal' }],
+  [
+    'the only number among several types has the mode',
+    { type: ['string', 'integer'], mode: 'integer64' },
+    { bsonType: ['string', 'long'] },
+  ],
+  ['neither of two numbers has it', { type: ['number', 'integer'], mode: 'integer64' }, { bsonType: ['number'] }],
+  ['a key may be the name of a field', encrypted({ keyId: '/owner' }), { encrypt: { keyId: '/owner' } }],
+  [
+    'or several ids',
+    encrypted({ keyId: `${id}, ${id}` }),
+    { encrypt: { keyId: [call('UUID', id), call('UUID', id)] } },
+  ],
+  ['programs that encrypt by themselves store bytes', encrypted({ explicit: true }), { bsonType: 'binData' }],
+])('%s', (_, schema, expected) => {
+  const { $jsonSchema } = writeJsonSchemaValidator({ type: 'object', properties: { field: schema } }, true);
+
+  expect(($jsonSchema as { readonly properties: ReadonlyMap<string, object> }).properties.get('field')).toMatchObject(
+    expected,
+  );
 });

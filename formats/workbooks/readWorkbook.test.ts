@@ -108,6 +108,10 @@ test('rows that a person adds become objects, joined by the names that they have
     [`${attributes}/Name/8`]: 'address.country',
     [`${attributes}/Entity name/8`]: 'customers',
     [`${attributes}/Type/8`]: 'string',
+    [`${attributes}/Name/9`]: '^S_',
+    [`${attributes}/Entity name/9`]: 'customers',
+    [`${attributes}/Type/9`]: 'string',
+    [`${attributes}/Is Pattern attribute/9`]: true,
     'Relationships/Business name/2': 'of order',
     'Relationships/Parent collection/2': 'orders',
     'Relationships/Parent field/2': 'buyer',
@@ -117,7 +121,10 @@ test('rows that a person adds become objects, joined by the names that they have
   const [customers, , items] = model.collections ?? [];
 
   expect(faults).toEqual([]);
-  expect(listFields(customers?.properties)).toEqual(['key', ['address', 'street', 'city', 'country']]);
+  expect(listFields(customers?.properties)).toEqual(['key', ['address', 'street', 'city', 'country'], '^S_']);
+  expect(
+    [...customers!.properties!, ...items!.properties!].filter(({ isPatternField }) => isPatternField),
+  ).toMatchObject([{ name: '^S_' }]);
   expect(items).toMatchObject({ collectionName: 'items', bucketId: 'sales' });
   expect(model.relationships).toMatchObject([
     {

@@ -41,6 +41,18 @@ test('attributes come first, then elements, then choices', async () => {
   ]);
 });
 
+test('attributes of a group are those of each element that uses it', async () => {
+  const group = '<attributeGroup name="dated"><attribute name="from" type="date" use="required"/></attributeGroup>';
+  const use = '<attributeGroup ref="my:dated"/>';
+  const price = element('price', `<attribute name="sum" type="int"/>${use}`);
+
+  expect(await outline(element('offer', use) + price + group)).toEqual([
+    'offer { from! string }',
+    'price { sum integer, from! string }',
+    '#dated object { from! string }',
+  ]);
+});
+
 const card = '<element name="card" type="string"/>';
 const cash = '<element name="cash" type="boolean"/>';
 
@@ -82,14 +94,16 @@ test('a simple type has the facets of all that it derives from', async () => {
     <simpleType name="small"><restriction base="my:count"><maxExclusive value="10"/></restriction></simpleType>
     <simpleType name="count"><restriction base="int"><minInclusive value="1"/></restriction></simpleType>
     <simpleType name="long"><restriction base="long"><maxInclusive value="9223372036854775807"/></restriction></simpleType>
-    <simpleType name="code"><annotation><documentation> Two &amp; more </documentation></annotation>
+    <simpleType name="code"><annotation><documentation>
+      Two &amp;
+      more </documentation></annotation>
       <restriction base="string"><pattern value="\\i\\-?\\d"/><enumeration value="a1"/></restriction></simpleType>`;
 
   expect((await read(content, { model: { dbVersion: 'draft-07' } })).parts.definitions).toMatchObject([
     { childType: 'integer', minimum: 1, exclusiveMaximum: 10 },
     { minimum: 1 },
     { maximum: '9223372036854775807' },
-    { pattern: '^[_:A-Za-z]-?\\d$', enum: ['a1'], description: 'Two & more' },
+    { pattern: '^[_:A-Za-z]-?\\d$', enum: ['a1'], description: 'Two &\nmore' },
   ]);
 });
 

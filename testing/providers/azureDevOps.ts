@@ -313,6 +313,7 @@ export const azureDevOpsStage: ProviderStage = {
           project: { name: 'upstream' },
           defaultBranch: 'refs/heads/main',
           remoteUrl: 'https://git.example/upstream/models.git',
+          sshUrl: 'git@git.example:upstream/models.git',
         },
       }),
     ],

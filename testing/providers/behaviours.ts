@@ -256,6 +256,7 @@ export const behaviours = {
       parentRepoFullName: 'upstream/models',
       parentDefaultBranch: 'main',
       parentRepoGitUrl: 'https://git.example/upstream/models.git',
+      parentRepoGitSSHUrl: 'git@git.example:upstream/models.git',
     },
   },
   'lists forks': {

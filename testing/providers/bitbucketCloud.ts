@@ -269,7 +269,12 @@ export const bitbucketCloudStage: ProviderStage = {
         answer: {
           full_name: 'upstream/models',
           mainbranch: { name: 'main' },
-          links: { clone: [{ name: 'https', href: 'https://git.example/upstream/models.git' }] },
+          links: {
+            clone: [
+              { name: 'https', href: 'https://git.example/upstream/models.git' },
+              { name: 'ssh', href: 'git@git.example:upstream/models.git' },
+            ],
+          },
         },
       }),
     ],

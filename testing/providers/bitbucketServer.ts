@@ -325,7 +325,12 @@ export const bitbucketServerStage: ProviderStage = {
             id: 3,
             slug: 'models',
             project: { key: 'UP', name: 'upstream' },
-            links: { clone: [{ href: 'https://git.example/upstream/models.git', name: 'http' }] },
+            links: {
+              clone: [
+                { href: 'https://git.example/upstream/models.git', name: 'http' },
+                { href: 'git@git.example:upstream/models.git', name: 'ssh' },
+              ],
+            },
           },
         },
       }),

@@ -287,6 +287,7 @@ export const githubStage: ProviderStage = {
             full_name: 'upstream/models',
             default_branch: 'main',
             clone_url: 'https://git.example/upstream/models.git',
+            ssh_url: 'git@git.example:upstream/models.git',
           },
         },
       }),

@@ -257,6 +257,7 @@ export const gitlabStage: ProviderStage = {
             path_with_namespace: 'upstream/models',
             default_branch: 'main',
             http_url_to_repo: 'https://git.example/upstream/models.git',
+            ssh_url_to_repo: 'git@git.example:upstream/models.git',
           },
         },
       }),

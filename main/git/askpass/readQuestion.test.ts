@@ -9,3 +9,12 @@ test.each([
 ])('%s names the key, in the words of each version of ssh', (text, keyPath) => {
   expect(readQuestion(text)?.question).toEqual({ kind: 'sshPassphrase', keyPath });
 });
+
+test('a server that is new is named with all that tells who it is', () => {
+  const question = (place: string) =>
+    `The authenticity of host '${place}' can't be established.\nED25519 key fingerprint is SHA256:abc.\nAre you sure?`;
+  const asked = { kind: 'sshHost', host: 'git.example', keyType: 'ED25519', fingerprint: 'SHA256:abc' };
+
+  expect(readQuestion(question('git.example (10.0.0.7)'))?.question).toEqual({ ...asked, ip: '10.0.0.7' });
+  expect(readQuestion(question('git.example'))?.question).toEqual({ ...asked, ip: 'git.example' });
+});
