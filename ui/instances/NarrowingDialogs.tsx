@@ -7,7 +7,7 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWording } from '../frame/hooks.tsx';
 import { RadioGroup } from '../look/Radio.tsx';
-import { suggestKinds, type ChosenKinds, type DatabaseRequest } from './questions.ts';
+import { listKinds, narrowDatabases, suggestKinds, type ChosenKinds, type DatabaseRequest } from './questions.ts';
 import { SearchInput } from '../look/SearchInput.tsx';
 
 export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: DialogProps<DatabaseRequest, string>) => {
@@ -16,10 +16,7 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
   const [searched, search] = useState('');
   const containerType = getTargetText(wording, 'DATABASE_CONNECTIONS___CONTAINER_TYPE_NAME');
   const find = getTargetText(wording, 'MODAL_WINDOW___FIND_BY_NAME');
-  const isLong = databases.length > longestGlance;
-  const shown = databases.filter((name) => name.toLowerCase().includes(searched.trim().toLowerCase()));
-  // What isn't shown can't be chosen.
-  const chosen = shown.find((name) => name === wanted) ?? shown[0];
+  const { shown, chosen, isLong } = narrowDatabases({ databases, searched, wanted });
   return (
     <Modal
       title={title ?? getTargetText(wording, 'DATABASE_CONNECTIONS___SELECT_CONTAINER_TITLE', { containerType })}
@@ -45,9 +42,6 @@ export const DatabaseDialog = ({ request: { databases, title }, onAnswer }: Dial
   );
 };
 
-/** Longer lists can be searched. */
-const longestGlance = 12;
-
 /** For each container, the field whose values tell its kinds of documents apart. */
 export const DocumentKindsDialog = ({
   request: { kinds },
@@ -65,7 +59,7 @@ export const DocumentKindsDialog = ({
       footer={<ModalButtons action={getTargetText(wording, 'TOOLTIPS___NEXT')} onCancel={onAnswer} />}
     >
       <div className="modal-body instance-choices">
-        {kinds.map(({ bucketName, documentKind, documentList = [], otherDocKinds = [], status }, index) => (
+        {kinds.map(({ bucketName, status, ...found }, index) => (
           <div key={bucketName} className="property">
             <label htmlFor={id + index} title={bucketName}>
               {bucketName}
@@ -88,7 +82,7 @@ export const DocumentKindsDialog = ({
                 <option value="">
                   {getTargetText(wording, 'MODAL_WINDOW___SELECTION_DOCUMENT_KIND_REVERSE_ENGINEERING')}
                 </option>
-                {[...new Set([documentKind, ...documentList, ...otherDocKinds])].filter(Boolean).map((name) => (
+                {listKinds(found).map((name) => (
                   <option key={name}>{name}</option>
                 ))}
               </select>

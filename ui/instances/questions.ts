@@ -17,6 +17,20 @@ export interface DatabaseRequest {
 
 export const databaseDialog = defineDialog<DatabaseRequest, string>('instanceDatabase');
 
+/** Longer lists can be searched. */
+const longestGlance = 12;
+
+interface DatabaseSearch extends Pick<DatabaseRequest, 'databases'> {
+  readonly searched: string;
+  readonly wanted: string | undefined;
+}
+
+/** What a search leaves of the databases, and which of them is chosen: what isn't shown can't be. */
+export const narrowDatabases = ({ databases, searched, wanted }: DatabaseSearch) => {
+  const shown = databases.filter((name) => name.toLowerCase().includes(searched.trim().toLowerCase()));
+  return { shown, chosen: shown.find((name) => name === wanted) ?? shown[0], isLong: databases.length > longestGlance };
+};
+
 export type ChosenKinds = NonNullable<Choices['documentKinds']>;
 
 export const documentKindsDialog = defineDialog<{ readonly kinds: readonly DocumentKinds[] }, ChosenKinds>(
@@ -32,6 +46,14 @@ export const suggestKinds = (kinds: readonly DocumentKinds[]): ChosenKinds =>
         { documentKindName: documentKind || (documentList?.[0] ?? '') },
       ]),
   );
+
+/** The fields that may tell the documents of a container apart, the likeliest first. */
+export const listKinds = ({
+  documentKind = '',
+  documentList = [],
+  otherDocKinds = [],
+}: Omit<DocumentKinds, 'bucketName'>): readonly string[] =>
+  [...new Set([documentKind, ...documentList, ...otherDocKinds])].filter(Boolean);
 
 export interface EntitiesRequest {
   readonly steps: Steps;

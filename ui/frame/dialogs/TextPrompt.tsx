@@ -4,6 +4,7 @@ import { PasswordInput } from '../../look/PasswordInput.tsx';
 import type { DialogProps } from './dialogViews.tsx';
 import { Modal } from './Modal.tsx';
 import { ModalButtons } from './ModalButtons.tsx';
+import { isSubmitKey } from './submitKey.ts';
 import type { TextPromptRequest } from './textPrompt.ts';
 
 export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest, string>) => {
@@ -34,10 +35,7 @@ export const TextPrompt = ({ request, onAnswer }: DialogProps<TextPromptRequest,
         {reason && <p className="text-prompt-reason">{reason}</p>}
         <label htmlFor={inputId}>{label}</label>
         {hasLines ? (
-          <textarea
-            {...input}
-            onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && submit()}
-          />
+          <textarea {...input} onKeyDown={(event) => isSubmitKey(event) && submit()} />
         ) : isSecret ? (
           <PasswordInput {...input} onChange={setText} />
         ) : (

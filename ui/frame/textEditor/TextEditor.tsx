@@ -4,6 +4,7 @@ import { getTargetText } from '../../../config/texts/getText.ts';
 import type { DialogProps } from '../dialogs/dialogViews.tsx';
 import { Modal } from '../dialogs/Modal.tsx';
 import { ModalButtons } from '../dialogs/ModalButtons.tsx';
+import { isSubmitKey } from '../dialogs/submitKey.ts';
 import { UnsavedButtons } from '../dialogs/UnsavedButtons.tsx';
 import { useLeaving } from '../dialogs/useLeaving.tsx';
 import { Icon } from '../../look/Icon.tsx';
@@ -79,7 +80,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
     >
       <div
         className="modal-body property-editor"
-        onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && apply()}
+        onKeyDown={(event) => isSubmitKey(event) && apply()}
       >
         {mode ? (
           // What is typed while the editor loads must not be lost.

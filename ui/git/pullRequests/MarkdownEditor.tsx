@@ -1,6 +1,7 @@
 import { useId, useState } from 'react';
 import { markdownHelp } from '../../../config/texts/addresses.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { isSubmitKey } from '../../frame/dialogs/submitKey.ts';
 import { Tabs } from '../../frame/panes/Tabs.tsx';
 import { MarkdownText } from './MarkdownText.tsx';
 import './pullRequests.css';
@@ -61,9 +62,7 @@ export const MarkdownEditor = (props: MarkdownEditorProps) => {
             ref={isFirst ? goToEnd : undefined}
             value={value}
             onChange={({ target }) => onChange(target.value)}
-            onKeyDown={(event) => {
-              if (event.key === 'Enter' && (event.ctrlKey || event.metaKey)) onSubmit?.();
-            }}
+            onKeyDown={(event) => isSubmitKey(event) && onSubmit?.()}
           />
         )}
       </div>
