@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { couchbaseTarget as target } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { outlineParts } from '../../testing/outlineParts.ts';
 import type { PartsRequest } from '../reading/reader.ts';
 import { createRefusal, sampleEntities } from './sampleEntities.ts';
 
