@@ -1,4 +1,5 @@
 import { createSlice } from '../store/slice.ts';
+import type { WindowState } from '../store/state.ts';
 
 interface PropertiesPaneState {
   /** Stored by its name: after the indexes of one entity, a person wants to see those of the next one, too. */
@@ -26,3 +27,9 @@ const propertiesPane = createSlice('propertiesPane', initial, {
 });
 
 export const { propertiesPaneRestored, propertiesTabShown, propertyGroupToggled } = propertiesPane.actions;
+
+export const isGroupOpen = (
+  { propertiesPane: { collapsedNodes } }: Pick<WindowState, 'propertiesPane'>,
+  place: string,
+  isOpenAtFirst: boolean,
+): boolean => !(collapsedNodes[place] ?? !isOpenAtFirst);

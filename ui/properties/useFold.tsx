@@ -1,5 +1,5 @@
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { propertyGroupToggled } from './propertiesPane.ts';
+import { isGroupOpen, propertyGroupToggled } from './propertiesPane.ts';
 
 /** Whether a group or a row shows what is in it. It stays so while other items are looked at. */
 export const useFold = (
@@ -7,7 +7,6 @@ export const useFold = (
   isOpenAtFirst: boolean,
 ): readonly [isOpen: boolean, toggle: (isOpen?: boolean) => void] => {
   const dispatch = useWindowDispatch();
-  const isCollapsed = useWindowState(({ propertiesPane }) => propertiesPane.collapsedNodes[place]) ?? !isOpenAtFirst;
-  const isOpen = !isCollapsed;
+  const isOpen = useWindowState((state) => isGroupOpen(state, place, isOpenAtFirst));
   return [isOpen, (wanted = !isOpen) => dispatch(propertyGroupToggled({ place, isOpen: wanted }))];
 };

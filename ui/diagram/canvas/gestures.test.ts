@@ -9,6 +9,7 @@ import { selectBoxes } from '../../editing/selection/selectObjects.ts';
 import type { GestureStage } from './gesture.ts';
 import { getMovedTogether } from './gestures.tsx';
 import { findFieldPlaces } from './rowGestures.tsx';
+import { findRowScroll } from './wheel.ts';
 
 test('a container takes along what it holds, and the rectangles around that', () => {
   const { dispatch, getState } = createShopStore();
@@ -44,4 +45,17 @@ test.each([
   const hit = { kind: 'box' as const, item, part: { name: y > 30 ? ('body' as const) : ('header' as const) } };
   const [found] = findFieldPlaces({ getHit: () => hit }, { x: item.x + 20, y: item.y + y });
   expect(found?.place).toEqual(place);
+});
+
+test.each([
+  ['scrolls the rows of a selected one', ['customers'], 60, 5, { id: 'customers', scroll: 5 }],
+  ['stops at its last row', ['customers'], 60, 1000, { id: 'customers', scroll: 45 }],
+  ['moves the view over any other', ['orders'], 60, 5, undefined],
+  ['moves the view where no row is hidden', ['customers'], 1000, 5, undefined],
+])('the wheel over a box %s', (_, itemIds, height, distance, expected) => {
+  const { getState } = createShopStore();
+  const scene = createScene(getDiagramContent(getDiagramSource(getState()), undefined));
+  const item = { ...scene.boxes.find(({ id }) => id === 'customers')!, height };
+
+  expect(findRowScroll({ kind: 'box', item, part: { name: 'body' } }, { itemIds }, distance)).toEqual(expected);
 });

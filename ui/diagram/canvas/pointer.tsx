@@ -1,6 +1,5 @@
 import { erdConfig } from '../../../config/defaults/diagramConstants.ts';
 import { intersects } from '../../../diagrams/geometry/rectangles.ts';
-import { getScrollRange } from '../../../diagrams/scene/boxGeometry.ts';
 import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import type { DiagramTarget } from '../../../diagrams/actions.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
@@ -15,6 +14,7 @@ import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.
 import type { ErdProps } from './erdKind.tsx';
 import { getClicked, getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
+import { findRowScroll } from './wheel.ts';
 
 /** What pointing needs beside what the keyboard has. */
 export interface PointerStage extends KeyboardStage {
@@ -178,12 +178,8 @@ const startBoxGesture = (
   }
 };
 
-/** The wheel scrolls the rows of a selected box; elsewhere it moves the view, so that no box stops it on its way. */
 const scrollRows = (stage: PointerStage, hit: Hit, distance: number): boolean => {
-  if (hit.kind !== 'box' || !stage.getSelection().itemIds.includes(hit.item.id)) return false;
-  const range = getScrollRange(hit.item);
-  if (range === 0) return false;
-  stage.scrollRows(hit.item.id, Math.max(0, Math.min(range, hit.item.scroll + distance)));
-
-  return true;
+  const scrolled = findRowScroll(hit, stage.getSelection(), distance);
+  if (scrolled) stage.scrollRows(scrolled.id, scrolled.scroll);
+  return scrolled !== undefined;
 };

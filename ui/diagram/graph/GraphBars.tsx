@@ -35,7 +35,7 @@ export const NodeBar = ({
   const dispatch = useWindowDispatch();
   const wording = useWording();
   const color = useWindowState((state) => getBoxSettings(state, node.id, diagramId)['color']);
-  const getNodes = (isForAll: boolean): Nodes => ({ ids: isForAll ? 'all' : [node.id], diagramId });
+  const getNodes = (isForAll: boolean): Nodes => ({ ids: [node.id], isForAll, diagramId });
   const isLocked = useWindowState(isOnlyShown);
   const { sizes } = erdConfig.graphDefaultData;
 

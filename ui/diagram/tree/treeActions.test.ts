@@ -9,6 +9,7 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { moveUpField } from '../../editing/fields/moveFields.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { readOnlyModeChanged } from '../../frame/readOnlyMode.ts';
+import { rowsDragged } from '../../browser/navigationPane.ts';
 import { openTab } from '../../editing/tabs/tabActions.ts';
 import { collapseAllNodeDTD, expandAllNodeDTD, unfoldToSelected } from './collapseNodes.ts';
 import { getNodeDropdown } from './nodeDropdown.ts';
@@ -115,4 +116,14 @@ test('of a derived entity only its own fields are dragged, and the others keep t
   dispatch(moveUpField(at('fullName')));
   actions.drop({ parent: tree.root, area: 'children', next: at('fullName'), paths: [at('extra').path], isCopy: false });
   expect(outline()).toBe('customers .extra .fullName .customerId .home ..street');
+});
+
+test('a tree takes fields from the object browser, and nothing else', () => {
+  const { dispatch, actions } = openCustomers();
+  const street = { category: 'field', path: ['customers', 'address', 'street'] } as const;
+  dispatch(rowsDragged([street]));
+  expect(actions.getCarriedFields()).toEqual([street.path]);
+
+  dispatch(rowsDragged([street, { category: 'collection', path: ['orders'] }]));
+  expect(actions.getCarriedFields()).toEqual([]);
 });

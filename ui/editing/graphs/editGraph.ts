@@ -34,15 +34,17 @@ export const toggleForceLayout = (diagramId?: Id): Thunk =>
 export const changeDefaultLinkLength = (defaultLinkLength: number, diagramId?: Id): Thunk =>
   editGraph(diagramId, (graph) => withChanges(graph, { defaultLinkLength }));
 
-/** Some nodes of a graph, or all of them. */
+/** Some nodes of a graph. */
 export interface Nodes {
-  readonly ids: readonly Id[] | 'all';
+  readonly ids: readonly Id[];
+  /** The change is for all others of the graph, too. */
+  readonly isForAll?: boolean;
   readonly diagramId?: Id | undefined;
 }
 
-const changeNodes = ({ ids, diagramId }: Nodes, change: (node: GraphNode) => Partial<GraphNode>): Thunk =>
+const changeNodes = ({ ids, isForAll, diagramId }: Nodes, change: (node: GraphNode) => Partial<GraphNode>): Thunk =>
   editGraph(diagramId, (graph) => {
-    const named = ids === 'all' ? graph.erd : ids.flatMap((id) => indexById(graph.erd).get(id) ?? []);
+    const named = isForAll ? graph.erd : ids.flatMap((id) => indexById(graph.erd).get(id) ?? []);
     return withChanges(graph, { erd: mergeById(graph.erd, new Map(named.map((node) => [node.id, change(node)]))) });
   });
 
@@ -51,11 +53,11 @@ export const changeCircleSize = (nodes: Nodes, size: number): Thunk => changeNod
 export const toggleNodePin = (nodes: Nodes): Thunk => changeNodes(nodes, ({ isPined }) => ({ isPined: !isPined }));
 
 /** A node has the colour of its entity's box. */
-export const changeNodeColor = ({ ids, diagramId }: Nodes, color: ColorValue): Thunk =>
+export const changeNodeColor = ({ ids, isForAll, diagramId }: Nodes, color: ColorValue): Thunk =>
   function changeNodeColorAction(dispatch, getState) {
     const { mainModel, layout } = getState();
     const all = getAllBoxesFromDbLevel(layout, diagramId).filter(({ id }) => indexById(mainModel.collections).has(id));
-    const named = ids === 'all' ? all.map(({ id }) => id) : ids;
+    const named = isForAll ? all.map(({ id }) => id) : ids;
     dispatch(changeLayout((now) => changeBoxes(now, new Map(named.map((id) => [id, { color }])), diagramId)));
   };
 

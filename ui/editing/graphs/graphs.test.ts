@@ -3,6 +3,7 @@ import { atOnce } from '../../../common/breathe.ts';
 import { countOverlaps } from '../../../testing/countOverlaps.ts';
 import { getCompleteGraph, getNodeArea } from '../../../diagrams/graph/graphLayout.ts';
 import { repairInSlices } from '../../../formats/modelFile/repairs/repairDocument.ts';
+import { readColor } from '../../../model/color.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { createDiagramViewOfSelection } from '../../../testing/edits/combinedEdits.ts';
 import { createGraphStore, createNetwork, films, networkTarget } from '../../../testing/graphPlugin.ts';
@@ -28,7 +29,7 @@ import { goToObject } from '../selection/goToObject.ts';
 import { selectBoxes } from '../selection/selectObjects.ts';
 import { showModelPage } from '../tabs/tabActions.ts';
 import { addGraphViewNodeWithRelationship, toggleRecursiveRelationship } from './edges.ts';
-import { changeCircleSize, toggleForceLayout } from './editGraph.ts';
+import { changeCircleSize, changeNodeColor, toggleForceLayout } from './editGraph.ts';
 import { moveGraphViewNodes, storeNodesMovedByForces } from './moveNodes.ts';
 
 const open = () => {
@@ -56,6 +57,20 @@ test('aligning and spacing on a graph move its nodes by their sizes, and no box'
     [1000, 140],
   ]);
   expect(getState().layout.erd).toBe(films.layout.erd);
+});
+
+test.each([
+  [false, ['Film']],
+  [true, ['Person', 'Film', 'Studio', 'Genre']],
+])('size and colour are those of one node, or of all if a person wants that (%s)', (isForAll, changed) => {
+  const { dispatch, getState, getNodes } = open();
+  dispatch(changeCircleSize({ ids: ['Film'], isForAll }, 180));
+  dispatch(changeNodeColor({ ids: ['Film'], isForAll }, { hex: '#123456' }));
+
+  const { erd } = getState().layout;
+  const idsOf = (list: readonly { readonly id: string }[]) => list.map(({ id }) => id);
+  expect(idsOf(getNodes().filter(({ size }) => size === 180))).toEqual(changed);
+  expect(idsOf(erd.filter(({ color }) => readColor(color)?.hex === '#123456'))).toEqual(changed);
 });
 
 test('lines that come with an import are as thick as the person wants new ones, and the others stay', () => {

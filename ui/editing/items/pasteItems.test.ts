@@ -43,6 +43,22 @@ test('entities come with the relationships between them, beside the originals', 
   expect(selection.selectedObjects.map(({ path }) => path)).toEqual([[customers?.id], [orders?.id]]);
 });
 
+test('what is pasted at a place stands there, as the originals stand to one another', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectBoxes(['customers', 'openOrders']));
+  dispatch(copyToClipboard);
+  dispatch(pasteFromClipboard({ position: { x: 2000, y: 3000 } }));
+
+  expect(
+    getState()
+      .layout.erd.slice(-2)
+      .map(({ x, y }) => [x, y]),
+  ).toEqual([
+    [2000, 3000],
+    [2400, 3300],
+  ]);
+});
+
 test('hundreds of entities arrive in one step, too, after the window has been free meanwhile', async () => {
   const { dispatch, getState } = createShopStore();
   const { model, layout } = createLargeModel(310, 4);

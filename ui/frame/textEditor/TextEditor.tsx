@@ -78,10 +78,7 @@ export const TextEditor = ({ request, onAnswer }: DialogProps<TextEditorRequest,
         )
       }
     >
-      <div
-        className="modal-body property-editor"
-        onKeyDown={(event) => isSubmitKey(event) && apply()}
-      >
+      <div className="modal-body property-editor" onKeyDown={(event) => isSubmitKey(event) && apply()}>
         {mode ? (
           // What is typed while the editor loads must not be lost.
           <Suspense fallback={<textarea className="input code-editor" {...areaProps} />}>

@@ -1,14 +1,13 @@
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { omit, textOrEmpty } from '../../../model/objects.ts';
-import type { FieldNode } from '../../../modelling/picking/fieldNodes.ts';
-import { getFields } from '../../../modelling/picking/modelFields.ts';
+import { textOrEmpty } from '../../../model/objects.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { fieldPicker } from '../../frame/fieldPicker/fieldPicker.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { ChosenInput } from './ChosenInput.tsx';
+import { offerEntities } from './offerEntities.ts';
 
 /** Any entity of the model: there are thousands, and those of two containers may be called alike. */
 export const EntityInput = (props: InputProps) => {
@@ -23,12 +22,8 @@ export const EntityInput = (props: InputProps) => {
   const place = container ? `${getItemName(model, container.id, displayName)}.${name}` : name;
 
   const choose = async () => {
-    const entityIds = (model.collections ?? []).map((entity) => entity.id);
-    const roots = getFields({ target, model, displayName, entityIds }).map((node) =>
-      isEntity(node) ? withoutFields(node) : { ...node, getChildren: () => node.getChildren().map(withoutFields) },
-    );
-    const canPick = (node: FieldNode) => isEntity(node) || undefined;
-    const request = { title: fieldName, roots, canPick, chosenIds: id ? [id] : [], isMultiple: false };
+    const offer = offerEntities({ target, model, displayName });
+    const request = { ...offer, title: fieldName, chosenIds: id ? [id] : [], isMultiple: false };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths?.[0]) onChange(paths[0][0]);
   };
@@ -43,11 +38,3 @@ export const EntityInput = (props: InputProps) => {
     />
   );
 };
-
-const isEntity = ({ source }: FieldNode): boolean => 'collectionName' in source;
-
-const withoutFields = (node: FieldNode): FieldNode => ({
-  ...node,
-  item: omit(node.item, ['properties']),
-  getChildren: () => [],
-});
