@@ -43,14 +43,18 @@ test.each(dialects)(
       for (const applyDropStatements of [false, true]) {
         await database.clear();
         await database.run(await writeDdl(old, { format }));
-        const script = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        const written = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        // Nothing would tell that it has run, so a person runs it once.
+        const isOnce = written.startsWith('-- This whole script is a comment');
+        const script = isOnce ? activate(written) : written;
         const before = await fillFor(script, database);
         await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
         const after = await database.readValues();
-        if (applyDropStatements)
+        if (applyDropStatements || isOnce)
           expect(pickKept(after, present, old), `Seed ${seed}\n${script}`).toEqual(pickKept(before, old, present));
         else expect(withPlaces(after, format), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before, format));
-        if (applyDropStatements) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
+        if (applyDropStatements || isOnce) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
+        if (isOnce) continue;
         const state = await database.describe();
         await database.run(script, { goesOn: true });
         expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);

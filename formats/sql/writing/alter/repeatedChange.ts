@@ -1,3 +1,4 @@
+import { memoize } from '../../../../common/memoize.ts';
 import type { Id } from '../../../../model/ids.ts';
 import type { View } from '../../../../model/view.ts';
 import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
@@ -57,7 +58,7 @@ interface Name {
 
 type Names = ReadonlyMap<string, Name>;
 
-const listNames = (job: DdlJob): Names => {
+const listNames = memoize((job: DdlJob): Names => {
   const names = new Map<string, Name>();
   for (const { id } of job.model.buckets ?? []) {
     const schema = describeSchema(job, id);
@@ -79,4 +80,4 @@ const listNames = (job: DdlJob): Names => {
     }
   }
   return names;
-};
+});
