@@ -61,6 +61,8 @@ export interface SystemData {
   readonly isOnlyRequired?: boolean;
   /** On a field whose schema allows null, in a model that has no type for that. */
   readonly mayBeNull?: boolean;
+  /** On a field of a primary key that may be empty as soon as it is in none. */
+  readonly isOptionalWithoutKey?: boolean;
   /** On a list or a document that the program of its source gives to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
   /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */

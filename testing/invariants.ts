@@ -41,6 +41,7 @@ export const findFaults = (
   ...findReferenceFaults(model),
   ...findKeyFaults(model, target),
   ...findKeyMarkFaults(model, target),
+  ...findFormerKeys(model),
   ...findViewFaults(model),
   ...findDiagramFaults(model, layout),
   ...findTextFaults(model),
@@ -226,6 +227,14 @@ const findKeyMarkFaults = (model: Model, target: TargetConfigs): readonly string
         return hasCompositeKey(field) && ids.every((id) => getKeyLinks(target, model, id).length === 0);
       })
       .map(({ path }) => `${path.join('/')} counts as part of a key that doesn't list it`),
+  );
+
+/** Checks that a column is only called not null by its key as long as it is in one. */
+const findFormerKeys = (model: Model): readonly string[] =>
+  (model.collections ?? []).flatMap((entity) =>
+    [...indexFields(entity).values()]
+      .filter(({ field }) => field.quorvelanMeta?.isOptionalWithoutKey && !field.primaryKey)
+      .map(({ path }) => `${path.join('/')} is still required by a key that it has left`),
   );
 
 /** Checks that each object has one box, and each box an object. Annotations may exist on diagram views only. */

@@ -5,7 +5,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { haveSameItems, mapList } from '../../model/lists.ts';
+import { haveSameItems, mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
@@ -21,6 +21,7 @@ import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { listMembers } from '../../modelling/polyglot/listMembers.ts';
@@ -137,7 +138,7 @@ function* updateKeyMarks(
     }
     if (category === 'collection') marked = restoreMarkedKey(marked, item.id, { assembled, sides });
   }
-  return keepRequired(marked, sides);
+  return restoreOptional(marked, sides);
 }
 
 /** A field that the other side has put elsewhere may be here as a copy, with the marks of the key that it was in. */
@@ -149,18 +150,23 @@ const withIdsOfCopies = (former: TreeItem, merged: TreeItem): TreeItem => {
     : former;
 };
 
-/** A key that wasn't taken leaves its fields as they were. Where they have to be there on both sides, that stays. */
-const keepRequired = (model: Model, sides: readonly Model[]): Model => {
-  const keep = (entity: Entity): Entity => {
+/** A key that wasn't taken leaves its fields as they are on the side that doesn't have it. */
+const restoreOptional = (model: Model, sides: readonly Model[]): Model => {
+  const restore = (entity: Entity): Entity => {
     const formers = sides.flatMap((side) => indexById(side.collections).get(entity.id) ?? []);
     if (formers.length === 0 || formers.includes(entity)) return entity;
     return mapFieldsBelow(entity, (field) => {
-      if (field.required) return field;
+      if (field.primaryKey) return field;
       const before = formers.flatMap((former) => findFieldById(former, field.id) ?? []);
-      return before.length > 0 && before.every(({ required }) => required) ? { ...field, required: true } : field;
+      const [plain] = before.some(({ primaryKey }) => primaryKey)
+        ? without(before, ({ primaryKey }) => Boolean(primaryKey))
+        : [];
+      const { required = false } = plain ?? {};
+      const unmarked = setPrimaryMark(field, false);
+      return plain && Boolean(unmarked.required) !== required ? { ...unmarked, required } : unmarked;
     });
   };
-  return withChanges(model, { ...(model.collections && { collections: mapList(model.collections, keep) }) });
+  return withChanges(model, { ...(model.collections && { collections: mapList(model.collections, restore) }) });
 };
 
 /**

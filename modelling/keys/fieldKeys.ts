@@ -3,6 +3,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getProperty, omit, withChanges } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { isTechnicalType, typeOf } from '../fieldTypes/fieldTypes.ts';
 
@@ -40,16 +41,30 @@ export const setCompositeField = ({
   };
 };
 
+/**
+ * Makes a field part of the primary key, which takes no empty values, or leaves it out. A field that took them before does
+ * so again without the key.
+ */
+export const setPrimaryMark = <Item extends Field>(field: Item, isKey: boolean): Item => {
+  const marked = Boolean(field.primaryKey) === isKey ? field : { ...field, primaryKey: isKey };
+  if (isKey) return field.required ? marked : withNote({ ...marked, required: true }, 'isOptionalWithoutKey', true);
+  return field.quorvelanMeta?.isOptionalWithoutKey
+    ? withNote({ ...marked, required: false }, 'isOptionalWithoutKey', undefined)
+    : marked;
+};
+
 /** Removes the flags of composite keys from a field and everything below it, for copies. */
 export const resetCompositeKey = <Item extends Field>(field: Item): Item =>
   resetBelow(field, (item) => omit(item, ['compositeKey', 'alternateKey', ...getCompositeKeywords(item)]));
 
 export const resetPrimaryKey = <Item extends Field>(field: Item): Item =>
-  resetBelow(field, (item) => omit(item, ['primaryKey', 'compositePrimaryKey']));
+  resetBelow(field, (item) => omit(setPrimaryMark(item, false), ['primaryKey', 'compositePrimaryKey']));
 
 /** Removes the flags of all keys from a field, and everything below it, that moves to another entity. */
 export const resetEntityKeys = <Item extends Field>(field: Item): Item =>
-  resetCompositeKey(resetBelow(field, (item) => (item.compositePrimaryKey ? omit(item, ['primaryKey']) : item)));
+  resetCompositeKey(
+    resetBelow(field, (item) => (item.compositePrimaryKey ? omit(setPrimaryMark(item, false), ['primaryKey']) : item)),
+  );
 
 /** The abbreviation that a property shows beside a field in diagrams. */
 export const getFieldPropertyAbbreviation = (

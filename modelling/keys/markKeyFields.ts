@@ -15,7 +15,7 @@ import { indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReference, getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
-import { setCompositeField } from './fieldKeys.ts';
+import { setCompositeField, setPrimaryMark } from './fieldKeys.ts';
 import type { KeyRow } from './keyLinks.ts';
 
 /**
@@ -125,6 +125,12 @@ const findRules = memoize((descriptors: readonly PropertyDescriptor[]): readonly
   ),
 );
 
+/** Whether a target has primary keys of several fields, which makes a difference to these. */
+export const hasPrimaryKeyList = (target: TargetConfigs): boolean =>
+  findRules(getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' })).some(
+    ({ kind }) => kind === 'primary',
+  );
+
 const listRules = (descriptors: readonly PropertyDescriptor[], above: readonly string[]): readonly Rule[] =>
   descriptors.flatMap((descriptor): readonly Rule[] => {
     const { fieldKeyword: keyword = '', structure, setFieldPropertyBy, isCompositeKey } = descriptor;
@@ -169,5 +175,5 @@ const setMark = ({
   const isPart = value === true;
   if (Boolean(getProperty(field, keyword)) === isPart) return field;
   const marked = setCompositeField({ target, field, fieldKeyword: keyword, value: isPart });
-  return kind === 'primary' ? { ...marked, primaryKey: isPart, required: isPart } : marked;
+  return kind === 'primary' ? setPrimaryMark(marked, isPart) : marked;
 };

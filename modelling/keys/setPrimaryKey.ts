@@ -7,6 +7,7 @@ import { mapList } from '../../model/lists.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { getContainerLevelKeyConfig } from '../convert/containerKeys.ts';
 import { isReference } from '../navigation.ts';
+import { setPrimaryMark } from './fieldKeys.ts';
 import { withKeyOrder } from './keyOrder.ts';
 import { markKeyFields } from './markKeyFields.ts';
 
@@ -32,6 +33,7 @@ export const setPrimaryKey = <Item extends TreeItem>({
   const mark = (field: Field): Field => {
     const place = fieldIds.indexOf(field.id);
     const keyword = place < 0 ? undefined : findKeyKeyword({ target, field, place });
+    if (keyword === 'primaryKey' && way) return setPrimaryMark(field, true);
     return keyword ? { ...field, [keyword]: true } : field;
   };
   return withKeyOrder({ ...entity, properties: mapList(entity.properties ?? [], mark) }, fieldIds);

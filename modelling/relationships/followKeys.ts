@@ -16,6 +16,9 @@ import { type ChangedTree, findAffectedOwners, findChangedTrees } from '../edits
 import { changeFields, getParent, getParentPath } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
+import { setPrimaryMark } from '../keys/fieldKeys.ts';
+import { hasPrimaryKeyList } from '../keys/markKeyFields.ts';
+import { findFieldById, indexFields } from '../fieldIndex.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getPathOfRootReference } from '../structure.ts';
 import { relationshipsOf } from './relationshipsOf.ts';
@@ -34,7 +37,7 @@ interface Followed {
  * @param versions the model before the edit, or both sides of a merge. A key that one of them has so stays as it is.
  */
 export const followKeyTypes = ({ target, model: given }: ModelOfTarget, ...versions: readonly Model[]): Followed => {
-  const edited = limitNewKeys({ target, model: given, versions });
+  const edited = markNewKeys({ target, model: limitNewKeys({ target, model: given, versions }), versions });
   const trees = versions
     .flatMap((before) => findChangedTrees(before, edited))
     .filter(({ above, ...tree }) => above.length === 0 || mayHaveOtherTypes(target, tree));
@@ -72,6 +75,28 @@ const limitNewKeys = ({ target, model, versions }: Versions): Model => {
     return [...findUnlimitedKeys(getParent(model, [entity.id]) ?? entity)]
       .filter((id) => !accepted.has(id))
       .map((id) => ({ path: [...path, id], change: (field) => withLengthOfKey(field as Field) }));
+  });
+  return changes.length > 0 ? changeFields(model, changes) : model;
+};
+
+/** Columns that an edit has marked as a key itself, or no longer, are changed as by a key in a list of their table. */
+const markNewKeys = ({ target, model, versions }: Versions): Model => {
+  if (versions.includes(model) || !hasPrimaryKeyList(target)) return model;
+  const changes = (model.collections ?? []).flatMap((entity): readonly ChangeAt[] => {
+    const formers = versions.map((before) => indexById(before.collections).get(entity.id));
+    if (formers.includes(entity)) return [];
+    const path = getParentPath(model, [entity.id]);
+    const shownBefore = versions.flatMap((before, place) => getParent(before, [entity.id]) ?? formers[place] ?? []);
+    const isOld = ({ id, primaryKey, quorvelanMeta }: Field): boolean =>
+      primaryKey
+        ? shownBefore.some((former) => findFieldById(former, id)?.primaryKey)
+        : !quorvelanMeta?.isOptionalWithoutKey;
+    return [...indexFields(getParent(model, [entity.id]) ?? entity).values()]
+      .filter(({ field }) => !isOld(field))
+      .map((column) => ({
+        path: [...path, ...column.path.slice(1)],
+        change: (field) => setPrimaryMark(field as Field, Boolean(column.field.primaryKey)),
+      }));
   });
   return changes.length > 0 ? changeFields(model, changes) : model;
 };

@@ -2,7 +2,8 @@ import { isEqual } from '../../../common/records.ts';
 import type { DdlProperties, KeyOptions, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import type { Field } from '../../../model/field.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
-import { setCompositeField } from '../../../modelling/keys/fieldKeys.ts';
+import { setCompositeField, setPrimaryMark } from '../../../modelling/keys/fieldKeys.ts';
+import { hasPrimaryKeyList } from '../../../modelling/keys/markKeyFields.ts';
 import { isSameName } from '../commands/namedObjects.ts';
 import { findColumn } from '../commands/relationships.ts';
 import { saysAnything } from '../writing/values.ts';
@@ -132,6 +133,7 @@ const markPrimary = ({ target }: Conversion, field: Field, place: number): Field
   const descriptors = getFieldDescriptors(target, field);
   const keyword = ['partitionKey', 'sortKey'][place] ?? '';
   const isPartitioned = !declares(descriptors, 'primaryKey') && declares(descriptors, 'partitionKey');
+  if (hasPrimaryKeyList(target)) return setPrimaryMark(field, true);
   if (!isPartitioned) return { ...field, primaryKey: true, required: true };
   return { ...field, required: true, ...(declares(descriptors, keyword) && { [keyword]: true }) };
 };
