@@ -1,12 +1,12 @@
 import { encode } from '../../common/bson/encode.ts';
 import { parseMarkedJson } from '../../common/bson/longNumbers.ts';
-import { parseJsonText } from '../../common/parseJson.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { breaksFormat } from '../../config/values/checks/formats.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { getProperty, deepPickBy, isBlank, isRecord, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getPlainDefault, isPresentMoment, readTruth } from '../../modelling/fieldTypes/defaultValues.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { type KeyRow, mapKeyRows } from '../../modelling/keys/keyLinks.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
@@ -45,8 +45,8 @@ export const addKeywords = (node: Keywords, item: TreeItem, writing: Writing): v
     }
     if (schemaType === 'standard' && !known.has(keyword) && !allowedCustomProperties.includes(keyword)) continue;
 
-    const value = isBlank(getProperty(values, key)) ? undefined : writeValue(key, values, writing);
-    if (!isBlank(value)) node[keyword] ??= value;
+    const value = key === 'default' ? writeDefault(values, writing) : writeFilled(key, values, writing);
+    if (value !== undefined) node[keyword] ??= value;
   }
   if (schemaType !== 'extended' && hasLengthOfText(writing.target, item)) node['maxLength'] ??= toCount(item.length);
 };
@@ -102,17 +102,33 @@ const nameKeyFields = (item: TreeItem, { target, model, root, schemaType, forScr
   return mapKeyRows({ target, item, category: item.id === root.id ? 'collection' : 'field', change });
 };
 
+const writeFilled = (key: string, item: TreeItem, writing: Writing): unknown => {
+  const value = isBlank(getProperty(item, key)) ? undefined : writeValue(key, item, writing);
+  return isBlank(value) ? undefined : value;
+};
+
+/** Only a schema for the application itself, or for a plugin, has the default of a column as it is stored. */
+const writeDefault = (item: TreeItem, writing: Writing): unknown => {
+  const { target, schemaType } = writing;
+  const { default: stored } = item;
+  const value = schemaType === 'standard' ? getPlainDefault(target, item) : stored;
+  if (value === '') return schemaType === 'standard' && isPlainText(target, item) ? value : undefined;
+  const written = isBlank(value) ? undefined : toValueOfType(value, item, writing);
+  const isVain = schemaType === 'standard' && isExpressionOf(target, item, { stored, written });
+  return isBlank(written) || isVain ? undefined : written;
+};
+
+const isPlainText = (target: TargetConfigs, item: TreeItem): boolean => {
+  const { type, ...limits } = getStandardType(target, item);
+  return type === 'string' && isBlank(limits);
+};
+
 /** Nothing for a value that the keyword can't have: one wrong value makes validators refuse a whole schema. */
 const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {
   const value = getProperty(item, key);
   if (countKeywords.has(key)) return toCount(value);
   if (numberKeywords.has(key)) return key === 'multipleOf' && !(Number(value) > 0) ? undefined : toFullNumber(value);
-  if (valueKeywords.has(key)) {
-    const written = toValueOfType(value, item, writing);
-    const isVain =
-      key === 'default' && writing.schemaType === 'standard' && isExpressionOf(writing.target, item, written);
-    return isVain ? undefined : written;
-  }
+  if (valueKeywords.has(key)) return toValueOfType(value, item, writing);
 
   switch (key) {
     case 'exclusiveMinimum':
@@ -170,7 +186,7 @@ const toValueOfType = (value: unknown, item: TreeItem, { target, schemaType }: W
       // A JavaScript number would lose digits that these types are meant to keep.
       return schemaType === 'extended' && item.mode === 'decimal128' ? value : (toFullNumber(value) ?? value);
     case 'boolean':
-      return parseJsonText(value.toLowerCase()) === true;
+      return readTruth(value) ?? false;
     case 'object':
     case 'array':
     case 'null':
@@ -190,11 +206,15 @@ const asMoment = (value: string, format: string | undefined): string => {
 };
 
 /** The default of a column is often an expression: `now()`, `nextval('lot')`. */
-const isExpressionOf = (target: TargetConfigs, item: TreeItem, value: unknown): boolean => {
+const isExpressionOf = (
+  target: TargetConfigs,
+  item: TreeItem,
+  { stored, written }: { readonly stored: unknown; readonly written: unknown },
+): boolean => {
   const { type, format } = getStandardType(target, item);
-  if (typeof value !== 'string' || !(target.target.pluginPath || isPolyglotTarget(target))) return false;
+  if (typeof written !== 'string' || !(target.target.pluginPath || isPolyglotTarget(target))) return false;
   return type === 'string'
-    ? breaksFormat(format, value) || /^[\w.]+\(.*\)$/s.test(value)
+    ? breaksFormat(format, written) || isPresentMoment(stored) || /^[\w.]+\(.*\)$/s.test(String(stored))
     : type === 'number' || type === 'integer';
 };
 

@@ -6,6 +6,7 @@ import { getProperty, isBlank, pick, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { readTruth } from '../../modelling/fieldTypes/defaultValues.ts';
 import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
@@ -282,8 +283,8 @@ export const writePattern = (pattern: unknown): unknown => {
 
 /** The properties pane stores what a person types as text. */
 export const toValueOfType = (value: unknown, jsonType: string | undefined): unknown => {
-  if (isBlank(value)) return undefined;
+  if (isBlank(value)) return value === '' && jsonType === 'string' ? value : undefined;
   if (Array.isArray(value)) return value.map((item) => toValueOfType(item, jsonType) ?? item);
-  if (jsonType === 'boolean') return String(value).toLowerCase() === 'true';
+  if (jsonType === 'boolean') return readTruth(value) ?? false;
   return jsonType === 'number' || jsonType === 'integer' ? toFullNumber(value) : value;
 };

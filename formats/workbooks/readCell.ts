@@ -11,6 +11,7 @@ import { itemShapes } from '../../model/shapes.ts';
 import { deepPickBy, isBlank, isRecord, listOrEmpty, omit, recordOrEmpty } from '../../model/objects.ts';
 import { getParentType, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { describeShape } from '../reading/soundParts.ts';
+import { withSpelledDefault } from '../sql/spellDefault.ts';
 import { readList, readRecord } from './cellText.ts';
 import { getChoiceValue, type Column } from './columns.ts';
 import { getValue } from './rows.ts';
@@ -43,8 +44,10 @@ export class UnknownChoice extends WrongCell {
 
 /** The value of a property by its cell. Nothing if the cell is empty. */
 export const readPropertyCell = (given: PropertyCell): unknown => {
-  const { cell, column } = given;
-  const value = readCell(given);
+  const { target, cell, column, item, isField } = given;
+  const typed = readCell(given);
+  const isDefault = isField && column.keyword === 'default' && !column.parentObject;
+  const value = isDefault ? withSpelledDefault(target, { ...item, default: typed }).default : typed;
   const shape = column.parentObject ? undefined : itemShapes.get(column.keyword);
   if (!shape || hasSoundShapes({ definitions: { [column.keyword]: value } })) return value;
   throw new WrongCell(`"${String(cell)}" isn’t ${describeShape(shape)}`);

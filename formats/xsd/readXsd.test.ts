@@ -177,7 +177,7 @@ test('a key holds for each element that it selects, and may be unique over sever
   const keys = constraint('key', 'name="k"', '*', '@no') + constraint('unique', 'name="u"', 'my:car', '@no', '@year');
   const { parts, warnings } = await read(element('data', tables, keys), { target: exampleTarget });
 
-  expect([outlineParts(parts), warnings]).toEqual([['car { no* int, year int }', 'bike { no* int, year int }'], []]);
+  expect([outlineParts(parts), warnings]).toEqual([['car { no!* int, year int }', 'bike { no!* int, year int }'], []]);
   expect(parts.collections![0]!.uniqueKey).toMatchObject([{ constraintName: 'u', compositeUniqueKey: [{}, {}] }]);
 });
 

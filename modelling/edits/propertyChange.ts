@@ -1,7 +1,7 @@
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { GroupStep } from '../../model/groupItems.ts';
 import { changeById, move } from '../../model/lists.ts';
-import { isRecord } from '../../model/objects.ts';
+import { isRecord, omit } from '../../model/objects.ts';
 import { setOrFilterProperty } from '../items/setOrFilterProperty.ts';
 import type { AnyItem } from '../../model/field.ts';
 
@@ -31,7 +31,12 @@ export const setProperty = (item: AnyItem, { fieldKeyword, value, ...place }: Pr
   const steps = getSteps(place);
   if (steps.length === 0) return setOrFilterProperty({ item, fieldKeyword, value, alsoKeep: ['name'] });
 
-  return changeRow(item, steps, (row) => (row[fieldKeyword] === value ? row : { ...row, [fieldKeyword]: value }));
+  // Each of a field's several types has a default of its own. An empty one would be a text.
+  const isCleared = value === '' && fieldKeyword === 'default';
+  return changeRow(item, steps, (row) => {
+    if (isCleared) return omit(row, [fieldKeyword]);
+    return row[fieldKeyword] === value ? row : { ...row, [fieldKeyword]: value };
+  });
 };
 
 /** Adds a row to a group. */

@@ -10,11 +10,17 @@ import type { UnknownKey } from '../../formats/jsonSchema/readSchema.ts';
 import { restoreReferences } from '../../formats/jsonSchema/restoreReferences.ts';
 import { toPlainValues } from '../../formats/jsonSchema/texts.ts';
 import type { DefinitionsRender, SchemaOptions } from '../../formats/jsonSchema/writing.ts';
+import { withSpelledDefault } from '../../formats/sql/spellDefault.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord } from '../../model/objects.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isRecord, withChanges } from '../../model/objects.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
+import { hasDefaultsOfColumns } from '../../modelling/fieldTypes/defaultValues.ts';
 import { traceRename } from '../../modelling/lineage/traceEdits.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import type { PreviewMessage } from './jsonPreview.ts';
@@ -155,7 +161,10 @@ export const readEdit = (preview: Preview, typed: JsonSchema, { modelPath, last 
   const unknownKeys: UnknownKey[] = [];
   const onUnknownKey = (key: UnknownKey) => void unknownKeys.push(key);
   const applied = applySchemaEdit({ target, model, collectionId: id, before, edited, warn, onUnknownKey });
-  const { model: followed, paths } = followKeyTypes({ target, model: applied }, model);
+  const { model: followed, paths } = followKeyTypes(
+    { target, model: spellDefaults({ target, model: applied }, model) },
+    model,
+  );
   return {
     former: model,
     typed: identified,
@@ -164,6 +173,21 @@ export const readEdit = (preview: Preview, typed: JsonSchema, { modelPath, last 
     warnings,
     unknownKeys,
   };
+};
+
+/** A schema has an empty text without the quotes of SQL, and a person may type others with them. */
+const spellDefaults = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  if (!hasDefaultsOfColumns(target)) return model;
+  const known = indexById(before.collections);
+  const spell = (entity: Entity): Entity => {
+    const former = known.get(entity.id);
+    if (former === entity) return entity;
+    return mapFieldsBelow(entity, (field) => {
+      if (field.default === (former && findFieldById(former, field.id)?.default)) return field;
+      return field.default === '' ? { ...field, default: "''" } : withSpelledDefault(target, field);
+    });
+  };
+  return withChanges(model, { ...(model.collections && { collections: mapList(model.collections, spell) }) });
 };
 
 interface Renaming {

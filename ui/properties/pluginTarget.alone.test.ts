@@ -108,7 +108,7 @@ test('a column keeps through a change of its type what the new one allows', () =
   set(['table', 'a'], 'default', '0');
   set(['table', 'a'], 'childType', 'time');
 
-  expect(show(['table', 'a']).owner.values).toMatchObject({ childType: 'time', default: '0' });
+  expect(show(['table', 'a']).owner.values).toMatchObject({ childType: 'time', default: 0 });
   expect(show(['table', 'a']).owner.values).not.toHaveProperty('precision');
 });
 

@@ -1,23 +1,22 @@
 import type { DdlProperties, ParsedRow } from '../parsedDdl.ts';
 import { memoize } from '../../../common/memoize.ts';
-import { checkFeature } from '../../../config/features/features.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import { validate } from '../../../config/values/checks/validate.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid } from '../../../model/ids.ts';
 import { withNote } from '../../../model/systemData.ts';
 import { isBlank, isRecord, omit, pick, recordOrEmpty, textOf } from '../../../model/objects.ts';
-import { getParentType, isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isPresentMoment } from '../../../modelling/fieldTypes/defaultValues.ts';
+import { isArray, isDocument, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { findJsonType, isJsonRootType } from '../../../modelling/fieldTypes/jsonTypes.ts';
 import { type FieldValues, getArrayItem, getFieldByType, getReference } from '../../../modelling/items/newFields.ts';
 import { isPolyglotTarget } from '../../../modelling/polyglot/links.ts';
 import { createRefText } from '../../../modelling/references/definitions.ts';
 import { getJsonKind } from '../../../modelling/typeMapping/convertTypes.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
-import { readNumber } from '../../../common/readNumber.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { nameOfColumnType, nameOfType } from '../commands/typeHandlers.ts';
-import { readBinaryLiteral, readTextLiteral } from '../textLiterals.ts';
+import { spellDefault } from '../spellDefault.ts';
 import { asDefault } from '../writing/defaults.ts';
 import {
   findColumnType,
@@ -79,6 +78,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
       ? { properties: children }
       : isDocument(target, typeOf({ id: '', ...blank })) && { additionalProperties: true }),
   };
+  if (wanted.default === '' && declares(descriptors, 'default')) return { ...field, default: '' };
   // DEFAULT NULL is the same as no default.
   if (field.default === undefined) return field;
   const plain = omit(field, ['default']);
@@ -89,6 +89,7 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   const isLost =
     hasWrongDefault(target, field, descriptors) || isLostExpression(target, row) || isZeroDate(target, row);
   if (!isLost) return field;
+  if (isPresentMoment(row['default']) && declares(descriptors, 'now')) return { ...plain, now: true };
   leaveOut(conversion, 'default', `${name} = ${String(field.default)}`);
   return plain;
 };
@@ -291,28 +292,10 @@ const getIdentity = (row: ParsedRow, descriptors: Descriptors): DdlProperties | 
 const getGenerated = ({ generatedDefaultValue, identity }: ParsedRow): DdlProperties =>
   [generatedDefaultValue, identity].find(isRecord) ?? {};
 
-const getDefault = (target: TargetConfigs, row: ParsedRow, { type, childType = type }: FieldValues): unknown => {
+const getDefault = (target: TargetConfigs, row: ParsedRow, field: FieldValues): unknown => {
   const text = row['default'];
   if (typeof text !== 'string') return text;
-  if (isNull(text)) return undefined;
-  const isScript = checkFeature(target, 'enableForwardEngineering.ddl');
-  const family = getParentType(target, childType);
-  const bytes = isScript && family === 'binary' && text.length < 4000 ? readBinaryLiteral(text) : undefined;
-  if (bytes) return bytes;
-  const quoted = text.length < 4000 ? readTextLiteral(text) : undefined;
-  const value = quoted ?? text;
-  // SQL Server converts an empty text to this.
-  if (quoted === '' && family === 'numeric') return 0;
-  if (quoted === '' && family === 'boolean') return false;
-  // `(0)::numeric` and `0::numeric` are plain numbers, and so is SQL Server's `$0.00`.
-  if (family === 'numeric' && /^(?:true|false)$/i.test(value)) return Number(/^t/i.test(value));
-  if (family === 'numeric') return readNumber(value.replace(/^[$(]?([-\d.]+)\)?(?:::[\w ]+)?$/, '$1')) ?? value;
-  if (family === 'boolean') return truthValues.get(value.toLowerCase()) ?? value;
-  return quoted !== undefined && isScript ? asDefault(value) : value;
+  return isNull(text) ? undefined : spellDefault(target, field, text);
 };
 
 const isNull = (text: unknown): boolean => /^null(?:::.*)?$/i.test(String(text));
-
-const truthValues: ReadonlyMap<string, boolean> = new Map(
-  Object.entries({ true: true, t: true, 1: true, "b'1'": true, false: false, f: false, 0: false, "b'0'": false }),
-);

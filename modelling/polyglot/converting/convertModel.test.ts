@@ -391,7 +391,7 @@ test("on the way through a polyglot model, no text or bytes are cut, and keys be
   const entityOf = (to: TargetConfigs) => convert(to, { collections }).collections?.[0];
 
   expect([exampleTarget, mongoDbTarget].map(entityOf).map((entity) => outline(entity))).toEqual([
-    'string:varchar binary:varbinary date:datetime',
+    'string:varchar! binary:varbinary date:datetime',
     'string:string binary:binary date:date',
   ]);
   expect(entityOf(dynamoDbTarget)?.properties?.[0]).toMatchObject({ partitionKey: true });
@@ -407,4 +407,15 @@ test('no number loses its decimals or its size, and no bytes become text', () =>
     ['numeric(integer32)', 'int'],
     ['binary', 'varbinary'],
   ]);
+});
+
+test.each([
+  ['tables', exampleTarget, ['Relationships that join no fields: bought']],
+  ['joined entities', withFeatures({ ...views, relationships: { connectOnEntityLevel: true } }), []],
+])('a target with %s tells whether a relationship without fields has a place there', (_, to, expected) => {
+  const [relationship] = polyglotShop.relationships!;
+  const relationships = [{ ...relationship!, parentField: [], childField: [] }];
+  const model = { ...polyglotShop, views: [], relationships };
+  const losses = atOnce(describeLosses({ from: polyglotTarget, to, model, converted: convert(to, model) }));
+  expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
 });

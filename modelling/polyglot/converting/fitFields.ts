@@ -10,7 +10,14 @@ import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { convertMultipleToRegularField } from '../../convert/multipleTypes.ts';
 import { convertNonRequiredAsNull } from '../../convert/optionalAsNull.ts';
-import { checkIsTypeScalar, isComplexType, isMultipleStructureField, typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { hasDefaultsOfColumns, isPresentMoment, readTruth, withoutQuotes } from '../../fieldTypes/defaultValues.ts';
+import {
+  checkIsTypeScalar,
+  getParentType,
+  isComplexType,
+  isMultipleStructureField,
+  typeOf,
+} from '../../fieldTypes/fieldTypes.ts';
 import { isJsonRootType, isJsonType } from '../../fieldTypes/jsonTypes.ts';
 import { validateFieldPropertyByKeyword } from '../../fieldTypes/validateField.ts';
 import { getChoice, getSubschema } from '../../items/newFields.ts';
@@ -133,12 +140,19 @@ const dropChildrenOfValue =
       : [omit(field, ['properties'])];
   };
 
-/** Removes defaults that are SQL expressions, which other targets don't compute. "now" is translated where possible. */
+/**
+ * Gives defaults the form that they have in the target. SQL expressions, which others don't compute, are removed, and "now"
+ * is translated where possible.
+ */
 const fitDefault =
   (target: TargetConfigs, model: Model): Step =>
   (field, parent) => {
     const { default: value } = field;
-    if (typeof value !== 'string' || !expression.test(value)) return undefined;
+    if (typeof value !== 'string') return undefined;
+    const truth = getParentType(target, typeOf(field)) === 'boolean' ? readTruth(value) : undefined;
+    const plain = truth ?? (hasDefaultsOfColumns(target) ? value : withoutQuotes(value));
+    if (plain !== value) return [{ ...field, default: plain }];
+    if (!isCall.test(value) && !isPresentMoment(value)) return undefined;
     // Only some SQL dialects know now(), but all know the standard's CURRENT_TIMESTAMP.
     if (/^now\(\)$/i.test(value) && checkFeature(target, 'enableForwardEngineering.ddl')) {
       return [{ ...field, default: 'CURRENT_TIMESTAMP' }];
@@ -146,12 +160,14 @@ const fitDefault =
 
     const marks = validateFieldPropertyByKeyword({ target, model, path: [], field, parent, fieldKeyword: 'default' });
     const isText = typeOf(field) === 'string';
-    const isNow = now.test(value);
+    const isNow = isPresentMoment(value);
     if (!Object.values(marks).some(Boolean) && !(isText && isNow)) return undefined;
 
     const knowsNow = getPropertiesOfType(target, typeOf(field)).some(({ fieldKeyword }) => fieldKeyword === 'now');
     return [{ ...omit(field, ['default']), ...(isNow && knowsNow && { now: true }) }];
   };
+
+const isCall = /^[\w.]+\(.*\)$/;
 
 /** Adapts samples of dates to targets that store a time as well, or no time. */
 const fitSample =
@@ -163,8 +179,3 @@ const fitSample =
     const fitted = findValidForm({ target, field, value: sample });
     return fitted === sample ? undefined : [fitted === undefined ? others : { ...others, sample: fitted }];
   };
-
-const now =
-  /^((now|getdate|getutcdate|sysdatetime)\(\)|(current[_ ](date|time|timestamp)|localtimestamp|sysdate|systimestamp)(\(\d*\))?)$/i;
-
-const expression = new RegExp(`^[\\w.]+\\(.*\\)$|${now.source}`, 'i');

@@ -55,7 +55,7 @@ test('nested entities become alternatives in their roots, and relationships foll
 });
 
 test('without choices they are plain fields', () => {
-  expect(convert(exampleTarget)[1]).toEqual('payer { payerNo* varchar, guest json { guestNo jsonString } }');
+  expect(convert(exampleTarget)[1]).toEqual('payer { payerNo!* varchar, guest json { guestNo jsonString } }');
 });
 
 test('a circle of nested entities is cut, and one holds the other', () => {

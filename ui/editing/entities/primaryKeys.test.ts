@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { emptyLayout } from '../../../model/layout.ts';
+import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
@@ -28,11 +29,11 @@ test.each<[string, { readonly into: Thunk; readonly out: Thunk }]>([
   ],
 ])('by %s, a column becomes a key that is not null, and later what it was', (_, { into, out }) => {
   for (const required of [false, true]) {
-    const [staff, shift] = ['staff: | no int, at int', 'shift: | who int'].map(readTable) as [object, object];
-    const mainModel = { id: 'm', appTarget: target.target.link, collections: [staff, shift] } as Model;
+    const collections = ['staff: | no int, at int', 'shift: | who int'].map(readTable);
+    const mainModel: Model = { id: 'm', appTarget: target.target.link, modelName: 'Model', collections };
     const preloadedState = { mainModel, layout: emptyLayout, targets: new Map([[target.target.link, target]]) };
     const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
-    const getColumn = () => getItemByPath(getState().mainModel, path);
+    const getColumn = () => getItemByPath(getState().mainModel, path) as Field | undefined;
     dispatch(changeItemProperty({ selected: column, fieldKeyword: 'required', value: required }));
 
     dispatch(into);

@@ -9,6 +9,7 @@ import type { Model } from '../../../model/model.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import type { PropertyErrors } from '../../../model/systemData.ts';
 import { type KeyChange, markKeyFieldsInModel } from '../../../modelling/keys/markKeyFields.ts';
+import { withSpelledDefault } from '../../../formats/sql/spellDefault.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Dispatch, Thunk } from '../../store/store.ts';
 import type { WindowState } from '../../store/state.ts';
@@ -51,7 +52,9 @@ export const changeItemProperties = (changes: readonly PropertyChange[]): Thunk 
     const edits = changes.map(({ selected, error, ...property }) => ({
       selected,
       change: (item: AnyItem, context: EditContext) => {
-        const changed = setProperty(item, property);
+        const set = setProperty(item, property);
+        const isDefault = property.fieldKeyword === 'default' && isField(context.selected.category);
+        const changed = isDefault ? withSpelledDefault(getTarget(getState()), set) : set;
         return context.clean(error ? mergeErrors(changed, context.selected.category, error) : changed);
       },
     }));
