@@ -6,6 +6,8 @@ import type { Model } from '../../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { hasPrimaryKeyConstraint } from '../../../modelling/entities/indexes.ts';
+import { getParent } from '../../../modelling/edits/fieldTree.ts';
+import { listUniqueKeys } from '../../../modelling/keys/uniqueKeys.ts';
 import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
 import { getRelationship } from '../../../modelling/items/newRelationships.ts';
 import { getCardinalitiesOfFields } from '../../../modelling/relationships/cardinalities.ts';
@@ -29,7 +31,7 @@ import { getLineSize } from './lineSize.ts';
 import { getEndPaths } from './ends.ts';
 import { withRelationships } from '../../../modelling/relationships/fieldLinks.ts';
 import { applyRelationshipNamingOptions, validateNamesOfRelationships } from './names.ts';
-import { showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning } from './warnings.ts';
+import { warnOfWrongEnd } from './warnings.ts';
 import { getShownDiagram } from '../../store/openTabs.ts';
 import type { WindowState } from '../../store/state.ts';
 import { findSelectedContainer } from '../containers/selectedContainer.ts';
@@ -88,27 +90,45 @@ const getLevel = (
 export const addRelationshipViaDragAndDrop = (request: NewRelationship): Thunk<Id | undefined> =>
   function addRelationshipViaDragAndDropAction(dispatch, getState) {
     const { mainModel: model } = getState();
-    const paths = getFieldPaths(request.relationship?.parentField);
+    const { parentField, childField } = request.relationship ?? {};
+    const paths = getFieldPaths(parentField);
     const withoutKey = findFieldWithoutKey({ target: getTarget(getState()), model, paths });
     if (!withoutKey) return dispatch(addRelationship(request));
 
     const [path = []] = getEndPaths(model, paths);
-    if (dispatch(refuseParents({ paths, entityId: path[0] ?? '' }))) return undefined;
+    if (dispatch(refuseParents({ paths, children: getFieldPaths(childField) }))) return undefined;
     const selected = { category: 'field', path } as const;
     dispatch(changeItemProperty({ selected, fieldKeyword: 'primaryKey', value: true }));
     return dispatch(addRelationship(request));
   };
 
-/** Tells the person, and returns true, when parents would have to be keys and their entity has others already. */
-export const refuseParents = ({ paths, entityId }: { paths: readonly IdPath[]; entityId: Id }): Thunk<boolean> =>
+interface DrawnColumns {
+  readonly paths: readonly IdPath[];
+  readonly children: readonly IdPath[];
+}
+
+/**
+ * Tells the person, and returns true, when parents would have to be keys, but their entity has others already, or the line
+ * leads from them to a key: then it was drawn from the wrong end.
+ */
+export const refuseParents = ({ paths, children }: DrawnColumns): Thunk<boolean> =>
   function refuseParentsAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const withoutKey = findFieldWithoutKey({ target: getTarget(getState()), model, paths });
+    const [[entityId = ''] = []] = getEndPaths(model, paths);
     const entity = indexById(model.collections).get(entityId);
-    if (!withoutKey || !entity || !hasPrimaryKeyConstraint(entity)) return false;
-    dispatch(showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning(withoutKey));
+    if (!withoutKey || !entity) return false;
+
+    const hasKey = hasPrimaryKeyConstraint(entity);
+    if (!hasKey && !children.some((path) => isKeyByItself(model, path))) return false;
+    dispatch(warnOfWrongEnd(withoutKey, hasKey));
     return true;
   };
+
+const isKeyByItself = (model: Model, path: IdPath): boolean =>
+  listUniqueKeys(getParent(model, path.slice(0, -1)) ?? { id: '' }).some(
+    ({ kind, columns: [column, ...others] }) => kind !== 'index' && column?.id === path.at(-1) && others.length === 0,
+  );
 
 /** Adds a relationship, with what the target gives to new ones. What is selected stays so. */
 export const createRelationship = ({ bucketId, position, diagramId, ...request }: NewRelationship): Thunk<Id> =>

@@ -53,7 +53,7 @@ export const connectFields = ({ insertIndex, isAlternative, ...ends }: NewConnec
 
     const { model: completed, parentField, childField } = completeKey({ target, model, options }, { parent, child });
     // Without the relationship, new fields would be left over.
-    if (dispatch(refuseParents({ paths: parentField, entityId: parent.path[0] ?? '' }))) return;
+    if (dispatch(refuseParents({ paths: parentField, children: childField }))) return;
     if (completed !== model)
       dispatch(
         editFields(

@@ -218,6 +218,24 @@ test.each<[string, readonly string[], readonly string[], readonly string[]]>([
   expect(dialogs).toEqual([]);
 });
 
+test('a line from a plain column to a key makes no key, and says from where to draw it', () => {
+  const tables = ['attendance: | student_no int, day date', 'students: student_no int | name'];
+  const { mainModel, dialogs } = draw(tables, ['attendance.student_no > students.student_no']);
+  expect(mainModel.collections).toEqual(tables.map(readTable));
+  const message = expect.stringMatching(/^"student_no" should be .*from the primary key to the foreign key/s);
+  expect(dialogs).toMatchObject([{ request: { type: 'warning', message } }]);
+});
+
+test.each([
+  ['another plain column', ['firm: | id int', 'contact: id int | firm int'], 'firm.id > contact.firm'],
+  ['a part of a longer key', ['ward: | id int', 'bed: ward_id int, no int'], 'ward.id > bed.ward_id'],
+  ['a table', ['firm: | id int', 'contact: id int'], 'firm.id > contact'],
+])('drawn to %s, a plain column becomes the key', (_, tables, line) => {
+  const { mainModel, dialogs } = draw(tables, [line]);
+  expect(mainModel.collections?.[0]?.properties).toMatchObject([{ primaryKey: true, required: true }]);
+  expect([mainModel.relationships?.length, dialogs]).toEqual([1, []]);
+});
+
 test('a field inside of a JSON column keeps its type, and says that no database checks it', async () => {
   const part = getField({ target, id: 'part', type: 'jsonString', data: { name: 'payer' } });
   const json = getField({ target, id: 'note.data', type: 'json', data: { name: 'data', properties: [part] } });

@@ -218,7 +218,7 @@ describe('where the target has rules of its own', () => {
   test('a parent field becomes the primary key, unless its entity has one', () => {
     const { dispatch, getState } = createStore({ compositeRelationships: true });
     const draw = (parentField: IdPath) =>
-      dispatch(addRelationshipViaDragAndDrop({ relationship: { parentField, childField: orderId } }));
+      dispatch(addRelationshipViaDragAndDrop({ relationship: { parentField, childField: buyer } }));
     // A row without fields is no key yet.
     const keyless = changeItemAt(shopModel, ['customers', 'customerId'], (item) => ({ ...item, primaryKey: false }));
     dispatch(modelReplaced({ model: changeItemAt(keyless, ['customers'], (item) => ({ ...item, primaryKey: [{}] })) }));

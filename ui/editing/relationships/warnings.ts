@@ -30,22 +30,24 @@ export const hasCompositeRelationshipConstraint = ({ paths, relationshipType }: 
   };
 
 /** Tells the person that a field can't be the parent of a relationship before it is a key. */
-export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeItem): Thunk =>
-  warn((target, fieldName) => {
-    const message = hasUniqueKeys(target)
-      ? getTargetText(target, 'MODAL_WINDOW___PRIMARY_KEY_OR_UNIQUE_CONSTRAINT_MESSAGE')
-      : getTargetText(target, 'MODAL_WINDOW___PRIMARY_KEY_CONSTRAINT_MESSAGE');
-    return `"${fieldName}" ${message}`;
-  }, field);
+export const showCompositeRelationshipAttributeConstraintMessage = (field: TreeItem): Thunk => warn(explainKey, field);
 
-/** The same where the field would have become the primary key by itself, had its entity none. */
-export const showSomeAttributesAlreadyHavePrimaryKeyConstraintWarning = (field: TreeItem): Thunk =>
+const explainKey = (target: TargetConfigs, fieldName: string): string => {
+  const message = hasUniqueKeys(target)
+    ? getTargetText(target, 'MODAL_WINDOW___PRIMARY_KEY_OR_UNIQUE_CONSTRAINT_MESSAGE')
+    : getTargetText(target, 'MODAL_WINDOW___PRIMARY_KEY_CONSTRAINT_MESSAGE');
+  return `"${fieldName}" ${message}`;
+};
+
+/** The same for a line that was drawn, and for which the field doesn't become the key: its entity may have one. */
+export const warnOfWrongEnd = (field: TreeItem, hasKey: boolean): Thunk =>
   function warnOfWrongEndAction(dispatch, getState) {
     const help = explainDrawnEnds(getState());
-    const getReason = (target: TargetConfigs, fieldName: string): string =>
+    const explainOtherKey = (target: TargetConfigs, fieldName: string): string =>
       hasUniqueKeys(target)
         ? getTargetText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY_OR_UNIQUE_KEY', { fieldName })
         : getTargetText(target, 'MODAL_WINDOW___FIELD_SHOULD_BE_PRIMARY', { fieldName });
+    const getReason = hasKey ? explainOtherKey : explainKey;
     dispatch(warn((target, fieldName) => `${getReason(target, fieldName)}.\n\n${help}`, field));
   };
 
