@@ -7,7 +7,7 @@ import { getProperty, isBlank, isRecord } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
-import { isValid } from '../../modelling/relationships/rules.ts';
+import { isWhole } from '../../modelling/relationships/rules.ts';
 import { readName, toKey, type NamePart } from './glossary.ts';
 import { getBusinessName, getTechnicalName, type Rule, type RuleGroup, type Subject } from './rule.ts';
 
@@ -226,7 +226,7 @@ const entries: Readonly<Record<RuleGroup, readonly Entry[]>> = {
     ['twins', 'No two indexes have the same attributes', hasNoTwins, ofEntities],
   ],
   relationship: [
-    ['ends', 'Has both of its ends', ({ item, model }) => isValid(item as RelationshipRecord, model), error],
+    ['ends', 'Has both of its ends', ({ item, model }) => isWhole(item as RelationshipRecord, model), error],
     ['types', 'Joins attributes of the same type', joinsSameTypes],
     [...described, off],
   ],

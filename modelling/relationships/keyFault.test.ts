@@ -59,7 +59,10 @@ test('a relationship that lost an end, or one of its columns, says so', async ()
 
   expect(findKeyFault({ target, model }, { ...key!, parentField: [] })?.reason).toBe('no column of line is joined');
   const apart = { ...key!, parentField: [], childField: [] };
-  expect(findKeyFault({ target: polyglotTarget, model }, apart)?.reason).toBe('no attribute of line or note is joined');
+  expect(findKeyFault({ target, model }, apart)?.reason).toBe('no column of line or note is joined');
+  const polyglot = { target: polyglotTarget, model: { ...model, appTarget: polyglotTarget.target.link } };
+  for (const whole of [apart, { ...key!, childField: [] }]) expect(findKeyFault(polyglot, whole)).toBeUndefined();
+  expect(findKeyFault(polyglot, { ...apart, childCollection: 'gone' })?.reason).toBe('an end is missing');
   expect(findKeyFault({ target, model }, { ...key!, parentCollection: 'gone' })?.reason).toBe('an end is missing');
   expect(findKeyFault({ target, model }, { ...key!, childField: [key!.childField![0]!] as never })?.reason).toBe(
     'each column of line needs one of note',

@@ -22,6 +22,8 @@ import {
   findFieldWithoutKey,
   getJoinedFields,
   isValid,
+  isWhole,
+  joinsNoFields,
   listJoinedTypes,
 } from './rules.ts';
 
@@ -52,7 +54,7 @@ export const findKeyFault = (judging: Judging, relationship: RelationshipRecord)
   const [parent, child] = [entities.get(parentCollection), entities.get(childCollection)];
   const isKey = level !== 'entity' && relationshipType !== relationshipTypes.foreignMaster;
   if (!isKey || !parent || !child) {
-    if (!isValid(relationship, model)) return describeMissing(judging, relationship);
+    if (!isWhole(relationship, model)) return describeMissing(judging, relationship);
     // In some models, definitions are joined, which no script creates.
     return isKey && !dialect ? findFaultWithoutTables(judging, relationship) : undefined;
   }
@@ -91,8 +93,9 @@ const judgeEnds = memoizeWith(
       ...(externalDefinitions && { externalDefinitions }),
       ...(vodaravoDefinitions && { vodaravoDefinitions }),
     };
-    if (!isValid(relationship, model)) return describeMissing({ target, model }, relationship);
-    if (!dialect) return findFaultWithoutTables({ target, model }, relationship);
+    if (!isWhole(relationship, model)) return describeMissing({ target, model }, relationship);
+    if (!dialect)
+      return joinsNoFields(relationship) ? undefined : findFaultWithoutTables({ target, model }, relationship);
 
     const joined: Joined = {
       judging: { target, model, dialect },

@@ -1,5 +1,6 @@
 import { getProperty } from '../../model/objects.ts';
 import { checkFeature, checkStrictlyFeatureByPath } from '../../config/features/features.ts';
+import { polyglotTargetKey } from '../../config/polyglotTargetKey.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -22,6 +23,18 @@ export const isValid = (relationship: RelationshipRecord, model: Model): boolean
   const paths = [...getFieldPaths(parentField), ...getFieldPaths(childField)];
   return hasEntities && hasChild(relationship) && paths.every((path) => getItemByPath(model, path) !== undefined);
 };
+
+/** Polyglot models have no foreign keys, so a relationship is whole there as soon as it has both entities. */
+export const isWhole = (relationship: RelationshipRecord, model: Model): boolean =>
+  isValid(
+    model.appTarget === polyglotTargetKey && joinsNoFields(relationship)
+      ? { ...relationship, level: 'entity' }
+      : relationship,
+    model,
+  );
+
+export const joinsNoFields = ({ parentField, childField }: RelationshipRecord): boolean =>
+  [parentField, childField].some((end) => getFieldPaths(end).length === 0);
 
 /**
  * Finds the definition at an end of a relationship, for targets that draw definitions as entities. Paths of its fields

@@ -2,9 +2,11 @@ import { getKeyPartName } from '../../modelling/pane/keyParts.ts';
 import { expect, test } from 'vitest';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { PropertyDescriptor, TemplateOptions } from '../../config/descriptors/propertyDescriptor.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { createPickerTree, getPickedPaths, isRowDisabled, listPickerRows } from '../frame/fieldPicker/pickerRows.ts';
 import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
@@ -303,6 +305,18 @@ test('a plugin’s index without a key says so at its keys, and nothing is wrong
   ]);
   expect(listProblems({ id: 'i', indxName: 'by_title', indxKey: [{ keyId: 'title' }] })).toEqual([]);
   expect(listProblems({ id: 'i', indxName: 'all', indxType: 'Columnstore', clusteredIndx: true })).toEqual([]);
+});
+
+test('a foreign key says that it has one parent, and a line of documents may have several', async () => {
+  const model = await modelOfDdl('CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (a_id int REFERENCES a (id));');
+  const [key] = model.relationships ?? [];
+  const explain = (target: TargetConfigs, value: string) => {
+    const owner = ownerOf({ category: 'relationship', path: [key!.id] }, { ...key, parentCardinality: value });
+    const descriptor = { fieldKeyword: 'parentCardinality', fieldType: 'select' } as const;
+    return getProblem({ target, model, owner, descriptor, value })?.message;
+  };
+  expect(explain(exampleTarget, '0..n')).toMatch(/one parent.*add a table between/);
+  expect([explain(exampleTarget, '0..1'), explain(mongoDbTarget, '0..n')]).toEqual([undefined, undefined]);
 });
 
 test('the key of a table whose fields come from a polyglot model is shown and changed', () => {

@@ -10,11 +10,12 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../model/relationship.ts';
 import { getLostNames } from '../../model/systemData.ts';
 import { getEditorType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getParentField } from '../../modelling/navigation.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import { isAgainstKey } from '../../modelling/relationships/cardinalities.ts';
 import { findKeyFault, type KeyFault } from '../../modelling/relationships/keyFault.ts';
 import { duplicateMark } from '../../modelling/checks/checkNames.ts';
@@ -86,7 +87,7 @@ const listLostNames = ({ owner, descriptor: { fieldKeyword }, value }: PropertyQ
     : [];
 
 /** What the value can't stand beside: another value, or the key of the columns that a relationship joins. */
-const findContradiction = ({ model, owner, descriptor, value }: PropertyQuestion): TextKey | undefined => {
+const findContradiction = ({ target, model, owner, descriptor, value }: PropertyQuestion): TextKey | undefined => {
   const { fieldKeyword: keyword = '' } = descriptor;
   const values: Values = { ...owner.values, [keyword]: value };
   if (keyword === 'precision' || keyword === 'scale') {
@@ -94,7 +95,12 @@ const findContradiction = ({ model, owner, descriptor, value }: PropertyQuestion
     return precision > 0 && scale > precision ? 'PROPERTIES_PANE___SCALE_ERROR' : undefined;
   }
   if (keyword !== 'parentCardinality' && keyword !== 'childCardinality') return undefined;
-  return isAgainstKey(model, values as unknown as RelationshipRecord, keyword) ? againstKey[keyword] : undefined;
+  const relationship = values as unknown as RelationshipRecord;
+  const isForeignKey =
+    relationship.level !== 'entity' && relationship.relationshipType === relationshipTypes.foreignKey;
+  if (keyword === 'parentCardinality' && getWrittenDialect(target) && isForeignKey && String(value).endsWith('n'))
+    return 'PROPERTIES_PANE___ONE_PARENT_ERROR';
+  return isAgainstKey(model, relationship, keyword) ? againstKey[keyword] : undefined;
 };
 
 const againstKey = {

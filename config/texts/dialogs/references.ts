@@ -100,6 +100,7 @@ export const referencesTexts = {
   POLYGLOT___LOST_VIEW_FIELDS: 'Fields of views',
   POLYGLOT___LOST_IN_CONVERTING: 'It has no place for these, so derived models won\'t have them:',
   POLYGLOT___LOST_IN_DERIVING: '${target} models have no place for these:',
+  POLYGLOT___LOST_JOINS: 'Relationships that join no fields',
   POLYGLOT___LOST_KEY_DETAILS: 'Primary key name and options',
   POLYGLOT___LOST_QUERY: 'View query',
   POLYGLOT___LOST_TYPE: 'Type ${type} (becomes ${standIn})',

@@ -133,6 +133,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___NO_FIELDS: 'There are no fields to choose from. Add one to the object first.',
   PROPERTIES_PANE___NEVER_EMPTY_ERROR: 'The child column is in the primary key, which is never empty. In scripts, this stays 1.',
   PROPERTIES_PANE___ONE_CHILD_ERROR: 'The child column is the primary key, which is unique. In scripts, this stays 0..1.',
+  PROPERTIES_PANE___ONE_PARENT_ERROR: 'A foreign key has one parent. For several, add a table between the two that refers to both.',
   PROPERTIES_PANE___NO_RELATIONSHIP_ERROR: 'No relationship yet: ${fault}.',
   PROPERTIES_PANE___LOST_NAMES_IN_FILTER_ERROR: 'This expression names fields that the collection doesn’t have: ${names}. Change it, or add them if documents have them.',
   PROPERTIES_PANE___LOST_NAMES_ERROR: 'This query names what is gone, so scripts leave the view out until you have changed it: ${names}',

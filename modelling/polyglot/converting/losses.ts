@@ -20,6 +20,8 @@ import { isJsonType } from '../../fieldTypes/jsonTypes.ts';
 import { getName } from '../../items/idToNames.ts';
 import { convertFieldTypes } from '../../typeMapping/convertTypes.ts';
 import { getModes } from '../../typeMapping/findType.ts';
+import { findKeyFault } from '../../relationships/keyFault.ts';
+import { isWhole } from '../../relationships/rules.ts';
 import { isPolyglotTarget } from '../links.ts';
 
 export interface Converted {
@@ -51,7 +53,7 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
       where: indexById(conversion.model.relationships).get(id)?.name ?? '',
     }));
 
-  const all = [...lost.flat(), ...lostEdges, ...listLostViews(conversion)];
+  const all = [...lost.flat(), ...lostEdges, ...listLostViews(conversion), ...listLostJoins(conversion)];
 
   return [...Map.groupBy(all, ({ what }) => what)].map(([what, losses]) => {
     const [names = '', second] = losses.slice(0, 2).map(({ where }) => where);
@@ -69,6 +71,17 @@ const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
     : (model.views ?? [])
         .filter((view) => !view.vodaravoOnly)
         .map((view) => ({ what: getTargetText(from, 'OBJECT___BROWSER_VIEWS'), where: getName(view) }));
+
+/** A foreign key joins fields. A relationship without them only says something in a polyglot model. */
+const listLostJoins = ({ from, to, model, converted, chosen }: Converted): readonly Loss[] =>
+  (isPolyglotTarget(from) ? (converted.relationships ?? []) : []).flatMap((relationship) => {
+    const wasWhole = isWhole(indexById(model.relationships).get(relationship.id) ?? relationship, model);
+    const isLost =
+      chosen?.has(relationship.id) !== false &&
+      wasWhole &&
+      findKeyFault({ target: to, model: converted }, relationship)?.kind === 'end';
+    return isLost ? [{ what: getText('POLYGLOT___LOST_JOINS'), where: getName(relationship) }] : [];
+  });
 
 type Category = 'bucket' | 'collection' | 'view' | 'relationship' | 'definitions' | 'field';
 
