@@ -27,7 +27,7 @@ export const freeNamesBetween = ({ standing, present }: Jobs, between: DdlJob): 
   const schemas = new Map(collections.map((entity) => [entity.id, describeObject(between, entity).schema.name]));
   const free = (name: string, tableId: Id, id = tableId): string => {
     const key = toNameKey(schemas.get(tableId) ?? '', name);
-    const isWanted = before.get(key) === id && names.get(key)?.some(([, other]) => other !== id);
+    const isWanted = name !== '' && before.get(key) === id && names.get(key)?.some(([, other]) => other !== id);
     return isWanted ? findFreeName(`deleted_${name}`, getTakenNames(model)) : name;
   };
   const freeInTable = (entity: Entity): Entity =>

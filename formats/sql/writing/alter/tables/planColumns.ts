@@ -1,3 +1,4 @@
+import { isEqual } from '../../../../../common/records.ts';
 import type { Id } from '../../../../../model/ids.ts';
 import { without } from '../../../../../model/lists.ts';
 import { omit } from '../../../../../model/objects.ts';
@@ -54,7 +55,7 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const holdsColumns = job.provider.holdsColumns !== 'never';
   const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
   const isMadeAnew = needsNewTable(job, changed, pairs);
-  const reshapings = new Map(pairs.map((pair) => [pair, findReshaping(job, pair, table)]));
+  const reshapings = new Map(pairs.map((pair) => [pair, isSame(pair) ? 'none' : findReshaping(job, pair, table)]));
   const isReshaped = (pair: ColumnPair): boolean => (reshapings.get(pair) ?? 'none') !== 'none';
   const retyped = new Set(
     pairs.flatMap((pair) => {
@@ -93,7 +94,7 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
 const needsNewTable = (job: DdlJob, { standing, table }: ChangedTable, pairs: readonly ColumnPair[]): boolean =>
   job.provider.holdsColumns === 'always' &&
   (standing.schema.name !== table.schema.name ||
-    pairs.some((pair) => changeColumn(job, pair, table).some((change) => change.needsNewTable)));
+    pairs.some((pair) => !isSame(pair) && changeColumn(job, pair, table).some((change) => change.needsNewTable)));
 
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];
@@ -102,12 +103,16 @@ const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
 const sortSteps = (columns: readonly ColumnPair[]): readonly ColumnStep[] => {
   const isComputed = (pair: ColumnPair): boolean => getExpression(pair.new) !== '';
   const sorted = [...without(columns, isComputed), ...columns.filter(isComputed)];
-  return sortByNames(sorted, nameColumns, []).map(({ item, interimName }) => {
+  return sortByNames(sorted, nameColumns, []).flatMap(({ item, interimName }) => {
+    if (interimName === undefined && isSame(item)) return [];
     if (!item.old || interimName === undefined) return { pair: item };
     const old = { ...item.old, name: interimName };
     return { pair: { ...item, old }, detour: { old: item.old, new: old } };
   });
 };
+
+const isSame = ({ old, typed, renamed, new: column }: ColumnPair): boolean =>
+  !typed && old?.name === column?.name && isEqual(renamed, column);
 
 /** The columns that the table has afterwards. Those that are only deactivated stay. */
 export const listColumnsAfter = ({ pairs }: ColumnPlan): readonly Column[] =>
