@@ -7,9 +7,10 @@ import type { ComparisonOptions } from '../../compare/visual/comparison.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
 import { field } from '../../testing/documentModels.ts';
-import { createShopStore, shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { showComparison } from '../../testing/shownComparison.ts';
 import type { Thunk } from '../store/store.ts';
-import { comparedFileChanged, comparisonOpened, fileShown, getShownFile } from './comparing.ts';
+import { comparedFileChanged, getShownFile } from './comparing.ts';
 import { takeSide } from './decide.ts';
 import { decideKind, getKindStates, mergeAll } from './decideListed.ts';
 import type { DifferenceFilter } from './differenceFilters.ts';
@@ -84,27 +85,8 @@ interface Versions {
   readonly base: Document;
 }
 
-const openComparison = (options: ComparisonOptions = {}, versions: Versions = { left, right, base }) => {
-  const store = createShopStore();
-  const compared = atOnce(compareWithBase({ target: mongoDbTarget, ...versions, options }, versions.base));
-  store.dispatch(comparisonOpened({ files: [], merge: { action: 'Solve', save: () => () => Promise.resolve(true) } }));
-  store.dispatch(
-    fileShown({
-      index: 0,
-      file: {
-        sides: { left: { title: 'Current' }, right: { title: 'Incoming' } },
-        controls: { matching: 'id', ignoreExtraProperties: false },
-        ...compared,
-        startingDecisions: compared.decisions,
-        proposals: compared.decisions,
-        filter: 'conflicts',
-        folds: new Map(),
-        showsDeviations: false,
-      },
-    }),
-  );
-  return store;
-};
+const openComparison = (options: ComparisonOptions = {}, versions: Versions = { left, right, base }) =>
+  showComparison(atOnce(compareWithBase({ target: mongoDbTarget, ...versions, options }, versions.base)));
 
 /** Each side moves and renames collections. */
 const placing = (modelName: string, ...places: readonly (readonly [name: string, bucketId: string])[]): Document => {
