@@ -10,6 +10,8 @@ import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { unknownSource } from '../../model/sourceDigest.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -153,13 +155,10 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
   // What the files say of a column stays, also where it doesn't fit a key that is another one now.
-  const read = new Set(
-    joinedParts.flatMap(({ collections = [] }) => collections.map(({ id }) => joining.idMap[id] ?? id)),
-  );
-  const said = {
-    ...model,
-    relationships: model.relationships?.filter(({ childCollection = '' }) => read.has(childCollection)) ?? [],
-  };
+  const read = new Set([...collectIds(joinedParts)].map((id) => joining.idMap[id] ?? id));
+  const isSaid = ({ childField }: RelationshipRecord): boolean =>
+    getFieldPaths(childField).some((path) => read.has(path.at(-1) ?? ''));
+  const said = { ...model, relationships: model.relationships?.filter(isSaid) ?? [] };
   ({ model } = followKeyTypes({ target, model }, request.model, said));
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 

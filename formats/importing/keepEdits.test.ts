@@ -628,4 +628,6 @@ test('a column follows the new type of its key that is read again, unless its ow
 
   expect(await listTypes(customers('bigint'))).toEqual(['bigint', 'bigint']);
   expect(await listTypes(customers('bigint') + orders)).toEqual(['bigint', 'int']);
+  // That its table is read says nothing about a column that is only planned.
+  expect(await listTypes(`${customers('bigint')}CREATE TABLE orders (total int);`)).toEqual(['bigint', 'bigint']);
 });
