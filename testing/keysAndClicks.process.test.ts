@@ -282,7 +282,7 @@ test('what is let go where nobody sees it stays where it was', { timeout: 120_00
 });
 
 test('the second click of a double click never means the next object', { timeout: 120_000 }, async () => {
-  const { clickRow, clickOn, click, getModel, listEntities } = await sitDown();
+  const { clickRow, clickOn, click, see, type, press, getModel, listEntities } = await sitDown();
   await clickRow('customers');
   for (const [button, entities] of [
     ['Duplicate', ['customers', 'orders', 'customers_1']],
@@ -298,7 +298,17 @@ test('the second click of a double click never means the next object', { timeout
   await clickRow('orders');
   await click('Indexes');
   await clickOn('.properties [aria-label="Add index"]', 2);
-  expect((await getModel()).collections?.[1]?.indexes).toHaveLength(1);
+  const getIndexes = async () => (await getModel()).collections?.[1]?.indexes;
+  expect(await getIndexes()).toHaveLength(1);
+
+  for (const name of ['orderId', 'buyer']) {
+    await click('Add key');
+    await see('Find by name');
+    await type(name);
+    await press('Enter');
+  }
+  await clickOn('.properties [aria-label="Move up"]:enabled', 2);
+  expect(await getIndexes()).toMatchObject([{ key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] }]);
 });
 
 test('what a search hides is not meant by a menu or a button', { timeout: 120_000 }, async () => {

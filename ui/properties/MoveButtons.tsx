@@ -10,21 +10,19 @@ interface MoveButtonsProps {
   readonly onMove: (direction: Direction) => void;
 }
 
-/** Move an entry of a list by one place. */
+/** Move an entry of a list by one place. Another entry is under the pointer then, so a double click isn't two steps. */
 export const MoveButtons = ({ index, count, isDisabled = false, onMove }: MoveButtonsProps) => {
   const { target } = usePane().selection;
   return (
     <>
       <ToolButton
         icon="chevronUp"
-        isStep
         text={getTargetText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
         isDisabled={isDisabled || index === 0}
         onPress={() => onMove('up')}
       />
       <ToolButton
         icon="chevronDown"
-        isStep
         text={getTargetText(target, 'PROPERTIES_PANE___MOVE_DOWN_TOOLTIP')}
         isDisabled={isDisabled || index === count - 1}
         onPress={() => onMove('down')}

@@ -58,6 +58,7 @@ const Title = ({ table, column: { id, title, sortBy }, settings: { order, widths
       {sortBy ? (
         <button
           type="button"
+          data-step
           onClick={() => dispatch(gitTableChanged({ table, order: getNextOrder(order, id) }))}
           onKeyDown={pressKey}
         >

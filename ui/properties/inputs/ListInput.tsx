@@ -53,7 +53,6 @@ export const ListInput = (props: InputProps) => {
           {hasOrder && (
             <ToolButton
               icon="chevronUp"
-              isStep
               text={getTargetText(target, 'PROPERTIES_PANE___MOVE_UP_TOOLTIP')}
               isDisabled={index === 0 || index === entries.length}
               onPress={() => onChange(move(entries, index, index - 1))}
