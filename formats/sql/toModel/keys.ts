@@ -94,7 +94,9 @@ const placeKey = (placing: Placing, kind: Kind, key: Key): readonly DdlPropertie
     declares(descriptors, kind.options) || (declares(descriptors, kind.flag) && !options['constraintName']);
   if (members.length === 1 && (isKeptByField || !hasList)) {
     const marked = kind === primary ? markPrimary(conversion, first, 0) : markUnique(placing, first, key);
-    const said = saysAnything(omit(options, [kind.list]), kind === primary);
+    // A primary key is clustered anyway. One that a person draws doesn't say so either.
+    const usual = kind === primary && options['clustered'] === true ? ['clustered'] : [];
+    const said = saysAnything(omit(options, [kind.list, ...usual]), kind === primary);
     replace(first, { ...marked, ...(said && fitValues({ [kind.options]: options }, descriptors)) });
     return [];
   }

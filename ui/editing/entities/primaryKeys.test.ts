@@ -1,4 +1,18 @@
 import { expect, test } from 'vitest';
+import { atOnce } from '../../../common/breathe.ts';
+import { compareVersions } from '../../../compare/merging/compareVersions.ts';
+import { getFileParts } from '../../../formats/importing/fileParts.ts';
+import { importParts } from '../../../formats/importing/importParts.ts';
+import { readDdl } from '../../../formats/sql/readDdl.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { SelectedItem } from '../../../model/selectedItem.ts';
+import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
+import { writeDdl } from '../../../testing/exampleDdl.ts';
+import { readText } from '../../../testing/readText.ts';
+import { addContainer } from '../containers/addContainer.ts';
+import { addField } from '../fields/addFields.ts';
+import { renameItem } from '../names/renameItem.ts';
+import { addEntity } from './addEntity.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
@@ -7,7 +21,7 @@ import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { readTable } from '../../../testing/typedTables.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore, type Thunk } from '../../store/store.ts';
-import { changeItemProperty } from '../items/changeItemProperty.ts';
+import { addItemRow, changeItemProperty } from '../items/changeItemProperty.ts';
 import { connectFields } from '../relationships/connectFields.ts';
 
 const path = ['staff', 'staff.no'];
@@ -42,4 +56,51 @@ test.each<[string, { readonly into: Thunk; readonly out: Thunk }]>([
     expect([getColumn()?.primaryKey, getColumn()?.required].map(Boolean)).toEqual([false, required]);
     expect(getColumn()).not.toHaveProperty('quorvelanMeta');
   }
+});
+
+test('tables that were drawn with keys have nothing to learn from their own script', async () => {
+  const preloadedState = {
+    mainModel: getEmptyModel(target),
+    layout: emptyLayout,
+    targets: new Map([[target.target.link, target]]),
+  };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const bucketId = dispatch(addContainer({}));
+  const draw = (name: string, ...columns: readonly string[]): readonly IdPath[] => {
+    const id = dispatch(addEntity({ bucketId }));
+    dispatch(renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value: name }));
+    return columns.map((column) => [
+      id,
+      dispatch(addField({ path: [id], fieldType: 'int', initialData: { name: column } })),
+    ]);
+  };
+  const [no = []] = draw('staff', 'no', 'at');
+  const [day = [], place = []] = draw('shift', 'day', 'place');
+  const change = (selected: SelectedItem, fieldKeyword: string, value: unknown) =>
+    dispatch(changeItemProperty({ selected, fieldKeyword, value }));
+  change({ category: 'field', path: no }, 'primaryKey', true);
+  change({ category: 'field', path: place }, 'default', '1');
+  dispatch(connectFields({ fromPath: no, toPath: [day[0] ?? ''], isAlternative: false }));
+  const selected = { category: 'collection', path: day.slice(0, 1) } as const;
+  dispatch(addItemRow({ selected, parentFieldKeyword: 'primaryKey', additionalData: { id: 'key' } }));
+  const parts = [day, place].map((path) => ({ keyId: path[1], type: 'ascending' }));
+  const objectId = 'key';
+  dispatch(
+    changeItemProperty({
+      selected,
+      parentObject: 'primaryKey',
+      objectId,
+      fieldKeyword: 'compositePrimaryKey',
+      value: parts,
+    }),
+  );
+
+  const { mainModel: model, layout } = getState();
+  const result = await readText(readDdl, { text: await writeDdl(model), target, model, options: { dialect: 'mssql' } });
+  const files = [getFileParts(target, model, { path: 'own.sql', format: 'ddl', result })];
+  const again = await importParts({ target, model, files, choose: async () => 'merge' });
+  const sides = { left: { model, layout }, right: { model: again.model, layout } };
+  const { differences } = atOnce(compareVersions({ target, ...sides, options: { matching: 'id' } }));
+  // The model gets the name of the file.
+  expect(differences.flatMap(({ category, properties }) => (category === 'model' ? [] : properties))).toEqual([]);
 });
