@@ -4,8 +4,10 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import type { View } from '../../model/view.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -116,18 +118,20 @@ export const decideObjects = async (
     definitions,
     nameTypesOfSchemas(model, definitions, parts.definitions),
   );
-  const { parts: opened, formerPlaces } = await openReferences(
+  const { parts: inPlace, formerPlaces } = await openReferences(
     model,
     parts,
     [...ofEntities, ...ofDefinitions],
     joining,
   );
+  const alignedDefinitions = await align(withContentOf(ofDefinitions, parts.definitions, inPlace.definitions), inPlace);
+  const opened = linkToDefinitions(inPlace, joining);
   const entities = await align(withContentOf(ofEntities, parts.collections, opened.collections), opened);
   const followed = moves.length > 0 ? withMovedPaths(target, opened, moves) : opened;
   const decided = {
     entities,
     views: await align(await decideLevel('view', model.views, followed.views), followed),
-    definitions: await align(withContentOf(ofDefinitions, parts.definitions, opened.definitions), opened),
+    definitions: alignedDefinitions,
   };
   // Several objects may say something of one definition, beside the file's own.
   const ofShared = Map.groupBy([...decided.definitions, ...shared], ({ item, existing = item }) => existing.id);
@@ -135,6 +139,18 @@ export const decideObjects = async (
     decisions.reduce((first, { item }) => ({ ...first, item: joinRead(first.item, item, joining) })),
   );
   return { decided: { ...decided, definitions: merged }, opened, followed };
+};
+
+/**
+ * The index of an entity may have a field of a definition. That gets the model's id before it is compared and noted,
+ * since a file has other ids each time.
+ */
+const linkToDefinitions = (parts: ModelParts, { idMap }: Joining): ModelParts => {
+  const ofDefinitions = pick(idMap, [...collectIds(parts.definitions)]);
+  if (isBlank(ofDefinitions)) return parts;
+  const link = (entity: Entity): Entity =>
+    withChanges(entity, replaceIdsByMap(ofDefinitions, omit(entity, ['properties', 'definitions'])));
+  return { ...parts, collections: mapList(parts.collections ?? [], link) };
 };
 
 /** The decisions on items that have changed since, without those that are gone. */

@@ -94,6 +94,22 @@ test.each([
   expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
 });
 
+test('an index of a field in a shared definition stays as people have made it', async () => {
+  const text = `const address = new Schema({ zip: String });
+    const order = new Schema({ to: address });
+    order.index({ 'to.zip': 1 });
+    model('Order', order);`;
+  const merge = async (model: Model) => {
+    const result = await readText(readMongoose, { text, target: mongoDbTarget });
+    return mergeFile(mongoDbTarget, model, { path: 'order.js', format: 'mongoose', result });
+  };
+  const first = await merge(getEmptyModel(mongoDbTarget));
+  expect(await merge(first)).toEqual(first);
+  const edited: Model = JSON.parse(JSON.stringify(first).replace('"type":"ascending"', '"type":"descending"'));
+  expect(edited).not.toEqual(first);
+  expect(await merge(edited)).toEqual(edited);
+});
+
 test('an alternative that a person has deleted stays away, and so does its relationship', async () => {
   const text = `const Event = model('Event', new Schema({}));
     Event.discriminator('Click', new Schema({ url: String }));
