@@ -14,8 +14,14 @@ import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
-const read = async (model: Model, path: string, text: string, target: TargetConfigs = exampleTarget) => {
-  const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+const read = async (
+  model: Model,
+  path: string,
+  text: string,
+  target: TargetConfigs = exampleTarget,
+  dialect = 'postgres',
+) => {
+  const result = await readText(readDdl, { text, target, model, options: { dialect } });
   const files = [getFileParts(target, model, { path, format: 'ddl', result })];
   return importParts({ target, model, files, choose: async () => 'keepBoth' });
 };
@@ -87,4 +93,35 @@ test('keys, checks and indexes of a table that a migration changes stay the same
     chkConstr: [{ ...solvent, constrExpression: expect.stringContaining('limit') }, { chkConstrName: 'reachable' }],
     Indxs: [byName, { indxName: 'by_phone' }],
   });
+});
+
+test('a migration moves a table to another schema, where the next one finds it', async () => {
+  const { model } = await read(
+    getEmptyModel(exampleTarget),
+    'V1.sql',
+    'CREATE TABLE a (n int); CREATE TABLE b (n int);',
+  );
+  const listTables = ({ buckets, collections }: Model) =>
+    buckets?.map(({ name, collectionIds = [] }) => [
+      name,
+      ...collectionIds.map((id) => outlineParts({ collections: collections?.filter((table) => table.id === id) })[0]),
+    ]);
+  const moved = (await read(model, 'V2.sql', 'ALTER TABLE a SET SCHEMA sales; ALTER TABLE sales.a ADD m int;')).model;
+  const expected = [
+    ['public', 'b { n int }'],
+    ['sales', 'a { n int, m int }'],
+  ];
+  expect(listTables(moved)).toEqual(expected);
+  const later = (await read(moved, 'V3.sql', 'ALTER TABLE sales.a DROP COLUMN m;')).model;
+  expect(listTables(later)).toEqual([expected[0], ['sales', 'a { n int }']]);
+});
+
+test('a migration of SQL Server drops a default by its name', async () => {
+  const readNext = async (model: Model, text: string) =>
+    (await read(model, 'V.sql', text, exampleTarget, 'mssql')).model;
+  const first = await readNext(getEmptyModel(exampleTarget), 'CREATE TABLE a (n int CONSTRAINT five DEFAULT 5)');
+  const [before, after] = [first, await readNext(first, 'ALTER TABLE a DROP CONSTRAINT five')].map(
+    ({ collections }) => collections?.[0]?.properties?.[0]?.default,
+  );
+  expect([before, after]).toEqual([5, undefined]);
 });

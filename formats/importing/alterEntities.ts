@@ -13,13 +13,16 @@ import {
   withSourceDigests,
   type Statement,
 } from '../../model/sourceDigest.ts';
+import { withChanges } from '../../model/objects.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { followNames } from '../following/followNames.ts';
+import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { note, splitNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
+import { findHome } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { describeName, listPlaces, listStatements } from './statements.ts';
@@ -30,13 +33,21 @@ import { describeName, listPlaces, listStatements } from './statements.ts';
  */
 export const alterEntities = async (
   model: Model,
-  { altered = [], droppedIds = [] }: ModelParts,
+  { altered = [], droppedIds = [], buckets: schemas }: ModelParts,
   joining: Joining & Pick<Parameters<typeof nameParts>[1], 'kind'>,
 ): Promise<Model> => {
   const { target, changed, breathe } = joining;
-  const { collections = [] } = await nameParts({ collections: altered }, joining);
-  const named = indexById(collections);
+  const named = indexById((await nameParts({ collections: altered }, joining)).collections);
   const successors = new Map<Entity, Entity>();
+  const buckets = new Set(model.buckets);
+  const getContainerId = ({ bucketId = '' }: Entity, before: Entity): Id | undefined => {
+    const schema = indexById(schemas).get(bucketId);
+    if (!schema) return before.bucketId;
+    const container = findHome(model, schema) ?? schema;
+    buckets.add(container);
+    joining.openContainerIds.add(container.id);
+    return container.id;
+  };
   for (const after of altered) {
     const before = indexById(model.collections).get(after.id);
     if (!before || isEqual(before, after)) continue;
@@ -45,13 +56,15 @@ export const alterEntities = async (
     const properties = after.properties?.map((field) =>
       isKnown.has(field.id) ? field : (names.get(field.id) ?? field),
     );
-    successors.set(before, { ...after, properties });
+    const bucketId = getContainerId(after, before);
+    successors.set(before, withChanges(after, { properties, bucketId }));
     changed.set(before.id, 'merge');
   }
   if (successors.size === 0 && droppedIds.length === 0) return model;
 
   const gone: string[] = [];
-  const altering = { ...model, collections: mapList(model.collections ?? [], (each) => successors.get(each) ?? each) };
+  const collections = mapList(model.collections ?? [], (each) => successors.get(each) ?? each);
+  const altering = repairContainers({ ...model, collections, buckets: [...buckets] });
   const lost = new Set<Id>();
   for (const [before, after] of successors) {
     for (const id of findLostFields(before, after)) {
@@ -77,7 +90,8 @@ const noteChanges = (model: Model, successors: ReadonlyMap<Entity, Entity>, join
     const known = new Set(listAll(before).map(digestStatement));
     const said = listAll(after).filter((statement) => !known.has(digestStatement(statement)));
     const { own, others } = splitNotes(getSourceNotes(model, after.id), joining);
-    return [after.id, { ...others, [joining.source]: extendDigest(own, said) }] as const;
+    const schema = joining.sourceContainers?.get(after.id);
+    return [after.id, { ...others, [joining.source]: extendDigest(own, schema ? [...said, schema] : said) }] as const;
   });
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
 };

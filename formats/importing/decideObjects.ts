@@ -2,7 +2,7 @@ import { mapBreathing } from '../../common/breathe.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -146,7 +146,7 @@ export const decideObjects = async (
  * since a file has other ids each time.
  */
 const linkToDefinitions = (parts: ModelParts, { idMap }: Joining): ModelParts => {
-  const ofDefinitions = pick(idMap, [...collectIds(parts.definitions)]);
+  const ofDefinitions = pick(idMap, [...collectIds(parts.definitions)]) as IdMap;
   if (isBlank(ofDefinitions)) return parts;
   const link = (entity: Entity): Entity =>
     withChanges(entity, replaceIdsByMap(ofDefinitions, omit(entity, ['properties', 'definitions'])));

@@ -21,7 +21,7 @@ const describeContainer = (container: Container): Statement => note('schema', ge
 /** Where a database has its objects, by their ids. */
 export const listSourceContainers = (parts: ModelParts): ReadonlyMap<Id, Statement> =>
   new Map(
-    listEntitiesAndViews(parts).flatMap(({ id, bucketId = '' }) => {
+    [...listEntitiesAndViews(parts), ...(parts.altered ?? [])].flatMap(({ id, bucketId = '' }) => {
       const container = indexById(parts.buckets).get(bucketId);
       return container ? [[id, describeContainer(container)] as const] : [];
     }),
@@ -83,7 +83,7 @@ const createPlaceFinder = (model: Model, parts: ModelParts, source: NotedSource)
 };
 
 /** The model's container for that of a database, under any name. */
-const findHome = ({ buckets = [], ...model }: Model, container: Container): Container | undefined => {
+export const findHome = ({ buckets = [], ...model }: Model, container: Container): Container | undefined => {
   const name = getObjectName(container, 'technical');
   const names = listNames(container).join('.');
   return (

@@ -131,7 +131,7 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
       name: nameOf(field.id),
       type: String(field.childType ?? typeOf(field)),
       required: field.required === true,
-      ...(!isBlank(field.default) && { default: field.default }),
+      ...(!isBlank(field.default) && pick(field, ['default', 'defaultConstraintName'])),
     }));
   return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows } };
 };
@@ -196,6 +196,8 @@ const rename = <Item extends TreeItem>(
 
 interface Alteration {
   readonly entity: Entity;
+  /** The container of the schema that the script has moved the table to. */
+  readonly newBucketId: Id | undefined;
   /** The table as the script has found it, and as it has left it. */
   readonly before: ParsedTable;
   readonly after: ParsedTable;
@@ -205,7 +207,7 @@ interface Alteration {
 
 /** The model's table with what the script has changed. */
 export const alterTable = ({ target }: Conversion, alteration: Alteration): Entity => {
-  const { entity, before, after, convert } = alteration;
+  const { entity, newBucketId, before, after, convert } = alteration;
   const indexes = [...listRows(after.data['Indxs']), ...alteration.indexes];
   const lists: Readonly<Record<string, readonly DdlProperties[]>> = {
     ...pick(after.data, listsOfKeys),
@@ -251,6 +253,7 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
   const fields = (converted.properties ?? []).map(withoutLostKeys);
   const successor: Entity = {
     ...rename(entity, 'collectionName', { before: before.tableName, after: after.tableName }),
+    ...(newBucketId && { bucketId: newBucketId }),
     ...fitValues(omit(after.data, listsOfTable), descriptors),
     ...Object.fromEntries(changed.filter(([group, rows]) => rows.length > 0 || getProperty(entity, group))),
     properties: [...(entity.properties ?? []).filter((field) => !isOfSource(field)), ...fields],

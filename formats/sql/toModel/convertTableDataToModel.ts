@@ -6,7 +6,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import type { ReadResult } from '../../reading/reader.ts';
-import { getFullName, type ObjectName } from '../commands/namedObjects.ts';
+import { getFullName, isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
 import { dialectTable } from '../scanned/dialects/dialectTable.ts';
@@ -33,9 +33,15 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const { selectColumns } = queries;
   const known = indexById(request.altered?.map((table) => ({ ...table, id: table.id ?? '' })));
   const findAltered = ({ id = '' }: ParsedTable) => known.get(id);
+  const isInSameSchema = (one: ParsedTable, other: ParsedTable | undefined): boolean => {
+    const [name, otherName] = [one, other].map(
+      (table) => table && (table.schemaName || request.dialect.defaultSchemaName),
+    );
+    return isSameName(name, otherName);
+  };
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [
-    ...parsed.tableList.filter((table) => !findAltered(table)),
+    ...parsed.tableList.filter((table) => !isInSameSchema(table, findAltered(table))),
     ...wantedViews,
   ]);
 
@@ -55,7 +61,9 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     const { indexes, ...around } = place(nameOf(after));
     const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
       convertTable(conversion, { table, indexes: added, ...around });
-    if (entity) altered.push(alterTable(conversion, { entity, before, after, indexes, convert: convertNew }));
+    const newBucketId = isInSameSchema(after, before) ? undefined : around.bucketId;
+    if (entity)
+      altered.push(alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew }));
   };
   const convert = (table: ParsedTable): void => {
     const before = findAltered(table);
