@@ -9,7 +9,7 @@ import { getNameInDatabase } from '../../../../../modelling/items/idToNames.ts';
 import { describeObject } from '../../describeTable.ts';
 import { toNameKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
-import { listConstraintNames, listConstraints } from '../statements/constraintNames.ts';
+import { listConstraints } from '../statements/constraintNames.ts';
 import { freeDefaultNames } from '../statements/heldDefaults.ts';
 import type { Jobs } from '../change/jobs.ts';
 
@@ -17,17 +17,21 @@ import type { Jobs } from '../change/jobs.ts';
  * In some databases, names of keys and checks are unique within a schema. So those that only stay for now give up names
  * that new ones need.
  */
-export const freeNamesBetween = ({ standing, present }: Jobs, between: DdlJob): Model => {
+export const freeNamesBetween = ({ present }: Jobs, between: DdlJob): Model => {
   const { model, provider } = between;
   const { collections = [], relationships = [] } = model;
   if (!provider.sharesNames) return model;
 
-  const before = listConstraintNames(standing, standing.model.collections);
+  // Its table may be in another schema until the deletions.
+  const toOwned = ([key, id]: readonly [key: string, id: Id]): string =>
+    `${id} ${(JSON.parse(key) as readonly string[]).at(-1)}`;
+  const wanted = new Set(listConstraints(present, present.model.collections).map(toOwned));
   const names = Map.groupBy(listConstraints(between, collections), ([name]) => name);
   const schemas = new Map(collections.map((entity) => [entity.id, describeObject(between, entity).schema.name]));
   const free = (name: string, tableId: Id, id = tableId): string => {
     const key = toNameKey(schemas.get(tableId) ?? '', name);
-    const isWanted = name !== '' && before.get(key) === id && names.get(key)?.some(([, other]) => other !== id);
+    const isWanted =
+      name !== '' && !wanted.has(toOwned([key, id])) && names.get(key)?.some(([, other]) => other !== id);
     return isWanted ? findFreeName(`deleted_${name}`, getTakenNames(model)) : name;
   };
   const freeInTable = (entity: Entity): Entity =>
