@@ -22,12 +22,12 @@ test.runIf(process.platform !== 'win32')(
     chmodSync(join(shop.folder, '.git/full'), 0o755);
     const repositoryFolderPath = shop.folder;
     const pull = () => request('git:pullCommits', { repositoryFolderPath, sourceBranch: 'origin/main' });
-    const pullOntoFullDisk = async () => {
+    const pullOntoFullDisk = async (status = ' M own.json\n?? new.json') => {
       await request('git:setGitBinaryPath', { gitBinaryPath: join(shop.folder, '.git/full') });
       const { error } = await pull();
       await request('git:setGitBinaryPath', { gitBinaryPath: null });
-      expect(error?.message).toContain('unable to write file');
-      expect(shop.git('status', '--porcelain')).toBe(' M own.json\n?? new.json');
+      expect(error?.message).toContain('unable to write');
+      expect(shop.git('status', '--porcelain')).toBe(status);
     };
     await pullOntoFullDisk();
     shop.git('commit', '--quiet', '--allow-empty', '--message=Mine');
@@ -35,5 +35,10 @@ test.runIf(process.platform !== 'win32')(
 
     expect((await pull()).error).toBeUndefined();
     expect(shop.read('more/long.json')).toBe(long);
+
+    // Of what both have changed, git first writes all versions beside the file.
+    remote.commit('Longer', { 'long.json': `${long}2` });
+    shop.commit('Longer here', { 'long.json': `${long}3` });
+    await pullOntoFullDisk('');
   },
 );

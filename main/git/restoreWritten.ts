@@ -1,4 +1,4 @@
-import { rm } from 'node:fs/promises';
+import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { mapTexts, workTree, type Source } from './fileTexts.ts';
 import { logGitError } from './gitLog.ts';
@@ -16,9 +16,18 @@ interface Writing {
  * changes. This restores them, so that the same can be tried again, and throws the error.
  */
 export const restoreAndThrow = async (repository: Repository, writing: Writing, error: unknown): Promise<never> => {
-  if (/^error: unable to (?:write|create) file/m.test((error as Error).message))
+  const { message } = error as Error;
+  if (/^error: unable to (?:write|create) file/m.test(message))
     await restoreWritten(repository, writing).catch(logGitError);
+  if (/^fatal: unable to (?:write|create) temp-file/m.test(message))
+    await removeVersions(repository).catch(logGitError);
   throw error;
+};
+
+/** Git puts the versions of a file that both sides have changed beside it, and would leave the disk full of them. */
+const removeVersions = async ({ folder }: Repository): Promise<void> => {
+  const versions = (await readdir(folder)).filter((name) => name.startsWith('.merge_file_'));
+  await Promise.all(versions.map((name) => rm(join(folder, name), { force: true })));
 };
 
 const restoreWritten = async (repository: Repository, writing: Writing): Promise<void> => {
