@@ -1,17 +1,24 @@
 import { useEffect, useId, useState, type KeyboardEvent } from 'react';
 import type { ConnectionInfo } from '../../config/connections/connection.ts';
 import { listAddresses, listInputs, withoutLogin } from '../../config/connections/connectionForm.ts';
-import { isConnectionOfTarget } from '../../config/connections/dataDictionary.ts';
 import { getText, type TextKey, findText } from '../../config/texts/getText.ts';
-import { openDialog } from '../frame/dialogs/dialogs.ts';
 import type { DialogProps } from '../frame/dialogs/dialogViews.tsx';
 import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
+import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
-import { askToDelete, settingsDialog, type ListRole } from './chooseConnection.ts';
-import { exportConnection, importConnection } from './connectionFiles.ts';
-import { asNewConnection, listStoredConnections, removeConnection, saveConnection } from './storedConnections.ts';
+import type { ListRole } from './chooseConnection.ts';
+import { exportConnection } from './connectionFiles.ts';
+import {
+  addConnection,
+  askAndRemove,
+  copyConnection,
+  editConnection,
+  filterConnections,
+  importIntoList,
+} from './connectionList.ts';
+import { listStoredConnections } from './storedConnections.ts';
 import { TestButton } from './TestButton.tsx';
 
 /** The stored connections of a target, and all that can be done with one. */
@@ -81,30 +88,19 @@ const useConnections = (role: ListRole) => {
   const [selectedId, select] = useState(role.selectedId);
   useEffect(() => void dispatch(listStoredConnections).then(setStored), [dispatch]);
 
-  const connections = stored?.filter(
-    (each) => isConnectionOfTarget(each, target) && (each.connectionSourceType || undefined) === role.sourceType,
-  );
-  const save = async (connection: ConnectionInfo | undefined) => {
-    if (!connection) return;
-    const { id } = await dispatch(saveConnection({ ...connection, target, connectionSourceType: role.sourceType }));
+  const connections = stored && filterConnections(stored, role, target);
+  const change = async (operation: Thunk<Promise<ConnectionInfo | undefined>>) => {
+    const changed = await dispatch(operation);
     setStored(await dispatch(listStoredConnections));
-    select(id);
+    if (changed) select(changed.id);
   };
-  const copy = (connection: ConnectionInfo | undefined) =>
-    save(connection && asNewConnection(connection, connections ?? []));
-  const ask = (connection: ConnectionInfo) =>
-    dispatch(openDialog(settingsDialog, { role, getConnection: () => connection }));
 
   const actions = {
-    add: async () => copy(await ask({ target })),
-    edit: async (connection: ConnectionInfo) => save(await ask(connection)),
-    copy,
-    remove: async (connection: ConnectionInfo) => {
-      if ((await dispatch(askToDelete(connection))) !== 'delete') return;
-      await dispatch(removeConnection(connection));
-      setStored(await dispatch(listStoredConnections));
-    },
-    importFile: async () => copy(await dispatch(importConnection(role))),
+    add: () => change(addConnection(role)),
+    edit: (connection: ConnectionInfo) => change(editConnection(role, connection)),
+    copy: (connection: ConnectionInfo) => change(copyConnection(role, connection)),
+    remove: (connection: ConnectionInfo) => change(askAndRemove(connection)),
+    importFile: () => change(importIntoList(role)),
     exportFile: (connection: ConnectionInfo) => dispatch(exportConnection(connection)),
   };
   return {

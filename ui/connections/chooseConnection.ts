@@ -118,17 +118,6 @@ const describeSuccess = (target: TargetConfigs, connection: ConnectionInfo): str
   );
 };
 
-export const askToDelete = ({ name = '' }: ConnectionInfo): Thunk<Promise<string | undefined>> =>
-  showMessageBox({
-    title: getText('CONNECTIONS___DELETE', { name }),
-    message: getText('CONNECTIONS___DELETE_MESSAGE'),
-    isDestructive: true,
-    buttons: {
-      delete: getText('MODAL_WINDOW___DELETE'),
-      cancel: getText('MODAL_WINDOW___CANCEL'),
-    },
-  });
-
 /** The inputs that a connection string fills. Nothing where it is none, and the person has been told. */
 export const parseConnectionString = (text: string): Thunk<Promise<ConnectionInfo | undefined>> =>
   async function parseConnectionStringAction(dispatch, getState) {

@@ -5,17 +5,17 @@ import { Modal } from '../frame/dialogs/Modal.tsx';
 import { ModalButtons } from '../frame/dialogs/ModalButtons.tsx';
 import { Check } from '../look/Check.tsx';
 import { Icon } from '../look/Icon.tsx';
-import type { BranchToRemove } from './branches.ts';
+import { judgeRemoval, type BranchToRemove } from './branches.ts';
 
 export const RemoveBranchModal = ({
-  request: { branchName, upstream, ownCommits },
+  request: branch,
   onAnswer,
 }: DialogProps<BranchToRemove, { readonly deleteFromRemoteRepository: boolean }>) => {
+  const { branchName, upstream } = branch;
   const id = useId();
   const [typed, setTyped] = useState('');
   const [deleteFromRemoteRepository, setRemote] = useState(false);
-  const count = deleteFromRemoteRepository ? ownCommits.everywhere : ownCommits.here;
-  const isReady = typed.trim() === branchName;
+  const { isReady, lostCount: count } = judgeRemoval(branch, { typed, deleteFromRemoteRepository });
   return (
     <Modal
       title={getText('GIT_REMOVE_BRANCH_MODAL_TITLE')}

@@ -5,7 +5,7 @@ import { getText } from '../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon, type IconName } from '../look/Icon.tsx';
 import { getBranchOptions } from './branchOptions.ts';
-import { checkBeforeCheckoutBranch, createBranch, removeBranch } from './branches.ts';
+import { goToBranch, removeBranch } from './branches.ts';
 import { repairLogin } from './connectRepository.ts';
 import { isRepositoryLoading } from './gitContext.ts';
 import { showGitScreen } from './gitMenu.ts';
@@ -78,11 +78,7 @@ const BranchSelector = () => {
       isDisabled={isLoading}
       value={name}
       getOptions={(search) => getBranchOptions(repository, search)}
-      onChoose={({ kind, value: branchName }) => {
-        if (kind === 'create') void dispatch(createBranch(branchName));
-        else if (branchName !== name)
-          void dispatch(checkBeforeCheckoutBranch({ branchName, remoteBranch: kind === 'remote' }));
-      }}
+      onChoose={(branch) => void dispatch(goToBranch(branch))}
       removal={{
         text: getText('TOOLTIPS___REMOVE_REPOSITORY_LOCAL_BRANCH'),
         isOffered: ({ kind, value }) => kind === 'local' && value !== name,

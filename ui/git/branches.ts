@@ -3,11 +3,13 @@ import { findOwnUpstream } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../store/store.ts';
+import type { BranchKind } from './branchOptions.ts';
 import { gitContextChanged, isRepositoryOpen } from './gitContext.ts';
 import { showGitError } from './gitErrors.ts';
 import { changeWorkTree } from './openModel.ts';
 import { validateGitReferenceName } from './referenceNames.ts';
 import { getRepositoryRequest, runOnRepository } from './runOnRepository.ts';
+import type { SearchOption } from './searchOption.ts';
 
 export interface BranchToCheckOut {
   readonly branchName: string;
@@ -43,6 +45,17 @@ export const createBranch = (branchName: string): Thunk<Promise<void>> =>
     await dispatch(checkBeforeCheckoutBranch({ branchName, createBranch: true }));
   };
 
+/** Goes to the branch that a person has chosen, or begins it. */
+export const goToBranch = ({
+  kind,
+  value: branchName,
+}: Pick<SearchOption<BranchKind>, 'kind' | 'value'>): Thunk<Promise<void>> =>
+  async function goToBranchAction(dispatch, getState) {
+    if (kind === 'create') await dispatch(createBranch(branchName));
+    else if (branchName !== getState().gitContext.currentBranch.name)
+      await dispatch(checkBeforeCheckoutBranch({ branchName, remoteBranch: kind === 'remote' }));
+  };
+
 export interface BranchToRemove {
   readonly branchName: string;
   /** The branch of a remote that it follows: "origin/feature". */
@@ -72,3 +85,17 @@ export const removeBranch = (branchName: string): Thunk<Promise<void>> =>
     const result = await dispatch(runOnRepository(() => host.main.request('git:deleteBranch', request)));
     if (result?.error) await dispatch(showGitError(result.error));
   };
+
+interface Removal {
+  readonly typed: string;
+  readonly deleteFromRemoteRepository: boolean;
+}
+
+/** Whether the person has typed the name of the branch, and how many commits would be lost with it. */
+export const judgeRemoval = (
+  { branchName, ownCommits }: BranchToRemove,
+  { typed, deleteFromRemoteRepository }: Removal,
+): { readonly isReady: boolean; readonly lostCount: number } => ({
+  isReady: typed.trim() === branchName,
+  lostCount: deleteFromRemoteRepository ? ownCommits.everywhere : ownCommits.here,
+});
