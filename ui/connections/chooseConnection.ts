@@ -11,7 +11,7 @@ import {
   listCloudTypes,
 } from '../../config/connections/reverseEngineering.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { findText, getTargetText, getText } from '../../config/texts/getText.ts';
+import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { omit } from '../../model/objects.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';

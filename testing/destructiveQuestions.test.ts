@@ -1,17 +1,20 @@
 import { expect, test } from 'vitest';
-import { openReview } from '../../testing/shownReview.ts';
-import type { MessageBoxRequest } from '../frame/dialogs/messageBox.ts';
-import type { Thunk } from '../store/store.ts';
-import { gitContextChanged } from './gitContext.ts';
-import { removeRemote } from './history/removeRemote.ts';
-import { discardPanel } from './panels/changesPanels.ts';
-import type { Panel } from './panels/panel.ts';
-import { endMerge, runPanel } from './panels/runPanel.ts';
-import { dropStashPanel } from './panels/stashPanels.ts';
-import { deleteTagPanel } from './panels/tagPanels.ts';
-import { askToDeleteComment } from './pullRequests/comments.ts';
+import type { InstalledPlugin } from '../common/channels/plugins.ts';
+import type { MessageBoxRequest } from '../ui/frame/dialogs/messageBox.ts';
+import { gitContextChanged } from '../ui/git/gitContext.ts';
+import { removeRemote } from '../ui/git/history/removeRemote.ts';
+import { discardPanel } from '../ui/git/panels/changesPanels.ts';
+import type { Panel } from '../ui/git/panels/panel.ts';
+import { endMerge, runPanel } from '../ui/git/panels/runPanel.ts';
+import { dropStashPanel } from '../ui/git/panels/stashPanels.ts';
+import { deleteTagPanel } from '../ui/git/panels/tagPanels.ts';
+import { askToDeleteComment } from '../ui/git/pullRequests/comments.ts';
+import { clearSettings } from '../ui/health/health.ts';
+import { removePlugin } from '../ui/plugins/changePlugins.ts';
+import type { Thunk } from '../ui/store/store.ts';
+import { openReview } from './shownReview.ts';
 
-/** What git and the provider are asked to do after the question was answered with the button at this place. */
+/** What is asked of others after the question was answered with the button at this place. */
 const answer = async (operation: Thunk<Promise<unknown>>, place: number) => {
   const asked: string[] = [];
   const { dispatch, getState } = openReview({}, (channel) => {
@@ -36,6 +39,8 @@ test.each([
   ['git:deleteTag', press(deleteTagPanel)],
   ['git:resolveConflicts', endMerge('undoOperation', 'merge')],
   ['providers:deletePRComment', askToDeleteComment({ id: 'c1' })],
+  ['plugins:remove', removePlugin({ name: 'lake', title: 'Lake', path: '/plugins/lake' } as InstalledPlugin)],
+  ['support:clearSettings', clearSettings],
 ])('%s happens after a yes, and nothing after a no or without an answer', async (channel, operation) => {
   expect(await answer(operation, 0)).toEqual([channel]);
   expect(await answer(operation, -1)).toEqual([]);
