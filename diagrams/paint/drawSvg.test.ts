@@ -65,10 +65,21 @@ test("a stranger's names and colours stay what they are, and the name above a re
   expect(svg).toContain('viewBox="-40 -124 ');
 });
 
-test('the spaces around a bold word in a note are kept', () => {
-  const decorativeSymbols = [{ id: 'note', type: 'annotation', name: '', value: 'a **bold** word' }] as const;
-  const svg = drawSvg({ ...shop, model: { ...shop.model, decorativeSymbols } });
-  expect(svg).toContain('xml:space="preserve"> word<');
+test.each([
+  ['the space after a bold word', 'a **bold** word', 'xml:space="preserve"> word<'],
+  ['the direction of a sentence', 'شارع 5.', '>\u2067شارع 5.\u2069<'],
+])('a note keeps %s', (_what, value, shown) => {
+  const decorativeSymbols = [{ id: 'note', type: 'annotation', name: '', value }] as const;
+  expect(drawSvg({ ...shop, model: { ...shop.model, decorativeSymbols } })).toContain(shown);
+});
+
+test('on paper that is too small for all details, the tables with most lines have large names, too', () => {
+  const relationships = ['one', 'two', 'three'].map((id) => ({ ...shop.model.relationships![0]!, id }));
+  const countNames = (side: number) =>
+    getTexts(
+      drawSvg({ ...shop, model: { ...shop.model, relationships }, paper: { width: side, height: side } }),
+    ).filter((text) => text === 'customers').length;
+  expect([2000, 250].map(countNames)).toEqual([1, 2]);
 });
 
 test('a reference to a rectangle of a polyglot model is drawn as that one, and says so', () => {

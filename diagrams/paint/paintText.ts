@@ -41,8 +41,12 @@ export const paintText = ({ pen, ruler }: Sheet, { lines, x, y, bottom }: TextBl
     let left = x;
     for (const { text, style } of line) {
       pen.font = fonts[style];
-      pen.fillText(text, left, baseline);
+      pen.fillText(inOwnDirection(text), left, baseline);
       left += ruler.measure(text, style);
     }
   }
 };
+
+/** Arabic and Hebrew run from the right together with their full stops and brackets, by letters that aren't seen. */
+const inOwnDirection = (text: string): string =>
+  /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}]/u.test(text) ? `\u2067${text}\u2069` : text;

@@ -26,12 +26,16 @@ export const applicationLogo = `data:image/svg+xml;base64,${btoa(
 )}`;
 
 export const drawDiagram = (scope: Scope, wanted: Partial<DrawingRequest>, title: string): readonly Picture[] => {
-  const request = { ...getSource(scope), ...wanted };
+  const isOnPaper = scope.format === 'pdf';
+  const request = { ...getSource(scope), ...wanted, ...(isOnPaper && { paper }) };
   const whole = drawSvg(request);
-  const isTooLarge = scope.format === 'pdf' && whole.length > mostOnPaper;
+  const isTooLarge = isOnPaper && whole.length > mostOnPaper;
   const svg = isTooLarge ? drawSvg({ ...request, detailZoom: zoomWithNames }) : whole;
   return svg ? [{ kind: 'picture', shape: 'diagram', title, svg }] : [];
 };
+
+/** The room for a diagram on a page, in pixels. */
+const paper = { width: 660, height: 660 };
 
 /** In characters. On paper nobody could read the fields of such a diagram, and printing them takes gigabytes. */
 const mostOnPaper = 4_000_000;

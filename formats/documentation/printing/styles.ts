@@ -161,8 +161,9 @@ export const getPaperStyle = (title: string): string => `
   figure { --scale: 0.75; }
   figure.tree { --scale: 0.66; }
   figure svg { max-height: 215mm; }
-  figure.diagram svg { max-height: 175mm; }
-  .wide figure.diagram svg { max-height: 148mm; }
+  figure.diagram { padding-top: 1rem; }
+  figure.diagram svg { max-height: 175mm; overflow: visible; }
+  .wide figure.diagram svg { max-height: 140mm; }
   /* Pages end between the parts of a long tree. */
   figure:has(svg + svg) { padding: 0; break-inside: auto; }
 }
