@@ -3,6 +3,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { findRepositoryPage, findRepositorySubject } from '../repositoryAccount.ts';
 import { getRepoMetadataFromProvider } from './newPullRequest.ts';
+import { toWebAddress } from './webAddress.ts';
 
 /** In which repository the pull requests are, and what that was forked from. */
 export const RepositoryLink = () => {
@@ -36,7 +37,3 @@ export const RepositoryLink = () => {
     </span>
   );
 };
-
-/** Only a web address can be opened, and a server may send anything in its place. */
-export const toWebAddress = (address: string | undefined): string | undefined =>
-  address && /^https?:\/\//i.test(address) ? address : undefined;

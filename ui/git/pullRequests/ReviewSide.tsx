@@ -5,8 +5,8 @@ import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { findRepositoryAccount } from '../repositoryAccount.ts';
 import { addPeople, canReview, removePerson, type PeopleRole } from './people.ts';
 import { People } from './People.tsx';
-import { toWebAddress } from './RepositoryLink.tsx';
 import { findReviewTraits } from './review.ts';
+import { toWebAddress } from './webAddress.ts';
 
 /** Who takes part in a pull request, and where else it can be seen. */
 export const ReviewSide = ({ pullRequest }: { readonly pullRequest: PullRequest }) => {
