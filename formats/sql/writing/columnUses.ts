@@ -1,3 +1,4 @@
+import { memoize } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import { replaceNames, splitIntoTokens, toName } from './expressions.ts';
 import { findInnerQueries, findSources, listJoined, type QuerySource, readClauses } from './queries.ts';
@@ -39,6 +40,15 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   const tables = named.flatMap(({ first, alias, source, known }) =>
     [source.name, toName(tokens[alias])].map((name) => ({ name, known, first, select: clauses[first]?.select })),
   );
+  // A query of a hundred kilobytes may read thousands of tables, so that no name looks at all of them.
+  const tablesByName = Map.groupBy(tables, (table) => table.name);
+  const tablesByColumn = new Map<string, typeof tables>();
+  const findHaving = (column: string): typeof tables => {
+    const having = tablesByColumn.get(column) ?? tables.filter(({ known }) => known?.columns.has(column));
+    tablesByColumn.set(column, having);
+    return having;
+  };
+  const groupBySelect = memoize((some: typeof tables) => Map.groupBy(some, ({ select }) => select));
 
   const uses = [...clauses.entries()].flatMap(([place, { clause, select }]): ColumnUse<Source> | readonly [] => {
     const name = toName(tokens[place]);
@@ -50,15 +60,15 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     // `a.b` may be a column of an inner query. Such a column can also be named without its owner.
     const inner = owner === undefined ? undefined : innerQueries.get(owner);
     const isInside = (at: number): boolean => inner !== undefined && at > inner.first && at < inner.last;
-    const namesakes = tables.filter((table) => table.name === owner);
+    const namesakes = (owner !== undefined && tablesByName.get(owner)) || [];
     const isOfInnerQuery = inner !== undefined && !isInside(place) && namesakes.every((each) => each.select !== select);
     const owners = isOfInnerQuery ? [] : namesakes;
-    const having = owners.length > 0 ? owners : tables.filter(({ known }) => known?.columns.has(name));
-    const inside = having.filter(({ first }) => isInside(first));
+    const having = owners.length > 0 ? owners : findHaving(name);
+    const inside = inner ? having.filter(({ first }) => isInside(first)) : [];
     const found = inside.length > 0 ? inside : having;
-    const { near = [], far = [] } = Object.groupBy(found, (table) => (table.select === select ? 'near' : 'far'));
-    const meant = near.length > 0 && (owner === undefined || owners.length > 0) ? near : far;
-    if (owners.length === 0 && labels.has(name) && (meant === far || clause === 'order')) return [];
+    const near = owner === undefined || owners.length > 0 ? groupBySelect(found).get(select) : undefined;
+    if (owners.length === 0 && labels.has(name) && (!near || clause === 'order')) return [];
+    const meant = near ?? found.filter((table) => table.select !== select);
     return { place, name, owner, isOfInnerQuery, meant: meant.map(({ known }) => known) };
   });
   return { tokens, named, uses };

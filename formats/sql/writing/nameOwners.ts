@@ -24,21 +24,24 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
   const { texts, owners } = writeConditions({ tokens, clauses }, joins);
   const listQueriesAround = createNesting({ tokens, clauses });
   const ownNames = new Set(tokens.map(toName));
+  const tablesBySelect = Map.groupBy(tables, ({ select }) => select);
+  const readSources = [...new Set(tables.map(({ source }) => source))];
 
   for (const { place, name, owner, meant } of uses) {
     if (joined.has(place)) continue;
     const around = listQueriesAround(clauses[place]?.select ?? 0);
-    const having = tables.filter(({ source }) => meant.includes(source));
-    const near = around.find((select) => having.some((table) => table.select === select));
+    const listMeant = (select: number) =>
+      tablesBySelect.get(select)?.filter(({ source }) => meant.includes(source)) ?? [];
+    const near = around.find((select) => listMeant(select).length > 0);
     if (near === undefined) continue;
-    const [table, ...others] = having.filter(({ select }) => select === near);
-    const visible = new Set(around.slice(0, around.indexOf(near) + 1));
+    const [table, ...others] = listMeant(near);
+    const visible = around.slice(0, around.indexOf(near) + 1).flatMap((select) => tablesBySelect.get(select) ?? []);
     const merged = owner === undefined ? owners.get(`${near} ${name}`) : undefined;
     const newName = (merged ?? table)?.source.columns.get(name)?.toLowerCase();
     // An inner query beside the table may show a column of that name.
     const isBesideName =
       newName !== name && ownNames.has(newName ?? '') && innerQueries.some(({ select }) => select === near);
-    const isShared = table && (isBesideName || isTaken(tables, { own: table, column: name, visible }));
+    const isShared = table && (isBesideName || isTaken(visible, table, name));
     const own = merged ?? (owner === undefined && others.length === 0 && isShared ? table : undefined);
 
     // The queries around an inner one go on with its old names where the new ones could mean something else there.
@@ -46,7 +49,7 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
       merged !== undefined ||
       namesInJoins.has(name) ||
       table?.source.columns.has(newName ?? '') ||
-      tables.some(({ source }) => !source.columns.has(name) && source.names?.has(newName ?? ''));
+      readSources.some((source) => !source.columns.has(name) && source.names?.has(newName ?? ''));
     const keepsName = newName !== name && isUnclear && isShownByInnerQuery({ tokens, clauses }, place);
     const text = `${own ? `${own.written}.` : ''}${tokens[place]}${keepsName ? ` AS ${tokens[place]}` : ''}`;
     if (text !== tokens[place]) texts.set(place, text);
@@ -175,19 +178,13 @@ const isShownByInnerQuery = ({ tokens, clauses }: ReadQuery, place: number): boo
   );
 };
 
-interface Use {
-  readonly own: Table;
-  readonly column: string;
-  /** The query that uses the column, and those around it up to the one that reads its table. */
-  readonly visible: ReadonlySet<number>;
-}
-
-/** Whether the query could take the new name for that of another table's column. */
-const isTaken = (tables: readonly Table[], { own, column, visible }: Use): boolean => {
+/**
+ * Whether the query could take the new name of a column for that of another table's.
+ * @param visible the tables of the query that uses the column, and of those around it up to the one that reads its table
+ */
+const isTaken = (visible: readonly Table[], own: Table, column: string): boolean => {
   const name = own.source.columns.get(column)?.toLowerCase() ?? '';
-  return tables.some(
-    ({ select, source }) => source !== own.source && visible.has(select) && (source.names?.has(name) ?? false),
-  );
+  return visible.some(({ source }) => source !== own.source && (source.names?.has(name) ?? false));
 };
 
 /** Creates a function that lists a query, by its place, and the queries in whose brackets it stands. */
