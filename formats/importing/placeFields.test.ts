@@ -4,6 +4,7 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -114,6 +115,40 @@ test('a definition of the model gets the fields that are new at its places, and 
     'order { home #address, work #address }',
     '#address object { zip string, street string, floor integer }',
   ]);
+});
+
+test('new fields of a schema refer to the definitions of the model, as others of their kind do', async () => {
+  const refer = (id: string, to: string) =>
+    field(id, 'reference', {
+      refType: 'model',
+      ref: to,
+      refIdPath: ['model', 'definitions', to],
+      $ref: `#model/definitions/${to}`,
+    });
+  const define = (name: string, ...properties: readonly Field[]) => field(name, 'object', { properties });
+  const node = define('node', field('label', 'string'), refer('parent', 'node'));
+  const person = define('person', field('name', 'string'), refer('boss', 'person'));
+  const order = entity('order', [refer('root', 'node'), refer('owner', 'person')]);
+  const known = modelOf([order], { definitions: { id: 'definitions', properties: [node, person] } });
+  const [toNode, toPerson] = ['node', 'person'].map((name) => ({ $ref: `#/definitions/${name}` }));
+  const schema = {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { root: toNode, owner: toPerson, editor: toPerson },
+    definitions: {
+      node: { type: 'object', properties: { label: { type: 'string' }, parent: toNode, by: toPerson } },
+      person: { type: 'object', properties: { name: { type: 'string' }, boss: toPerson } },
+    },
+  };
+  const model = await takeIn(known, schema);
+  const { collections = [], definitions } = model;
+
+  expect(outlineParts({ collections, definitions: definitions?.properties })).toEqual([
+    'order { root #node, owner #person, editor #person }',
+    '#node object { label string, parent #node, by #person }',
+    '#person object { name string, boss #person }',
+  ]);
+  expect(collections[0]?.definitions?.properties ?? []).toEqual([]);
+  expect(await takeIn(model, schema)).toEqual(model);
 });
 
 test('a definition that gets new fields still refers to the others of its entity', async () => {

@@ -9,7 +9,8 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { printType } from './describeReplaced.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
-import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { fieldRoleKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -55,6 +56,10 @@ interface Scope {
    * themselves.
    */
   readonly copied: Map<string, IdMap>;
+  /** How the model refers to its definitions for those of the file, by their ids there. */
+  readonly moved: Map<Id, Partial<Field>>;
+  /** Fields that the model doesn't have yet. */
+  readonly newIds: Set<Id>;
 }
 
 export const placeFields = <Item extends TreeItem>(
@@ -65,8 +70,22 @@ export const placeFields = <Item extends TreeItem>(
   const places = new Map(search.places);
   const given = new Map<Id, Field>();
   const copied = new Map<string, IdMap>();
-  const scope: Scope = { search: { ...search, places }, joining, isSampled, own, places, given, copied };
-  const item = placeBelow(scope, { own, read });
+  const moved = new Map<Id, Partial<Field>>();
+  const newIds = new Set<Id>();
+  const scope: Scope = {
+    search: { ...search, places },
+    joining,
+    isSampled,
+    own,
+    places,
+    given,
+    copied,
+    moved,
+    newIds,
+  };
+  const refer = createReferrer(scope, read);
+  const item = refer(placeBelow(scope, { own, read }));
+  for (const [id, content] of given) given.set(id, refer(content));
   if (given.size === 0) return { own, read: withoutCopied(scope, read, item), places, lentIds: new Set() };
 
   const ofObject = own.definitions?.properties ?? [];
@@ -88,6 +107,16 @@ export const placeFields = <Item extends TreeItem>(
   };
 };
 
+/** New fields refer to the model's definitions, too, where the file's own ones have gone into these. */
+const createReferrer = ({ own, search, moved, newIds }: Scope, read: TreeItem) => {
+  const kept = findPartners(own.definitions?.properties, read.definitions?.properties, search.naming);
+  const refer = (field: Field): Field => {
+    const { ref = '' } = field;
+    return newIds.has(field.id) && !kept.has(ref) ? withChanges(field, moved.get(ref)) : field;
+  };
+  return <Item extends TreeItem>(item: Item): Item => (moved.size > 0 ? mapFieldsBelow(item, refer) : item);
+};
+
 /**
  * The item without definitions that only the file has, and to which it only refers in the model's words now. Links follow
  * the copies.
@@ -106,7 +135,9 @@ const withoutCopied = <Item extends TreeItem>(
   const isGone = ({ id }: Field): boolean => used.has(id) && !left.has(id) && !partners.has(id);
   const gone = new Set(definitions.properties.filter(isGone).map(({ id }) => id));
   for (const [way, idMap] of copied) {
-    if (!gone.has(way.split(' ')[0] ?? '')) continue;
+    const [definitionId = '', ownId = ''] = way.split(' ');
+    if (!gone.has(definitionId)) continue;
+    joining.idMap[definitionId] ??= ownId;
     for (const [id, copyId] of Object.entries(idMap)) joining.idMap[id] ??= joining.idMap[copyId] ?? copyId;
   }
   return { ...placed, definitions: { ...definitions, properties: without(definitions.properties, isGone) } };
@@ -135,7 +166,9 @@ const placeBelow = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<Tr
   const partners = findPartnersInPlace(scope.search, { own, read });
   const place = (field: Field): Field => {
     const known = partners.get(field.id);
-    return known ? placeField(scope, { own: known, read: field }) : field;
+    if (known) return placeField(scope, { own: known, read: field });
+    for (const id of collectIds(field)) scope.newIds.add(id);
+    return field;
   };
   const definitions =
     own.definitions && read.definitions && placeBelow(scope, { own: own.definitions, read: read.definitions });
@@ -151,7 +184,11 @@ const placeBelow = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<Tr
 
 const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => {
   const field = withOwnId(scope, own, read);
-  if (isReference(own)) return putIntoDefinition(scope, { own, read: field }) ?? field;
+  if (isReference(own)) {
+    const placed = putIntoDefinition(scope, { own, read: field });
+    if (placed && field.ref && !scope.moved.has(field.ref)) scope.moved.set(field.ref, pick(placed, pointingKeys));
+    return placed ?? field;
+  }
   if (isReference(field)) return field;
   // A document may have become the item of a list, or the other way round.
   const [ownItem, item] = [own, field].map(getOnlyItem);
