@@ -191,6 +191,7 @@ test('an item or an alternative that its schema has made a definition isn’t th
 
 const describePolicies = (oneOf: readonly object[], definitions = {}) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
+  title: 'Policies',
   required: ['number'],
   properties: { number: { type: 'string' } },
   oneOf,

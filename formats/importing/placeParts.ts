@@ -11,6 +11,7 @@ import type { Model } from '../../model/model.ts';
 import { digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
+import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
@@ -18,9 +19,11 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getNameValidationError } from '../../modelling/names/nameErrors.ts';
 import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewritePaths.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
+import { asModel } from './openReferences.ts';
 import { listNotes, placeOf } from '../reading/objectNotes.ts';
 import { describeName } from './statements.ts';
 
@@ -60,7 +63,13 @@ export const placeAsInModel = (
   }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds' | 'source'>,
 ): PlacedParts => {
   const namesOf = (item: TreeItem): readonly string[] => [...new Set([getName(item), item.code ?? ''])];
-  const isSame = ({ properties: own = [] }: Entity, { properties: read = [] }: Entity): boolean => {
+  const listFieldsOf = (whole: Model, { properties = [] }: Entity): readonly Field[] =>
+    flattenChoices(properties, { resolve: (item) => getShownDefinition(whole, item) }).filter(
+      ({ containerLevelKey }) => !containerLevelKey,
+    );
+  const file = asModel(model, parts);
+  const isSame = (known: Entity, entity: Entity): boolean => {
+    const [own, read] = [listFieldsOf(model, known), listFieldsOf(file, entity)];
     const names = new Set(own.flatMap(namesOf));
     const shared = read.filter((field) => names.has(getObjectName(field, 'technical')));
     const count = Math.min(own.length, read.length);

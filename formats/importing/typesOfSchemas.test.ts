@@ -33,6 +33,16 @@ test.each([
     together: [both],
   },
   {
+    places: 'schemas, of which the first is the usual one,',
+    target: mongoDbTarget,
+    reader: readDdl,
+    format: 'ddl' as const,
+    write: (...schemas: readonly string[]) =>
+      writeScript(...schemas).replaceAll(/CREATE SCHEMA billing;|billing\./g, ''),
+    second: 'shipping_status',
+    together: [both],
+  },
+  {
     places: 'namespaces',
     target: jsonTarget,
     reader: readXsd,

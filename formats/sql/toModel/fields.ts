@@ -131,7 +131,10 @@ export const convertUserTypes = (conversion: Conversion, findSchemaId: Container
       byContent.get(content) ?? convertUserType(conversion, type, isTaken ? `${schemaName}_${name}` : name);
     names.add(name.toLowerCase());
     byContent.set(content, definition);
-    schemas.set(definition, (schemas.get(definition) ?? new Set()).add(schemaName ?? ''));
+    schemas.set(
+      definition,
+      (schemas.get(definition) ?? new Set()).add(schemaName || (conversion.dialect.defaultSchemaName ?? '')),
+    );
     conversion.types.add({ schemaName, name }, definition);
   }
   return [...schemas].map(([definition, [schemaName, ...others]]) =>
