@@ -22,7 +22,10 @@ const writeChanges = async (...given: Parameters<typeof writeAlter>): Promise<st
   (await writeAlter(...given))
     .replace(/^SELECT CAST\(.* FROM INFORMATION_SCHEMA.*;\n\n/gm, '')
     .replace(/^(?:CREATE|DROP) TABLE [^;]*unfinished_update[^;]*;\n\n/gm, '')
-    .replace(/ It fails where .*|^-- (?:All of this|This database can't take changes|If there is a table) .*\n\n/gm, '')
+    .replace(
+      / It fails where .*|^-- (?:All between BEGIN|This database can't take changes|If there is a table) .*\n\n/gm,
+      '',
+    )
     .replace(/^(?:EXECUTE IMMEDIATE \$\$\nBEGIN|BEGIN;)\n\n/m, '')
     .replace(/\n\n(?:END;\n\$\$|COMMIT);$/m, '');
 
@@ -255,7 +258,7 @@ test('a key that a person made is the one that the script of its database calls 
 test('a column that begins to count is told, although each number is the one that new ones are offered', async () => {
   const old = await modelOfDdl('CREATE TABLE t (a int)');
   const present = await modelOfDdl('CREATE TABLE t (a int IDENTITY)');
-  expect(await writeAlter(old, present)).toContain('-- [a] INT IDENTITY(1, 1)');
+  expect(await writeAlter(old, present)).toContain('-- dbo.t: [a] INT IDENTITY(1, 1)');
 });
 
 test('a check without a name and without columns is found, too', async () => {
@@ -278,7 +281,7 @@ test('a column that counts keeps its numbers, since the server refuses a default
   const old = await modelOfDdl('CREATE TABLE t (a int IDENTITY, b int)');
   const present = await modelOfDdl('CREATE TABLE t (a int DEFAULT NEXT VALUE FOR s, b int DEFAULT NEXT VALUE FOR s)');
   const script = await writeAlter(old, present);
-  expect(script).toContain('-- [a] INT DEFAULT NEXT VALUE FOR s');
+  expect(script).toContain('-- dbo.t: [a] INT DEFAULT NEXT VALUE FOR s');
   expect(script.match(/ADD DEFAULT .*/g)).toEqual(['ADD DEFAULT NEXT VALUE FOR s FOR [b]']);
 });
 
@@ -286,7 +289,7 @@ test('a check whose name the server has made up is found by its columns, with th
   const write = (least: number): string =>
     `CREATE TABLE t ([from] int, a int, b int, CHECK (a BETWEEN ${least} AND b), CHECK (b < a * 9));`;
   const script = await writeAlter(await modelOfDdl(write(0)), await modelOfDdl(write(1)));
-  expect(script.slice(script.lastIndexOf('SET @'), script.indexOf('COMMIT'))).toBe(`\
+  expect(script.slice(script.lastIndexOf('SET @'), script.indexOf('COMMIT;'))).toBe(`\
 SET @statement = N'';
 SELECT @statement += N'ALTER TABLE [dbo].[t] DROP CONSTRAINT ' + QUOTENAME(k.name) + N';'
 FROM sys.check_constraints k WHERE k.parent_object_id = OBJECT_ID(N'[dbo].[t]') AND k.is_system_named = 1
@@ -506,7 +509,7 @@ test('a database that takes nothing back tells a run that has ended halfway from
 EXECUTE IMMEDIATE $$
 BEGIN
 
-SELECT CAST(CASE WHEN COUNT(*) = 0 THEN 'Nothing has been changed. This script has run here before, or it is for another database, which has s.t.a' ELSE '0' END AS INT) FROM INFORMATION_SCHEMA.COLUMNS WHERE TABLE_SCHEMA = 'S' AND TABLE_NAME = 'T' AND COLUMN_NAME = 'A';
+SELECT CAST(CASE WHEN COUNT(*) = 0 THEN 'Nothing has been changed. This script has run here before, maybe not to its end, or it is for another database, which has s.t.a' ELSE '0' END AS INT) FROM INFORMATION_SCHEMA.COLUMNS WHERE TABLE_SCHEMA = 'S' AND TABLE_NAME = 'T' AND COLUMN_NAME = 'A';
 
 -- If there is a table s.unfinished_update already, an earlier run has ended halfway. Delete the statements that it has done, and run the rest.
 
@@ -537,7 +540,7 @@ test('where a view holds the columns that it reads, it is away while one of them
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
   expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' }))
-    .toBe(`-- All of this happens, or nothing does. Meanwhile, nobody else can use these tables.
+    .toBe(`-- All between BEGIN and COMMIT happens, or nothing of it does. Meanwhile, nobody else can use these tables.
 
 -- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
 

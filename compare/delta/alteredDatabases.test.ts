@@ -970,7 +970,39 @@ test.each([
     expect(changed).toEqual(isKept ? ['d'] : ['p', 'c', 'd']);
     expect(script.includes('DROP CONSTRAINT [f]')).toBe(!isKept);
     expect(script.includes('\nALTER TABLE [s].[d] ADD CONSTRAINT [g]')).toBe(!isKept);
-    expect(script.match(/^-- \[id\] VARCHAR/gm) ?? []).toHaveLength(isKept ? 1 : 0);
+    expect(script.match(/^-- s\.p: \[id\] VARCHAR/gm) ?? []).toHaveLength(isKept ? 1 : 0);
     expect(script.includes('change these, too: s.c.p\n')).toBe(isKept);
   }
+});
+
+test.each<Dialect>(['mssql', 'redshift', 'snowflake', 'synapse'])(
+  '%s: an update that is a comment runs once a person activates it line by line, and its notes stay comments',
+  async (format) => {
+    const old = await modelOfDdl('CREATE TABLE s.t (a int, b int, c varchar(9));');
+    const [table] = old.collections!;
+    const [a, b, c] = table!.properties!;
+    const properties = [
+      { ...a!, name: 'b', code: 'b' },
+      { ...b!, name: 'a', code: 'a' },
+      { ...c!, required: true },
+    ];
+    const present = { ...old, collections: [{ ...table!, properties }] };
+    const script = await writeAlter(old, present, { format, matching: 'id' });
+    const [, ...offered] = script.split('\n\n');
+    const database = await startDatabase(format);
+    await database.clear();
+    await database.run(await writeDdl(old, { format }));
+    await database.run("INSERT INTO s.t VALUES (1, 2, 'x')");
+    await database.run(offered.join('\n\n').replaceAll(/^-- /gm, ''));
+    expect(script).toMatch(/^-- This whole script is a comment/);
+    const values = (await database.readValues()).map((column) => `${column.name} ${column.values}`);
+    expect(values.toSorted()).toEqual(['s.t.a 2', 's.t.b 1', 's.t.c x']);
+  },
+);
+
+test('a foreign key to a new table says that all above has happened when rows refer to what that lacks', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.c (p int);');
+  const present = await modelOfDdl(`CREATE TABLE s.p (id int NOT NULL, CONSTRAINT pk PRIMARY KEY (id));
+    CREATE TABLE s.c (p int, CONSTRAINT f FOREIGN KEY (p) REFERENCES s.p (id));`);
+  expect(await writeAlter(old, present)).toMatch(/^COMMIT;\n-- A new table is empty\..*\nALTER TABLE .* \[f\] /m);
 });

@@ -125,6 +125,8 @@ export interface ForeignKey extends Named {
   readonly properties: RelationshipRecord;
   /** Why the database doesn't take the key, for which it is deactivated. */
   readonly fault?: string | undefined;
+  /** What the database lacks, for which the key is a comment. */
+  readonly foreign?: string | undefined;
   /** All relationships of the model: in some databases, a change may only reach a table in one way. */
   readonly others: readonly RelationshipRecord[];
   readonly foreignTable: SchemaObject;

@@ -7,6 +7,7 @@ import { canConvertSilently, holdsLess } from '../narrowing.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';
+import { nameFully } from '../order.ts';
 import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '../provider.ts';
 import type { Column, Database, KeyPart, Schema, SchemaObject, SqlView, Statement, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
@@ -221,7 +222,7 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
 const changeWithTable = (column: Column, table: Table): readonly Change[] =>
   canRemake(table)
     ? [{ statement: '', isActivated: table.isActivated && column.isActivated, needsNewTable: true }]
-    : refuseChanges([convertColumnDefinition(column)]);
+    : refuseChanges([`${nameFully(table)}: ${convertColumnDefinition(column)}`]);
 
 /** A new table would refuse the numbers of the old one in a column that numbers itself. */
 const canRemake = ({ columns }: Table): boolean => !columns.some(isCounting);

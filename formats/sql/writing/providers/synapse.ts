@@ -1,7 +1,7 @@
 import { getProperty, omit } from '../../../../model/objects.ts';
 import { isActive, writeKeyList, writeOptions } from '../lists.ts';
 import type { Change, DdlProvider } from '../provider.ts';
-import type { Column, Key, Table } from '../sqlObjects.ts';
+import type { Column, ForeignKey, Key, Table } from '../sqlObjects.ts';
 import { clause, oneOf, when } from '../values.ts';
 import { type Catalogue, findSign } from './catalogue.ts';
 import { changesOf, refuseDefault, refuseExpression, withoutChecks } from './common.ts';
@@ -67,14 +67,16 @@ export const synapseProvider: DdlProvider = {
     const columns = standard.listKeys(key.parts, key.isActivated, ({ name }) => quote(name));
     return standard.nameConstraint(key, table, `${key.keyType} NONCLUSTERED ${columns} NOT ENFORCED`);
   },
-  createForeignKeyConstraint: (key) => ({ ...standard.createForeignKeyConstraint(key), isActivated: false }),
+  createForeignKeyConstraint: (key) => ({ ...standard.createForeignKeyConstraint(refuse(key)), isActivated: false }),
   dropConstraint: (constraint, table) =>
     constraint.kind === 'FOREIGN KEY' ? [] : mssqlProvider.dropConstraint(constraint, table),
   dropPossibleKey: () => [],
   // The server only renames tables and columns.
   renameConstraint: () => [],
-  createForeignKey: (key) => ({ ...mssqlProvider.createForeignKey(key), isActivated: false }),
+  createForeignKey: (key) => ({ ...mssqlProvider.createForeignKey(refuse(key)), isActivated: false }),
 };
+
+const refuse = (key: ForeignKey): ForeignKey => ({ ...key, foreign: 'foreign keys' });
 
 const getKeysOfColumns = ({ columns }: Table): readonly Key[] =>
   columns

@@ -84,7 +84,9 @@ export const writeTogether = (
     const start = written.findIndex(({ statement }) => !isComment(statement));
     const notes = written.slice(0, start < 0 ? written.length : start);
     const statements = keepTogether(job.provider, written.slice(notes.length));
-    return [...notes.map(({ statement }) => statement), ...statements.map(mark)];
+    // What stays a comment when a person activates the statements is marked like them.
+    const markNote = statements.length > 0 ? mark : (statement: string) => statement;
+    return [...notes.map(({ statement }) => markNote(statement)), ...statements.map(mark)];
   });
 
 /** Comments that a person can run once all the rest has, maybe in another connection. */

@@ -3,6 +3,7 @@ import { sizeKeys, typeKeys } from '../../../../../model/propertyRoles.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import { withoutSpelling } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
+import { nameFully } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
@@ -29,7 +30,7 @@ export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): reado
   const changes = isNarrowed(job, pair, table) ? narrow(job, old, column, table) : alter({ old, new: column });
   // What is refused has a comment already.
   const definition = provider.convertColumnDefinition(column, table);
-  const isExplained = changes.some((change) => !isActive(change) && change.statement.endsWith(`\n${definition}`));
+  const isExplained = changes.some((change) => !isActive(change) && change.statement.endsWith(` ${definition}`));
   return isExplained ? changes : [...changes, ...commentOnColumn(job, renamed, column, table)];
 };
 
@@ -53,7 +54,7 @@ const commentOnColumn = ({ provider }: DdlJob, old: Column, column: Column, tabl
   const standing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
   if (withoutSpelling(standing) === withoutSpelling(definition)) return [];
 
-  return createComment('SCRIPTS___UNALTERABLE_COLUMN', definition);
+  return createComment('SCRIPTS___UNALTERABLE_COLUMN', `${nameFully(table)}: ${definition}`);
 };
 
 const alterable = [

@@ -2,6 +2,7 @@ import { findFreeName } from '../../../../delta/madeUpNames.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
+import { nameFully } from '../../order.ts';
 import {
   type Change,
   type ColumnDifference,
@@ -161,7 +162,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   return [
     ...changesOf([table, column], inBatches([dropping]), { isDrop: !defaults.new }),
     ...changesOf([table, column], inBatches(others)),
-    ...refuseChanges([when(isRefused, convertColumnDefinition(column, table))]),
+    ...refuseChanges([when(isRefused, `${nameFully(table)}: ${convertColumnDefinition(column, table)}`)]),
   ];
 };
 

@@ -1,4 +1,5 @@
-import { isComment } from '../../../../writing/comments.ts';
+import { getText } from '../../../../../config/texts/getText.ts';
+import { commentLines, isComment } from '../../../../writing/comments.ts';
 import type { WrittenChange } from '../../provider.ts';
 import { quoteText, writeBatches } from './spelling.ts';
 
@@ -49,7 +50,7 @@ export const writeWhole = (statements: readonly WrittenChange[], { canUndo = tru
     [
       'SET XACT_ABORT ON;\nBEGIN TRY',
       ...(canUndo ? ['BEGIN TRANSACTION;', ...lines, 'COMMIT;'] : lines),
-      ...late,
+      ...(late.length > 0 ? [commentLines(getText('SCRIPTS___KEYS_TO_NEW_TABLES'), '-- '), ...late] : []),
       'END TRY\nBEGIN CATCH',
       ...(canUndo ? ['IF @@TRANCOUNT > 0 ROLLBACK;'] : []),
       'THROW;\nEND CATCH',
