@@ -368,6 +368,19 @@ test.each<[FeaturesConfig, Field, readonly string[]]>([
   expect(losses.map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
 });
 
+test.each<[string, readonly Partial<Field>[], readonly string[]]>([
+  ['a text', [varchar, object], ['Further types of a field: one.a']],
+  ['nothing', [object, { type: 'null' }], []],
+])('an object that becomes a table loses %s in its place, and says so', (_, types, expected) => {
+  const field = { ...several(...types), properties: [part] };
+  const model = { ...polyglotShop, collections: [table('one', [field])], relationships: [], views: [] };
+  const converted = convert(exampleTarget, model, true);
+  const losses = describeLosses({ from: polyglotTarget, to: exampleTarget, model, converted, normalization: true });
+
+  expect(converted.collections?.map(({ collectionName }) => collectionName)).toContain('a');
+  expect(atOnce(losses).map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
+});
+
 test('a number that becomes a whole one says so', () => {
   const number = (name: string, size = {}) => text(name, { type: 'numeric', childType: 'number', ...size });
   const fields = [number('any'), number('price', { precision: 5, scale: 2 }), number('count', { precision: 5 })];

@@ -122,9 +122,16 @@ const listLostOfObject = (conversion: Converted, pair: Pair): readonly Loss[] =>
   return [...listLostValues(conversion, pair).map((what) => ({ what, where: name })), ...ofFields];
 };
 
-/** The fields of a choice or a condition that is gone are optional, and nothing says when they are needed. */
-const listLostRules = ({ type, choice, properties = [] }: Field): readonly string[] => {
+/**
+ * The fields of a choice or a condition that is gone are optional, and nothing says when they are needed. Where an object
+ * has become an entity, a text in its place has none.
+ */
+const listLostRules = ({ type, choice, multipleTypes = [], properties = [] }: Field): readonly string[] => {
   if (type === 'conditional') return [getText('POLYGLOT___LOST_CONDITIONS')];
+  const [objects, values] = [true, false].map((isWanted) =>
+    multipleTypes.filter((each) => each.type !== 'null' && (each.type === 'document') === isWanted),
+  );
+  if (objects?.length && values?.length) return [getText('POLYGLOT___LOST_FURTHER_TYPES')];
   const held = properties.filter(
     (each) => isReference(each) || each.properties?.some(({ type: below }) => below !== 'null'),
   );
