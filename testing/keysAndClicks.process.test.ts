@@ -282,7 +282,7 @@ test('what is let go where nobody sees it stays where it was', { timeout: 120_00
 });
 
 test('the second click of a double click never means the next object', { timeout: 120_000 }, async () => {
-  const { clickRow, clickOn, click, see, type, press, getModel, listEntities } = await sitDown();
+  const { page, clickRow, clickOn, click, see, type, press, getModel, listEntities } = await sitDown();
   await clickRow('customers');
   for (const [button, entities] of [
     ['Duplicate', ['customers', 'orders', 'customers_1']],
@@ -309,6 +309,15 @@ test('the second click of a double click never means the next object', { timeout
   }
   await clickOn('.properties [aria-label="Move up"]:enabled', 2);
   expect(await getIndexes()).toMatchObject([{ key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] }]);
+
+  // A field of the next dialog lies where the button was.
+  await click('Reverse-Engineer DB');
+  await (await page.waitForSelector('dialog .button ::-p-text(Add connection)'))!.click({ count: 2, delay: 50 });
+  await type('Local');
+  expect(await page.$eval('dialog input:focus', (input) => [input.placeholder, input.value])).toEqual([
+    'Name',
+    'Local',
+  ]);
 });
 
 test('what a search hides is not meant by a menu or a button', { timeout: 120_000 }, async () => {

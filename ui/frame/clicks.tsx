@@ -15,23 +15,29 @@ export const doubleClickOnButton = 300;
 
 /**
  * The second click of a double click on a button means the same as the first. It never means what the first one has
- * brought there: the next object, the next row's button, or a dialog's. With a button that goes on by one step, such as
- * "Undo", people mean two, and a menu is open after either.
+ * brought there: the next object, the next row's button, or anything in a dialog. With a button that goes on by one
+ * step, such as "Undo", people mean two, and a menu is open after either.
  */
 export const ignoreSecondClicks = (signal: AbortSignal): void => {
   const early = { signal, capture: true };
   let lastClick = -Infinity;
+  let wasOnButton = false;
   let isSecond = false;
 
   const press = (event: MouseEvent): void => {
-    const button = event.target instanceof Element && event.target.closest('button:not([data-step], [aria-haspopup])');
-    isSecond = Boolean(button) && event.detail > 1 && event.timeStamp - lastClick < doubleClickOnButton;
+    const button = findButton(event);
+    // What isn't a button has only come to this place with the first click, such as a field of the dialog that it opened.
+    const isMeant = button ? button.matches('[data-step], [aria-haspopup]') : !wasOnButton;
+    isSecond = !isMeant && event.detail > 1 && event.timeStamp - lastClick < doubleClickOnButton;
     // The focus stays where the first click has put it: in the name of what is new.
     if (isSecond) event.preventDefault();
   };
   const click = (event: MouseEvent): void => {
     lastClick = event.timeStamp;
-    if (!isSecond || event.detail < 2) return;
+    if (!isSecond || event.detail < 2) {
+      wasOnButton = findButton(event) !== null;
+      return;
+    }
     event.preventDefault();
     event.stopImmediatePropagation();
   };
@@ -39,6 +45,9 @@ export const ignoreSecondClicks = (signal: AbortSignal): void => {
   addEventListener('mousedown', press, early);
   addEventListener('click', click, early);
 };
+
+const findButton = ({ target }: MouseEvent): Element | null =>
+  target instanceof Element ? target.closest('button') : null;
 
 interface Press {
   readonly target: Element;
