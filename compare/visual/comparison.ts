@@ -155,6 +155,8 @@ export interface Decision {
   readonly properties?: Readonly<Record<string, ChosenSide>>;
   /** The merged model is to equal one side: what the other one has changed in another place doesn't follow. */
   readonly isWhole?: true;
+  /** Of a container: it only came along with an object in it, and goes with that again. */
+  readonly isBrought?: true;
 }
 
 /**

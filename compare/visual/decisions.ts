@@ -192,7 +192,7 @@ const decideForMany = (decisions: Changing, row: ComparedRow, change: Decision):
 
 const decide = (changed: Changing, row: ComparedRow, change: Pick<Decision, 'resolution' | 'moved'>): void => {
   const { key, movedTo = key } = row;
-  const { properties, ...before } = omit(changed.get(movedTo) ?? {}, ['isWhole']) as Decision;
+  const { properties, ...before } = omit(changed.get(movedTo) ?? {}, ['isWhole', 'isBrought']) as Decision;
   const kept = change.resolution === undefined ? properties : omitShown(properties, row);
   changed.set(movedTo, { ...before, ...(kept && { properties: kept }), ...change });
 };

@@ -102,9 +102,11 @@ test.each([
   const options = { matching: 'businessName' } as const;
   const comparison = atOnce(compareModelObjects({ target: exampleTarget, ...sides, options }));
   const row = comparison.differences.find(({ item }) => [item.name, item.collectionName].includes(name))!;
-  const decided = decideFor(takeSide(comparison, 'left'), [row], 'right');
+  const press = (decisions: Decisions, side: 'left' | 'right'): Decisions =>
+    decideDependents(comparison, decideFor(decisions, [row], side), [row]);
+  const taken = press(takeSide(comparison, 'left'), 'right');
 
-  const { model } = atOnce(mergeModels(comparison, decideDependents(comparison, decided, [row])));
+  const { model } = atOnce(mergeModels(comparison, taken));
   const { buckets, collections = [], relationships = [], views = [] } = model;
   const outline = ({ bucketId, properties = [], ...item }: TreeItem): string =>
     `${buckets!.find(({ id }) => id === bucketId)?.name}.${getObjectName(item)}: ${properties.map((each) => each.name).join(', ')}`;
@@ -113,4 +115,7 @@ test.each([
     ...relationships.flatMap(({ childCollection, name }) => (childCollection ? name : [])),
     ...views.map(outline),
   ]).toEqual(expected);
+  // A schema that only came for a table goes with that again.
+  const again = atOnce(mergeModels(comparison, press(taken, 'left'))).model;
+  if (name === 'notes') expect(again.buckets?.map((bucket) => bucket.name)).toEqual(['old']);
 });

@@ -12,22 +12,28 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
  * What goes with objects, or comes with them, follows the decision about them, as when a person deletes them. What a
  * taken object can't be without comes along: its container, the tables that it joins or shows, and their columns.
  */
-export const decideDependents = (
-  comparison: Comparison,
-  decisions: Decisions,
-  rows: readonly ComparedRow[],
-): Decisions => {
-  const gone = listGone(comparison, decisions);
-  const taken = rows.filter((row) => isMoveOnly(row) || getDifferenceResolution(decisions, row));
-  const missing = new Set(
-    taken.flatMap((row) => listNeededBy(comparison, decisions, row)).filter((id) => gone.has(id)),
+export const decideDependents = (comparison: Comparison, given: Decisions, rows: readonly ComparedRow[]): Decisions => {
+  const gone = listGone(comparison, given);
+  const taken = rows.filter((row) => isMoveOnly(row) || getDifferenceResolution(given, row));
+  const missing = new Set(taken.flatMap((row) => listNeededBy(comparison, given, row)).filter((id) => gone.has(id)));
+  const brought = comparison.differences.filter(
+    (each) => !getDifferenceResolution(given, each) && listOneSided(each).some((id) => missing.has(id)),
   );
-  const brought = comparison.differences.filter((each) => listOneSided(each).some((id) => missing.has(id)));
-  const decided = new Map(decisions);
-  for (const { key } of brought) decided.set(key, { ...decided.get(key), resolution: true });
+  const decided = new Map(given);
+  for (const { key, category } of brought)
+    decided.set(key, { ...decided.get(key), resolution: true, ...(category === 'bucket' && { isBrought: true }) });
+  const vain = listVain(comparison, decided);
+  for (const { key } of vain) decided.set(key, { resolution: false });
   // A container comes for what was taken, and not with all that lies in it.
   const others = brought.filter(({ category }) => category !== 'bucket');
-  return atOnce(followDeletions(comparison, decided, [...rows.flatMap(listDecidedWith), ...others]));
+  return atOnce(followDeletions(comparison, decided, [...rows.flatMap(listDecidedWith), ...others, ...vain]));
+};
+
+/** A container that only came for an object in it goes again once none of them is taken. */
+const listVain = ({ differences }: Comparison, decisions: Decisions): readonly ComparedRow[] => {
+  const isTaken = (row: ComparedRow): boolean =>
+    row.category === 'heading' ? (row.children ?? []).some(isTaken) : getDifferenceResolution(decisions, row);
+  return differences.filter(({ key, children = [] }) => decisions.get(key)?.isBrought && !children.some(isTaken));
 };
 
 const listNeededBy = ({ differences }: Comparison, decisions: Decisions, row: ComparedRow): readonly Id[] => {
