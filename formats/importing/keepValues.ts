@@ -1,6 +1,8 @@
 import { isEqual } from '../../common/records.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { without } from '../../model/lists.ts';
 import {
@@ -110,9 +112,31 @@ export const keepValues = <Own extends object, Read extends object>(
   // The options of a key that a person has removed would come back without it.
   for (const [keyword, flag] of Object.entries(keysOfOptions))
     if (taken[flag] === false && !(keyword in own)) delete taken[keyword];
-  if (scope.isOfDatabase && !scope.isRow) scope.keptNames?.push(...nameKeptRows(scope, { own: left, read }, at));
+  if (scope.isOfDatabase && !scope.isRow) {
+    scope.keptNames?.push(
+      ...nameKeptRows(scope, { own: left, read }, at),
+      ...nameKeptRules(scope, { own: left, read }, at),
+    );
+  }
   return { own: left as Own, read: taken as Read };
 };
+
+/**
+ * Names the default of a column, and that it is required, where a source that is new has neither and another one says
+ * so: "orders.total (Default)".
+ */
+const nameKeptRules = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly string[] =>
+  ['required', 'default'].flatMap((keyword) => {
+    const value = getProperty(own, keyword);
+    const statement = { place: joinPlace(at.place, keyword), value: describe(scope, keyword, value) };
+    const isKept = !isSilent(keyword, value) && isSilent(keyword, getProperty(read, keyword));
+    const { own: ofSource, others } = scope.digest;
+    if (!isKept || ofSource.has(joinPlace(at.place, 'type')) || !others.hasSaid(statement)) return [];
+    const item = own as Field;
+    const descriptors = getConfigStructureByItemAndCategory({ target: scope.target, item, category: 'field' });
+    const label = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword)?.fieldName ?? keyword;
+    return `${at.names.join('.')} (${label})`;
+  });
 
 /** Names the rows of lists that the source has had, and of which it has none any more. */
 const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly string[] =>

@@ -9,6 +9,8 @@ import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const merge = async (model: Model, name: string, text: string): Promise<Model> => {
   const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
@@ -37,6 +39,21 @@ test('a script takes back what it has said, unless another one says it, too', as
   const agreeing = await merge(await merge(both, 'crm', rules), 'core', noRules);
   expect(listRules(agreeing)).toEqual(all);
   expect(listRules(await merge(agreeing, 'crm', noRules))).toEqual(none);
+});
+
+test('what a source lacks of what another has said is named once', async () => {
+  const readCrm = async (model: Model) => {
+    const result = await readText(readDdl, { text: noRules, target, model, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'crm.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const first = await readCrm(await merge(getEmptyModel(target), 'core', rules));
+  expect(first.keptNames).toEqual([
+    'customers.credit > 0',
+    'customers.credit (Not null)',
+    'customers.credit (Default)',
+  ]);
+  expect((await readCrm(first.model)).keptNames).toEqual([]);
 });
 
 test('a foreign key that a person has removed stays away, also where its ends are in two scripts and were renamed', async () => {
