@@ -1249,7 +1249,8 @@ test('a new column in Snowflake gets what is no plain value of its type by an UP
 test('Redshift makes a text longer behind the transaction, and in a new column or table where something holds it', async () => {
   const write = (length: number, key = '') =>
     modelOfDdl(
-      `CREATE TABLE s.t (a int, b varchar(${length}) DEFAULT 'x', c varchar(${length})); CREATE TABLE s.u (d varchar(${length}) NOT NULL${key})`,
+      `CREATE TABLE s.t (a int, b varchar(${length}) DEFAULT 'x', c varchar(${length})); CREATE TABLE s.u (d varchar(${length}) NOT NULL${key});
+      CREATE VIEW s.v AS SELECT a FROM s.t`,
     );
   const script = await writeAlter(await write(5), await write(9), { format: 'redshift' });
   expect(script.match(/^(?:ALTER|UPDATE|COMMIT).*/gm)).toEqual([
