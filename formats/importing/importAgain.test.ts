@@ -457,6 +457,29 @@ test('the key of a bucket that a person has made for an entity keeps its name', 
   expect(outlineParts({ collections })).toEqual(['order { New Field!* string, id! number }']);
 });
 
+test.each([
+  ['its own script', 'a b c', 'CREATE TABLE a (id int); CREATE TABLE b (id int); CREATE TABLE c (id int)'],
+  ['a dump', 'a b c', 'CREATE TABLE dbo.a (id int); CREATE TABLE dbo.b (id int); CREATE TABLE dbo.c (id int)'],
+  ['another schema', 'a b s.a', 'CREATE TABLE s.a (id int)'],
+  ['other tables', 'a b dbo.c', 'CREATE TABLE c (id int)'],
+])('tables that people have drawn outside of schemas are there once after reading %s', async (_, expected, text) => {
+  const target = exampleTarget;
+  const draw = (name: string): Entity => {
+    const id = { id: `${name} id`, name: 'id', type: 'numeric', childType: 'int' };
+    return { id: name, type: 'object', collectionName: name, properties: [id] };
+  };
+  const drawn = { ...getEmptyModel(target), buckets: [], collections: ['a', 'b'].map(draw) };
+  const result = await readText(readDdl, { text, target, options: { dialect: 'mssql' } });
+  const read = (model: Model) => mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
+  const model = await read(drawn);
+
+  const names = new Map(model.buckets?.map(({ id, name }) => [id, `${name}.`]));
+  expect(model.collections?.map((each) => (names.get(each.bucketId!) ?? '') + each.collectionName).join(' ')).toBe(
+    expected,
+  );
+  expect((await read(model)).collections).toHaveLength(model.collections!.length);
+});
+
 test('an entity that a person has taken out of its container stays outside', async () => {
   const { collections, ...read } = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), { id: 1 });
   const outside = { ...read, buckets: [], collections: collections?.map((entity) => omit(entity, ['bucketId'])) };

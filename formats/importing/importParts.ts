@@ -40,7 +40,14 @@ import { createSourceFinder } from './knownSources.ts';
 import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { listLostObjects } from './noteStatements.ts';
-import { adaptToModel, gatherInContainer, addContainer, nameContainerKeys, placeAsInModel } from './placeParts.ts';
+import {
+  adaptToModel,
+  gatherInContainer,
+  addContainer,
+  leaveOutsideSchemas,
+  nameContainerKeys,
+  placeAsInModel,
+} from './placeParts.ts';
 import { renameInReadTexts } from './renameInReadTexts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
@@ -234,10 +241,12 @@ const sendToDestination = (
   if (destination === 'model_definition') return asDefinitions(target, model, parts);
 
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
-  const placed = placeAsInModel(model, followMoves(model, parts, request), { ...request, containerName });
+  const outside = leaveOutsideSchemas(model, parts);
+  const placed = placeAsInModel(model, followMoves(model, outside.parts, request), { ...request, containerName });
+  const outsideIds = new Set([...placed.outsideIds, ...outside.outsideIds]);
   return nameContainerKeys(
     request,
-    containerName === undefined ? placed.parts : addContainer(placed, containerName, request),
+    containerName === undefined ? placed.parts : addContainer({ ...placed, outsideIds }, containerName, request),
   );
 };
 

@@ -8,6 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listRows } from '../../model/objects.ts';
 import { digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
@@ -41,6 +42,34 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
     buckets: [container],
   };
 };
+
+/**
+ * Tables that people draw need no schema: their script has none either, and creates them in the database's own. A dump
+ * says that one, and means the same tables. This only holds as long as the model has no such schema.
+ */
+export const leaveOutsideSchemas = (model: Model, parts: ModelParts): PlacedParts => {
+  const nameOf = (container: Container): string => getObjectName(container, 'technical').toLowerCase();
+  const own = parts.buckets?.find((container) => ownSchemas.has(nameOf(container)));
+  const namesOutside = new Set(
+    model.collections?.flatMap((entity) =>
+      indexById(model.buckets).has(entity.bucketId ?? '') ? [] : getObjectName(entity, 'technical').toLowerCase(),
+    ),
+  );
+  const members = [...(parts.collections ?? []), ...(parts.views ?? [])].filter(({ bucketId }) => bucketId === own?.id);
+  const isMeant = members.some((item) => namesOutside.has(getObjectName(item, 'technical').toLowerCase()));
+  if (!own || !isMeant || model.buckets?.some((container) => ownSchemas.has(nameOf(container))))
+    return { parts, outsideIds: new Set() };
+
+  const hasOthers = Object.values(own).some((value) => listRows(value).length > 0);
+  const placed = moveToContainers(parts, (id) => (id === own.id ? undefined : id));
+  return {
+    parts: { ...placed, buckets: parts.buckets?.filter((container) => container !== own || hasOthers) },
+    outsideIds: new Set(members.map(({ id }) => id)),
+  };
+};
+
+/** Of SQL Server, and of PostgreSQL, Redshift and Snowflake. */
+const ownSchemas: ReadonlySet<string> = new Set(['dbo', 'public']);
 
 /** The parts of a file, and the ids of the objects that stay outside of all containers. */
 interface PlacedParts {
