@@ -125,3 +125,10 @@ test('a migration of SQL Server drops a default by its name', async () => {
   );
   expect([before, after]).toEqual([5, undefined]);
 });
+
+test('a view refers to a column that a migration renames by its new name, and keeps its own', async () => {
+  const script = 'CREATE TABLE a (n int); CREATE VIEW v AS SELECT n FROM a;';
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', script);
+  const { views } = (await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model;
+  expect(views).toMatchObject([{ properties: [{ name: 'n', $ref: '#collection/definitions/a/m' }] }]);
+});

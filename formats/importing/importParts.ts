@@ -258,11 +258,13 @@ const hasOtherNames = (model: Model, all: readonly ModelParts[], idMap: IdMap): 
   const entities = indexById(model.collections);
   const definitions = indexById(model.definitions?.properties);
 
-  return all.some((parts) =>
-    [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {
-      const id = idMap[read.id] ?? read.id;
-      const joined = entities.get(id) ?? definitions.get(id);
-      return !joined || getObjectName(joined, 'technical') !== getObjectName(read, 'technical');
-    }),
+  return all.some(
+    (parts) =>
+      parts.altered?.length ||
+      [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {
+        const id = idMap[read.id] ?? read.id;
+        const joined = entities.get(id) ?? definitions.get(id);
+        return !joined || getObjectName(joined, 'technical') !== getObjectName(read, 'technical');
+      }),
   );
 };
