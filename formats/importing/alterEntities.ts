@@ -51,11 +51,9 @@ export const alterEntities = async (
   for (const after of altered) {
     const before = indexById(model.collections).get(after.id);
     if (!before || isEqual(before, after)) continue;
-    const isKnown = indexById(before.properties);
+    const known = indexById(before.properties);
     const names = indexById(named.get(after.id)?.properties);
-    const properties = after.properties?.map((field) =>
-      isKnown.has(field.id) ? field : (names.get(field.id) ?? field),
-    );
+    const properties = after.properties?.map((field) => (known.has(field.id) ? field : (names.get(field.id) ?? field)));
     const bucketId = getContainerId(after, before);
     successors.set(before, withChanges(after, { properties, bucketId }));
     changed.set(before.id, 'merge');

@@ -23,6 +23,7 @@ import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewrit
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
 import { asModel } from './openReferences.ts';
 import { listNotes, placeOf } from '../reading/objectNotes.ts';
@@ -68,8 +69,10 @@ export const leaveOutsideSchemas = (model: Model, parts: ModelParts): PlacedPart
   };
 };
 
-/** Of SQL Server, and of PostgreSQL, Redshift and Snowflake. */
-const ownSchemas: ReadonlySet<string> = new Set(['dbo', 'public']);
+/** The schemas of objects that scripts name without one. */
+const ownSchemas: ReadonlySet<string> = new Set(
+  sqlDialects.flatMap(({ defaultSchemaName }) => defaultSchemaName?.toLowerCase() ?? []),
+);
 
 /** The parts of a file, and the ids of the objects that stay outside of all containers. */
 interface PlacedParts {
