@@ -20,10 +20,10 @@ export interface Flattening {
  */
 export const flattenChoices = (fields: readonly Field[], flattening: Flattening): readonly Field[] => {
   const { isKept = () => false, passed = new Set<Id>() } = flattening;
-  if (fields.every((field) => !isTransparent(field) || isKept(field))) return fields;
+  if (fields.every((field) => !isOfChoice(field) || isKept(field))) return fields;
 
   const flat = fields.map((field) =>
-    isTransparent(field) && !isKept(field) ? listInside(field, { ...flattening, passed }) : [field],
+    isOfChoice(field) && !isKept(field) ? listInside(field, { ...flattening, passed }) : [field],
   );
   const names = new Set(flat.flatMap((own, index) => (own[0] === fields[index] ? (own[0]?.name ?? []) : [])));
   return flat.flatMap((own, index) =>
@@ -46,7 +46,7 @@ const listInside = (field: Field, walk: Walk): readonly Field[] => {
       return field.name || field.arrayItem
         ? [{ ...omit(each, ['subschema']), ...pick(field, ['name', 'code', 'arrayItem']) }]
         : [];
-    return field.choice || isTransparent(each) ? listInside(each, walk) : [each];
+    return field.choice || isOfChoice(each) ? listInside(each, walk) : [each];
   });
   const isOptional = field.type === 'conditional' || (field.type === 'choice' && field.choice !== 'allOf');
   if (!isOptional) return parts.flat();
@@ -62,6 +62,6 @@ const listInside = (field: Field, walk: Walk): readonly Field[] => {
     .map((each) => (isInAll(each) ? each : { ...each, required: false }));
 };
 
-/** Whether the fields in it are those of the object around it. */
-const isTransparent = (field: Field): boolean =>
+/** A choice, a condition, or a part of one. It may also stand for a named value, or for an item of a list. */
+const isOfChoice = (field: Field): boolean =>
   isSubschema(field) || field.conditional !== undefined || field.type === 'choice' || field.type === 'conditional';
