@@ -45,6 +45,20 @@ test('foreign keys find the tables of other packages, and a statement that is re
   ]);
 });
 
+test('defaults have the form that scripts and people give them', async () => {
+  const properties = {
+    status: { type: 'varchar', default: "'new'" },
+    made: { type: 'varchar', default: 'now()' },
+    plan: { type: 'varchar', default: "'now()'" },
+    open: { type: 'bit', default: '1' },
+  };
+  const validation = { jsonSchema: { properties } };
+  const { parts } = await read(exampleTarget, { packages: [{ dbName: 'shop', collectionName: 'orders', validation }] });
+
+  const fields = parts.collections?.[0]?.properties;
+  expect(fields?.map((field) => field.default)).toEqual(['new', 'now()', "'now()'", true]);
+});
+
 test('a statement needs no semicolon, and a view that is refused keeps nothing else out', async () => {
   const view = (name: string, query: string) => ({
     name,

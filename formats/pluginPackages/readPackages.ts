@@ -7,6 +7,7 @@ import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, listRows, omit, textOf } from '../../model/objects.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -24,6 +25,7 @@ import { asDefinitions } from '../importing/asDefinitions.ts';
 import { mapJsonSchema, type JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
+import { withSpelledDefault } from '../sql/spellDefault.ts';
 import { type FindFieldId, fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
 import { findContainerKeys } from './containerKeys.ts';
 import { findNamedEntities, nestByNames } from './entityNames.ts';
@@ -77,7 +79,8 @@ export const readPackages = async (
   });
   const found = packages.flatMap((each) => {
     const entity = entities.get(each);
-    return entity ? [{ ...entity, bucketId: containers.get(each.container)?.id }] : [];
+    const spelled = entity && mapFieldsBelow(entity, (field) => withSpelledDefault(target, field));
+    return spelled ? [{ ...spelled, bucketId: containers.get(each.container)?.id }] : [];
   });
   const named = { collections: found, buckets: [...containers.values()] };
   const collections = nestByNames(found.map((entity) => findNamedEntities(target, entity, named)));
