@@ -8,7 +8,7 @@ import { mainWindowId, openApplication } from '../main/window/openApplication.ts
 import type { Document } from '../model/document.ts';
 import { createPerson } from './person.ts';
 
-/** Opens a document in a real but invisible window, with a person who uses it. */
+/** Opens a document with entities in a real but invisible window, with a person who uses it. */
 export const openWindowOn = async (document: Document, target: TargetConfigs) => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-window-'));
   const modelToOpen = join(folder, 'model.json');
@@ -23,7 +23,8 @@ export const openWindowOn = async (document: Document, target: TargetConfigs) =>
   });
   const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
-  await page.waitForFunction(() => globalThis.measuring?.store.getState().mainModel.appTarget);
+  // The model is there before its diagram is, and a diagram that isn't there misses what is pressed.
+  await page.waitForSelector('.diagram-page [role="treeitem"]');
 
   return { page, person: createPerson(page), close: () => application.close() };
 };
