@@ -18,7 +18,7 @@ import type {
   Decisions,
   PropertyDifference,
 } from '../visual/comparison.ts';
-import { findConflicts } from './findConflicts.ts';
+import { findConflicts, type Conflicts } from './findConflicts.ts';
 import { followDeletions } from './followDeletions.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { withoutFollowingLosses } from './followingLosses.ts';
@@ -62,23 +62,28 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   const otherWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofRight)) : other;
   const losses = { left: listLosses(target, ownWork, otherWork), right: listLosses(target, otherWork, ownWork) };
   const changes = { left: own, right: other, losses };
-  const conflicts = [
-    ...findConflicts(target, { left: ownWork, right: otherWork, losses }, { left: left.model, right: right.model }),
-    ...(base.disputed ?? []),
-  ];
+  const sides = { left: left.model, right: right.model };
+  const conflicts = findConflicts(target, { left: ownWork, right: otherWork, losses }, sides);
   const comparison = yield* compareModelObjects({
     target,
     left,
     right,
-    options: { ...options, guidsToTreatAsGitConflicts: conflicts },
+    options: { ...options, guidsToTreatAsGitConflicts: [...conflicts.keys(), ...(base.disputed ?? [])] },
   });
   const compared = { ...comparison, base };
-  const decisions = decideByChanges(withLeftOut(comparison), changes, baseIds);
+  const decisions = decideByChanges(withLeftOut(comparison), { changes, conflicts, former: baseIds });
   const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
   return { comparison: compared, decisions: yield* followDeletions(compared, decisions, kept) };
 }
 
-const decideByChanges = (comparison: Comparison, changes: BothChanges, former: ReadonlySet<Id>): Decisions => {
+interface Changed {
+  readonly changes: BothChanges;
+  readonly conflicts: Conflicts;
+  /** What the common version has. */
+  readonly former: ReadonlySet<Id>;
+}
+
+const decideByChanges = (comparison: Comparison, { changes, conflicts, former }: Changed): Decisions => {
   const decisions = new Map<string, Decision>();
   const visit = (row: ComparedRow, above: Above): void => {
     const { contentOf, isKept, replacedBy, definitionId } = above;
@@ -98,7 +103,10 @@ const decideByChanges = (comparison: Comparison, changes: BothChanges, former: R
       : isConflict && left && right && !former.has(row.item.id)
         ? withSaidByOne(row, decided)
         : decided;
-    if (decision && types.length > 0) decisions.set(row.key, decision);
+    const met = conflicts.get(row.item.id)?.filter((key) => row.properties.some((each) => each.key === key)) ?? [];
+    if ((decision || met.length > 0) && types.length > 0) {
+      decisions.set(row.key, { ...decision, ...(met.length > 0 && { met }) });
+    }
     const chosen = decision?.properties?.[findContentKey(row) ?? ''];
     const below = {
       contentOf: chosen,

@@ -14,6 +14,7 @@ import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
+import { contentDecidingKeys } from '../visual/typeChanges.ts';
 import { areNamesWithoutCase } from './findSameObjects.ts';
 import {
   hasChanged,
@@ -25,27 +26,41 @@ import {
   type SideChanges,
 } from './sideChanges.ts';
 
-/** The ids of what a person must decide: there, changes of both sides meet. */
+/**
+ * The ids of what a person must decide: there, changes of both sides meet. With them stand the properties that meet
+ * another one, such as a name that something else has got, though only one side has changed them.
+ */
+export type Conflicts = ReadonlyMap<Id, readonly string[]>;
+
 export const findConflicts = (
   target: TargetConfigs,
   changes: BothChanges,
   { left, right }: Readonly<Record<'left' | 'right', Model>>,
-): readonly Id[] => [
-  ...changes.losses.left,
-  ...changes.losses.right,
-  ...[...changes.left.rows].flatMap(([key, own]) => {
+): Conflicts => {
+  const conflicts = new Map<Id, readonly string[]>();
+  const add = (ids: Iterable<Id>, keys: Iterable<string> = []): void => {
+    for (const id of ids) conflicts.set(id, [...new Set([...(conflicts.get(id) ?? []), ...keys])]);
+  };
+  add([...changes.losses.left, ...changes.losses.right], contentDecidingKeys);
+  for (const [key, own] of changes.left.rows) {
     const other = changes.right.rows.get(key);
-    if (!other || own.category === 'heading') return [];
-    if (isAdded(own) && isAdded(other)) return listShared(target, withEdge(own, left), withEdge(other, right));
-    const isClash = areMovedApart(changes, own, other) || clash(target, own, other);
+    if (!other || own.category === 'heading') continue;
+    if (isAdded(own) && isAdded(other)) {
+      add(listShared(target, withEdge(own, left), withEdge(other, right)));
+      continue;
+    }
+    const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
+    const isClash = areMovedApart(changes, own, other) || clash(own, other) || met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
     const { removed } = own.types.includes('deleted') ? changes.left : changes.right;
     const id = relationshipCategories.has(own.category) ? removed.get(own.item.id) : undefined;
-    return [...(isClash ? [id ?? own.item.id] : []), ...listKeyClashes(own, other)];
-  }),
-  ...findCircles(changes, left, right),
-  ...findNamesakes(target, changes),
-];
+    if (isClash) add([id ?? own.item.id], met);
+    add(listKeyClashes(own, other), ['primaryKey']);
+  }
+  add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
+  add(findNamesakes(target, changes), nameKeys);
+  return conflicts;
+};
 
 /** One side may have added something, or renamed it, to a name that the other side has given to something else. */
 const findNamesakes = (target: TargetConfigs, { left, right }: BothChanges): readonly Id[] => {
@@ -148,7 +163,7 @@ const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: Co
   return !ours?.some((id, side) => id === theirs?.[side]);
 };
 
-const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
+const clash = (own: ComparedRow, other: ComparedRow): boolean => {
   const [isGone, isGoneThere] = [own, other].map(({ types }) => types.includes('deleted'));
   if (isPutElsewhere(own) !== isPutElsewhere(other)) return !(isGone && isGoneThere);
   if (isGone !== isGoneThere) return isModified(isGone ? other : own);
@@ -156,16 +171,23 @@ const clash = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boo
   const values = new Map(own.properties.flatMap(listNewValues));
   const isOther = ([key, value]: readonly [string, unknown]): boolean =>
     values.has(key) && !isAlike(values.get(key), value);
-  if (other.properties.flatMap(listNewValues).some(isOther) || haveNoRoom(own, other)) return true;
-  if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return false;
+  return other.properties.flatMap(listNewValues).some(isOther);
+};
 
-  // Properties that a person can only decide together count as one change.
+/**
+ * The properties that decide about others, where one side has changed these, and the other side those: a person can only
+ * decide them together, so they count as one change.
+ */
+const listTornApart = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): readonly string[] => {
+  if (own.properties.length === 0 || other.properties.length === 0 || !own.right || !other.right) return [];
+
   const category = described[own.category] ?? (own.category as ItemCategory);
-  return compareProperties({ target, category, left: own.right, right: other.right }).some(
-    ({ key, decidedBy }) =>
-      decidedBy !== undefined &&
-      hasChanged(own, key) !== hasChanged(own, decidedBy) &&
-      hasChanged(other, hasChanged(own, key) ? decidedBy : key),
+  return compareProperties({ target, category, left: own.right, right: other.right }).flatMap(({ key, decidedBy }) =>
+    decidedBy !== undefined &&
+    hasChanged(own, key) !== hasChanged(own, decidedBy) &&
+    hasChanged(other, hasChanged(own, key) ? decidedBy : key)
+      ? [decidedBy]
+      : [],
   );
 };
 
@@ -186,11 +208,12 @@ const listNewValues = ({
  * A list may only take so many rows: an entity has one primary key. Of rows that both sides have added, some would be
  * lost.
  */
-const haveNoRoom = (own: ComparedRow, other: ComparedRow): boolean =>
-  own.properties.some(({ key, currentValue, limit }) => {
+const listOverfull = (own: ComparedRow, other: ComparedRow): readonly string[] =>
+  own.properties.flatMap(({ key, currentValue, limit }) => {
     const theirs = other.properties.find((each) => each.key === key)?.currentValue;
-    if (limit === undefined || theirs === undefined || isAlike(currentValue, theirs)) return false;
-    return new Set([currentValue, theirs].flatMap((rows) => listRows(rows).map(({ id }) => id))).size > limit;
+    if (limit === undefined || theirs === undefined || isAlike(currentValue, theirs)) return [];
+    const ids = [currentValue, theirs].flatMap((rows) => listRows(rows).map(({ id }) => id));
+    return new Set(ids).size > limit ? [key] : [];
   });
 
 /** An object that was deleted takes its content along, with what the other side has changed in it. */

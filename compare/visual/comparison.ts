@@ -157,6 +157,8 @@ export interface Decision {
   readonly isWhole?: true;
   /** Of a container: it only came along with an object in it, and goes with that again. */
   readonly isBrought?: true;
+  /** The properties that a person is asked about although only one side has changed them: they meet another object. */
+  readonly met?: readonly string[];
 }
 
 /**

@@ -19,8 +19,12 @@ export const isUndecided = (file: Decided, row: ComparedRow): boolean => {
  * The keys of the properties in which changes of both sides meet, and that of the place if they have moved the object
  * apart. What only one of them has changed is decided from the start.
  */
-export const listConflicts = ({ proposals }: Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] =>
-  row.isConflict ? listOpen(row, proposals.get(row.movedTo ?? row.key)) : [];
+export const listConflicts = ({ proposals }: Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] => {
+  if (!row.isConflict) return [];
+  const proposal = proposals.get(row.movedTo ?? row.key);
+  const met = row.movedTo === undefined ? proposal?.met : undefined;
+  return [...new Set([...listOpen(row, proposal), ...(met ?? [])])];
+};
 
 /** Those of them that nobody has decided yet. */
 export const listUndecided = (file: Decided, row: ComparedRow): readonly string[] => {

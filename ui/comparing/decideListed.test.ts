@@ -127,6 +127,39 @@ test.each<readonly [DifferenceFilter, readonly Thunk[], string]>([
   expect(collections!.map((each) => `${each.collectionName} in ${each.bucketId}`).join(', ')).toBe(expected);
 });
 
+/** Each side changes one of two fields in a way that meets the other's change, and describes both. */
+const meeting = (key: 'name' | 'primaryKey'): Versions => {
+  const change = key === 'name' ? { name: 'code' } : { primaryKey: true };
+  const fieldsOf = (by: string, changed: string) =>
+    shopOf([], {
+      fields: ['zip', 'town'].map((name) => ({
+        ...field(name, 'string'),
+        ...(name === changed && change),
+        ...(by && { [by]: `of ${name}` }),
+      })),
+      described: -1,
+    });
+  return { base: fieldsOf('', ''), left: fieldsOf('description', 'zip'), right: fieldsOf('comments', 'town') };
+};
+
+test.each([
+  ['name', [], 'code_1, code'],
+  ['name', ['left'], 'code, town'],
+  ['name', ['left', 'right'], 'zip, code'],
+  ['primaryKey', ['left'], 'zip (key), town'],
+  ['primaryKey', ['right'], 'zip, town (key)'],
+] as const)('an answer about a %s that meets another one is about nothing else: %j', (key, sides, expected) => {
+  const store = openComparison({}, meeting(key));
+  for (const side of sides) store.dispatch(mergeAll(side));
+
+  const { comparison, decisions } = getShownFile(store.getState())!;
+  const { properties = [] } = atOnce(mergeModels(comparison!, decisions)).model.collections![0]!;
+  expect(properties.map(({ name, primaryKey }) => `${name}${primaryKey ? ' (key)' : ''}`).join(', ')).toBe(expected);
+  expect(properties).toMatchObject(
+    ['zip', 'town'].map((name) => ({ description: `of ${name}`, comments: `of ${name}` })),
+  );
+});
+
 test('notes that aren’t compared stay as they were decided', () => {
   const store = openComparison({ ignoreExtraProperties: true });
   store.dispatch(comparedFileChanged({ filter: 'differences' }));
