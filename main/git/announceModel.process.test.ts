@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
@@ -17,5 +17,5 @@ test('while git merges, the window gets the large model that both sides have cha
 
   const { folder: repositoryFolderPath } = repository;
   await window.request('git:mergeBranch', { repositoryFolderPath, sourceBranch: 'other' });
-  await vi.waitFor(() => expect(heard).toEqual([{ repositoryFolderPath, filePath: 'c.json', text: write('mine') }]));
+  await expect.poll(() => heard).toEqual([{ repositoryFolderPath, filePath: 'c.json', text: write('mine') }]);
 });

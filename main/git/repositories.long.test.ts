@@ -510,7 +510,7 @@ test('what a terminal does shows in the window whose repository it is', async ()
   shop.git('clone', '--quiet', shop.folder, `${shop.folder} anew`);
   renameSync(shop.folder, `${shop.folder} before`);
   renameSync(`${shop.folder} anew`, shop.folder);
-  await expect.poll(() => statuses.at(-1)?.remotes, { timeout: 5000 }).toMatchObject([{ ref: shop.folder }]);
+  await expect.poll(() => statuses.at(-1)?.remotes).toMatchObject([{ ref: shop.folder }]);
   await doAndHear('tag', 'v2');
   await request('git:clearSubscriptionsBeforeClosingRepository');
 });

@@ -19,7 +19,6 @@ import { reverseFromCloudStorage } from './readCloud.ts';
 vi.mock('../../main/window/openExternally.ts');
 
 const secretAccessKey = 'MARKED s3cret/';
-const patience = { timeout: 30_000 };
 const temporary = tmpdir();
 const subjects = (...names: string[]) => names.map((name) => ({ kind: 'subject', path: name, name }));
 const registered = (schema: object) => ({ schemaType: 'JSON', schema: JSON.stringify({ type: 'object', ...schema }) });
@@ -38,7 +37,7 @@ const openWindow = async (target = 'JSON') => {
   store.dispatch(createNewProjectHandle({ target }));
 
   const answer = async (name: string, given?: unknown) => {
-    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name), patience).toEqual([name]);
+    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name)).toEqual([name]);
     const [dialog] = store.getState().dialogs;
     dialog?.answer(given);
     return dialog?.request;
@@ -51,7 +50,7 @@ const openWindow = async (target = 'JSON') => {
         ...properties.map(({ name, required }) => `${name}${required ? '*' : ''}`),
       ]) ?? [];
   const waitForBrowser = async () => {
-    await expect.poll(() => store.getState().longRuns.at(-1)?.title, patience).toBe('External browser authentication');
+    await expect.poll(() => store.getState().longRuns.at(-1)?.title).toBe('External browser authentication');
     await expect.poll(() => vi.mocked(openExternally).mock.calls).toHaveLength(1);
     const [address = ''] = vi.mocked(openExternally).mock.calls.pop() ?? [];
     return Object.fromEntries(new URL(address).searchParams);
@@ -114,7 +113,7 @@ test('a subject keeps its name, and refers to what its registry has but to no fi
   await answer('connections', cloud(cloudTypes.confluent, server.origin));
   await answer('cloudFiles', { files: subjects(':.eu:orders') });
 
-  await expect.poll(outline, patience).toEqual([[':.eu:orders', 'to', 'loot']]);
+  await expect.poll(outline).toEqual([[':.eu:orders', 'to', 'loot']]);
   expect(JSON.stringify(getState().mainModel)).toContain('"city"');
   expect(JSON.stringify(getState().mainModel)).not.toContain('MARKED');
 }, 90_000);
@@ -213,11 +212,11 @@ test('a failure or a cancel halfway leaves the model, and neither copy, socket n
   expect(readLogs()).not.toContain('MARKED');
 
   const cancelled = await start('good', 'silent');
-  await expect.poll(() => server.requests.some(({ line }) => line.includes('silent')), patience).toBe(true);
+  await expect.poll(() => server.requests.some(({ line }) => line.includes('silent'))).toBe(true);
   expect(listCopies()).toHaveLength(1);
   getState().longRuns[0]?.cancel();
   await cancelled.done;
-  await expect.poll(() => [server.countConnections(), listCopies()], patience).toEqual([0, []]);
+  await expect.poll(() => [server.countConnections(), listCopies()]).toEqual([0, []]);
   expect(getState().mainModel).toBe(before);
 }, 90_000);
 
@@ -240,7 +239,7 @@ test('a person signs in to a registry in their browser, or gives that up', async
   getState().longRuns.at(-1)?.cancel();
   await answer('connections');
   await givenUp.done;
-  await expect.poll(() => givenUp.comeBack().catch(() => 'closed'), patience).toBe('closed');
+  await expect.poll(() => givenUp.comeBack().catch(() => 'closed')).toBe('closed');
 
   const { done, comeBack } = await start();
   await comeBack();

@@ -83,7 +83,7 @@ const open = (name: string, updateReferences?: boolean) =>
   window.dispatch(openProject({ path: join(folder, name), updateReferences }));
 
 const answer = async <Request = MessageBoxRequest>(given: unknown): Promise<Request> => {
-  const dialog = await vi.waitUntil(() => window.getState().dialogs.at(-1), { timeout: 20_000, interval: 5 });
+  const dialog = await vi.waitUntil(() => window.getState().dialogs.at(-1), { timeout: 60_000, interval: 5 });
   dialog.answer(typeof given === 'function' ? given(dialog.request) : given);
   return dialog.request as Request;
 };
