@@ -35,13 +35,18 @@ beforeEach(async () => {
 /** A page with unsaved work stays, so the model goes first. Its backup would be offered afterwards. */
 const reload = async () => {
   await page.waitForFunction(() => globalThis.measuring);
-  await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  await closeModel();
   rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
   await page.reload();
   await page.waitForSelector('.activity-bar');
 };
 const dispatch = (action: { readonly type: string; readonly payload?: unknown }) =>
   page.evaluate((sent) => globalThis.measuring!.store.dispatch(sent), action);
+/** As long as the page has something to finish, whoever reloads it is taken to close the window. */
+const closeModel = async () => {
+  await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  await page.waitForFunction(() => dispatchEvent(new Event('beforeunload', { cancelable: true })));
+};
 const texts = (selector: string) => page.$$eval(selector, (all) => all.map(({ textContent }) => textContent));
 const focused = () => page.evaluate(() => document.activeElement?.querySelector('.name')?.textContent);
 const press = async (...keys: readonly Parameters<(typeof page)['keyboard']['press']>[0][]) => {
@@ -449,7 +454,7 @@ test('Enter in a dialog that has just opened doesn’t close it: the keyboard be
 });
 
 test('a browser that is too old for the window says what it lacks', async () => {
-  await dispatch({ type: 'modelReplaced', payload: { model: noModel } });
+  await closeModel();
   const { identifier } = await page.evaluateOnNewDocument(() => Reflect.deleteProperty(Object, 'fromEntries'));
   await page.reload();
   await page.waitForFunction(() => document.body.innerText.includes('Object.fromEntries is not a function'));
