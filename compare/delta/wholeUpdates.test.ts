@@ -88,7 +88,6 @@ test.each<Dialect>(['mssql', 'redshift'])(
     }
     await (await startDatabase(format)).clear();
   },
-  600_000,
 );
 
 test.each<Dialect>(['snowflake', 'synapse'])(
@@ -120,5 +119,4 @@ test.each<Dialect>(['snowflake', 'synapse'])(
     }
     await (await startDatabase(format)).clear();
   },
-  600_000,
 );

@@ -264,7 +264,7 @@ test('a commit waits for another program, and not for what its hook has left run
   shop.write({ 'shop.json': '3', '.git/index.lock': '' });
   const stashed = await request('git:stashFiles', { repositoryFolderPath: shop.folder });
   expect(stashed.error?.message).toContain('index.lock');
-}, 30_000);
+});
 
 test('a hook finds programs as it does in a terminal, though Windows mustn’t look for git in the repository', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });

@@ -93,7 +93,7 @@ test('versions of subjects become entities, or one; no copy stays', async () => 
     ['orders_v1', 'id*', 'old*'],
   ]);
   expect(await read(true)).toEqual([['orders', 'id*', 'to', 'old']]);
-}, 90_000);
+});
 
 test('a subject keeps its name, and refers to what its registry has but to no file of this computer', async () => {
   const local = join(mkdtempSync(join(temporary, 'local-')), 'private.json');
@@ -116,7 +116,7 @@ test('a subject keeps its name, and refers to what its registry has but to no fi
   await expect.poll(outline).toEqual([[':.eu:orders', 'to', 'loot']]);
   expect(JSON.stringify(getState().mainModel)).toContain('"city"');
   expect(JSON.stringify(getState().mainModel)).not.toContain('MARKED');
-}, 90_000);
+});
 
 test('a schema of the target’s own kind goes to its plugin', async () => {
   await using server = await startTableServer({
@@ -134,7 +134,7 @@ test('a schema of the target’s own kind goes to its plugin', async () => {
     ['first', 'id'],
     ['last', 'id'],
   ]);
-}, 90_000);
+});
 
 test('topics of one name stay apart in their namespaces, and have one source', async () => {
   const schema = { type: 'JSON', data: '{"properties": {"id": {}}}' };
@@ -158,7 +158,7 @@ test('topics of one name stay apart in their namespaces, and have one source', a
     collections: [{}, {}],
     sources: [{}],
   });
-}, 90_000);
+});
 
 test('neither the signature nor the key of a connection enters a log', async () => {
   const { dispatch, answer, readLogs } = await openWindow();
@@ -180,7 +180,7 @@ test('neither the signature nor the key of a connection enters a log', async () 
 
   expect(readLogs()).toContain('sharedAccessSignature');
   expect(readLogs()).not.toContain('MARKED');
-}, 90_000);
+});
 
 test('a failure or a cancel halfway leaves the model, and neither copy, socket nor secret', async () => {
   const refusal = { message: `Not for ${secretAccessKey}, ${btoa(`key:${secretAccessKey}`)}` };
@@ -218,7 +218,7 @@ test('a failure or a cancel halfway leaves the model, and neither copy, socket n
   await cancelled.done;
   await expect.poll(() => [server.countConnections(), listCopies()]).toEqual([0, []]);
   expect(getState().mainModel).toBe(before);
-}, 90_000);
+});
 
 test('a person signs in to a registry in their browser, or gives that up', async () => {
   await using server = await startTableServer({
@@ -247,7 +247,7 @@ test('a person signs in to a registry in their browser, or gives that up', async
   await done;
   expect(server.requests[0]?.body).toMatch(/grant_type=authorization_code&code=real&.*code_verifier=/);
   expect(getState().longRuns).toEqual([]);
-}, 90_000);
+});
 
 test('a plugin gets the token of a sign-in in the browser, and no log does', async () => {
   const { dispatch, answer, waitForBrowser, takeCalls, readLogs } = await openWindow('PLAINSQL');
@@ -260,4 +260,4 @@ test('a plugin gets the token of a sign-in in the browser, and no log does', asy
 
   expect(takeCalls()).toContainEqual(expect.objectContaining({ method: 'getDbCollectionsNames', token: 'MARKED' }));
   expect(readLogs()).not.toContain('MARKED');
-}, 90_000);
+});

@@ -98,7 +98,7 @@ test('a person signs in at their provider, agrees to new types, and the model le
     'QZV View Script': [{ value: expect.stringContaining('db.createView("openOrders", "orders"') }],
   });
   expect(readLogs()).not.toContain('MARKED');
-}, 90_000);
+});
 
 test('a refused login leads back to the list, and a cancel ends all and changes nothing', async () => {
   await using server = await startDictionary({ instead: { 'POST outputModule/export/json-job': () => undefined } });
@@ -122,4 +122,4 @@ test('a refused login leads back to the list, and a cancel ends all and changes 
   await expect.poll(server.countConnections).toBe(0);
   expect(getState().mainModel).toBe(before);
   expect([getState().dialogs, getState().longRuns]).toEqual([[], []]);
-}, 90_000);
+});

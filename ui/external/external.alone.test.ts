@@ -459,7 +459,7 @@ test('an imported schema refers to other files, and follows them', async () => {
   writeTypes({ net: text, tax: text });
   await window.dispatch(updateAndShowResult());
   expect(outline(getOrder().properties?.find(({ name }) => name === 'price'))).toBe('net tax');
-}, 60_000);
+});
 
 test("a schema with another target's types is refused", async () => {
   write('schema.json', {

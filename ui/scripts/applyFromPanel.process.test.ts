@@ -87,7 +87,7 @@ test('a cancel leaves no sample files, and the next try applies to the database 
     table: { rows: [{ database: 'shop', script: 'SELECT 1' }] },
   });
   await done;
-}, 120_000);
+});
 
 test('a person reads which indexes of DynamoDB would go, and keeps or deletes them', async () => {
   const KeySchema = [{ AttributeName: 'note', KeyType: 'HASH' }];
@@ -122,4 +122,4 @@ test('a person reads which indexes of DynamoDB would go, and keeps or deletes th
   expect(updates).toEqual([]);
   expect(await apply('delete')).toMatchObject({ warnings: [], remarks: [] });
   expect(updates).toEqual([[{ Delete: { IndexName: 'Inverted' } }]]);
-}, 120_000);
+});
