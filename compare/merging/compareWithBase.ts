@@ -32,7 +32,7 @@ import {
   type SideChanges,
 } from './sideChanges.ts';
 import { withLeftOut } from '../visual/decisions.ts';
-import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
+import { isSaidByOne, listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
 import { findContentKey } from '../visual/typeChanges.ts';
 
 export interface ComparisonWithBase {
@@ -103,7 +103,8 @@ const decideByChanges = (comparison: Comparison, { changes, conflicts, former }:
       : isConflict && left && right && !former.has(row.item.id)
         ? withSaidByOne(row, decided)
         : decided;
-    const met = conflicts.get(row.item.id)?.filter((key) => row.properties.some((each) => each.key === key)) ?? [];
+    const keys = conflicts.get(row.item.id) ?? [];
+    const met = row.properties.filter(({ key }) => keys.includes(key)).flatMap(listEnds);
     if ((decision || met.length > 0) && types.length > 0) {
       decisions.set(row.key, { ...decision, ...(met.length > 0 && { met }) });
     }
@@ -238,7 +239,10 @@ const decide = (
   // Who has changed a property that another one decides about has that one's say, unless somebody has changed that, too.
   const decideLeader = ({ key, decidedBy }: PropertyDifference): ReturnType<typeof decideProperty> => {
     const leader = row.properties.find((each) => each.key === decidedBy);
-    const isLeft = leader && decideNearest(leader).length === 0;
+    const isLeft =
+      leader &&
+      decideNearest(leader).length === 0 &&
+      !changes.some((sides) => sides.some((side) => hasChanged(side, leader.key)));
     return isLeft ? decided.flatMap(([changed, side]) => (changed === key ? [[leader.key, side]] : [])) : [];
   };
   const contentKey = findContentKey(row);

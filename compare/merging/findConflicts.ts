@@ -184,8 +184,8 @@ const listTornApart = (target: TargetConfigs, own: ComparedRow, other: ComparedR
   const category = described[own.category] ?? (own.category as ItemCategory);
   return compareProperties({ target, category, left: own.right, right: other.right }).flatMap(({ key, decidedBy }) =>
     decidedBy !== undefined &&
-    hasChanged(own, key) !== hasChanged(own, decidedBy) &&
-    hasChanged(other, hasChanged(own, key) ? decidedBy : key)
+    hasChanged(own, decidedBy) !== hasChanged(other, decidedBy) &&
+    hasChanged(hasChanged(own, decidedBy) ? other : own, key)
       ? [decidedBy]
       : [],
   );

@@ -157,7 +157,10 @@ export interface Decision {
   readonly isWhole?: true;
   /** Of a container: it only came along with an object in it, and goes with that again. */
   readonly isBrought?: true;
-  /** The properties that a person is asked about although only one side has changed them: they meet another object. */
+  /**
+   * The properties that still wait for a person's answer, though a side is proposed for them: only one side has changed
+   * them, and they meet another change.
+   */
   readonly met?: readonly string[];
 }
 

@@ -227,10 +227,15 @@ const decideProperty = (changed: Changing, row: ComparedRow, key: string, side: 
 };
 
 const setProperty = (changed: Changing, { key }: ComparedRow, propertyKey: string, side: ChosenSide): void => {
-  const before = changed.get(key);
-  const inside = `${propertyKey}/`;
-  const others = Object.entries(before?.properties ?? {}).filter(([each]) => !each.startsWith(inside));
-  changed.set(key, { ...before, properties: { ...Object.fromEntries(others), [propertyKey]: side } });
+  const { met = [], properties = {}, ...before } = changed.get(key) ?? {};
+  const isOther = (each: string): boolean => each !== propertyKey && !each.startsWith(`${propertyKey}/`);
+  const open = met.filter(isOther);
+  const others = Object.fromEntries(Object.entries(properties).filter(([each]) => isOther(each)));
+  changed.set(key, {
+    ...before,
+    ...(open.length > 0 && { met: open }),
+    properties: { ...others, [propertyKey]: side },
+  });
 };
 
 /** All of these differences that are of a kind. As in `decideFor`, only what is asked about is decided. */

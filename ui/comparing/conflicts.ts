@@ -19,12 +19,8 @@ export const isUndecided = (file: Decided, row: ComparedRow): boolean => {
  * The keys of the properties in which changes of both sides meet, and that of the place if they have moved the object
  * apart. What only one of them has changed is decided from the start.
  */
-export const listConflicts = ({ proposals }: Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] => {
-  if (!row.isConflict) return [];
-  const proposal = proposals.get(row.movedTo ?? row.key);
-  const met = row.movedTo === undefined ? proposal?.met : undefined;
-  return [...new Set([...listOpen(row, proposal), ...(met ?? [])])];
-};
+export const listConflicts = ({ proposals }: Pick<ShownFile, 'proposals'>, row: ComparedRow): readonly string[] =>
+  row.isConflict ? listOpen(row, proposals.get(row.movedTo ?? row.key)) : [];
 
 /** Those of them that nobody has decided yet. */
 export const listUndecided = (file: Decided, row: ComparedRow): readonly string[] => {
@@ -47,10 +43,10 @@ export const listAsked = (file: Decided, row: ComparedRow): readonly string[] =>
 export const isAmong = (keys: readonly string[], { key, decidedBy = key }: PropertyDifference): boolean =>
   keys.some((each) => each === decidedBy || each.startsWith(`${decidedBy}/`));
 
-/** The properties that a decision says nothing about, and the place. */
-const listOpen = (
+/** The properties that a decision says nothing about, or only proposes something for, and the place. */
+export const listOpen = (
   { left, right, types, properties }: ComparedRow,
-  { resolution, moved, properties: decided = {} }: Decision = {},
+  { resolution, moved, met = [], properties: decided = {} }: Decision = {},
 ): readonly string[] => {
   const place = types.includes('moved') && moved === undefined ? [placeKey] : [];
   if (!left || !right || resolution !== undefined) return place;
@@ -58,6 +54,6 @@ const listOpen = (
   const open = properties
     .filter(({ decidedBy }) => decidedBy === undefined)
     .flatMap(listEnds)
-    .filter((end) => !keys.some((key) => end === key || end.startsWith(`${key}/`)));
+    .filter((end) => met.includes(end) || !keys.some((key) => end === key || end.startsWith(`${key}/`)));
   return [...place, ...open];
 };

@@ -11,7 +11,8 @@ import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
 import { showComparison } from '../../testing/shownComparison.ts';
 import type { Thunk } from '../store/store.ts';
 import { comparedFileChanged, getShownFile } from './comparing.ts';
-import { takeSide } from './decide.ts';
+import { listUndecided } from './conflicts.ts';
+import { pressPropertyBox, takeSide } from './decide.ts';
 import { decideKind, getKindStates, mergeAll } from './decideListed.ts';
 import type { DifferenceFilter } from './differenceFilters.ts';
 
@@ -158,6 +159,36 @@ test.each([
   expect(properties).toMatchObject(
     ['zip', 'town'].map((name) => ({ description: `of ${name}`, comments: `of ${name}` })),
   );
+});
+
+test('an answer about another property leaves a name open that meets another one', () => {
+  const store = openComparison({}, meeting('name'));
+  const findZip = () => getShownFile(store.getState())!.comparison!.differences.find(({ item }) => item.id === 'zip')!;
+  const comments = findZip().properties.find(({ key }) => key === 'comments')!;
+  store.dispatch(pressPropertyBox(findZip(), comments, 'left'));
+  expect(listUndecided(getShownFile(store.getState())!, findZip())).toEqual(['name']);
+});
+
+test.each<readonly [object, object]>([
+  [{ type: 'numeric' }, { maxLength: 9 }],
+  [{ type: 'numeric', minimum: 1 }, { type: 'boolean' }],
+])('an answer about the type of a field is about that alone: %j and %j', (own, other) => {
+  const withField = (change: object) =>
+    shopOf([], { fields: [{ ...field('zip', 'string'), ...change }], described: -1 });
+  const store = openComparison(
+    {},
+    {
+      base: withField({ maxLength: 5 }),
+      left: withField({ ...own, description: 'of zip' }),
+      right: withField({ ...other, comments: 'of zip' }),
+    },
+  );
+  store.dispatch(mergeAll('left'));
+
+  const { comparison, decisions } = getShownFile(store.getState())!;
+  expect(atOnce(mergeModels(comparison!, decisions)).model.collections![0]!.properties).toEqual([
+    { ...field('zip', 'string'), ...own, description: 'of zip', comments: 'of zip' },
+  ]);
 });
 
 test('notes that aren’t compared stay as they were decided', () => {

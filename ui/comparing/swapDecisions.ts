@@ -3,12 +3,14 @@ import {
   getDifferenceResolution,
   getMoveResolution,
   getPropertyResolution,
+  placeKey,
   withLeftOut,
 } from '../../compare/visual/decisions.ts';
 import type { Document } from '../../model/document.ts';
 import type { Id } from '../../model/ids.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import { listEnds } from '../../compare/visual/propertyEnds.ts';
+import { listOpen } from './conflicts.ts';
 
 interface Swap {
   readonly before: Comparison;
@@ -44,7 +46,9 @@ export const swapDecisions = ({ decisions, ...comparisons }: Swap): Decisions =>
       if (place) swapped.set(key, place);
       continue;
     }
+    const met = row.isConflict ? listOpen(row, decisions.get(row.key)).filter((open) => open !== placeKey) : [];
     swapped.set(key, {
+      ...(met.length > 0 && { met }),
       ...(!(left && right) && { resolution: getDifferenceResolution(decisions, row) }),
       ...place,
       ...(properties.length > 0 && {
