@@ -17,10 +17,10 @@ const groups = [
 export default defineConfig({
   test: {
     globalSetup: ['testing/currentBuild.ts', 'testing/temporaryFolder.ts'],
-    // A busy machine takes its time; a wait that ends early would blame the code for it. These only end what hangs.
-    testTimeout: 300_000,
-    hookTimeout: 300_000,
-    expect: { poll: { timeout: 60_000 } },
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
+    // A busy machine takes its time; a wait that ends early would blame the code for it.
+    expect: { poll: { timeout: 15_000 } },
     projects: groups.map(({ name, isolate, include }, index) => ({
       extends: true,
       test: {

@@ -31,7 +31,7 @@ test.runIf(process.platform === 'linux')('faults are logged once each, though no
 
   const log = join(home, 'Documents/QuorvelanLogs/Quorvelan.log');
   const readLog = () => (existsSync(log) ? readFileSync(log, 'utf8') : '');
-  await expect.poll(() => readLog().match(/"message": "A fault/g)?.length).toBeGreaterThan(3);
+  await expect.poll(() => readLog().match(/"message": "A fault/g)?.length, { timeout: 20_000 }).toBeGreaterThan(3);
   expect(readLog()).not.toContain('EPIPE');
   child.kill('SIGTERM');
   expect(await ended).toEqual([0, null]);

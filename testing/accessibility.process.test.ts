@@ -50,7 +50,7 @@ const findBarriers = async (place: string): Promise<readonly string[]> => {
   return barriers;
 };
 
-test('nothing in the window keeps people out', async () => {
+test('nothing in the window keeps people out', { timeout: 180_000 }, async () => {
   const { click, see, type, press, findBox } = createPerson(page);
   const barriers: string[] = [];
   const check = async (place: string, thingInIt: string) => {

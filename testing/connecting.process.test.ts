@@ -8,7 +8,7 @@ import { connectToMongoDb } from './connecting.ts';
 import { createPerson } from './person.ts';
 import { startMongoDb } from './servers/mongoDbServer.ts';
 
-test('a person adds a connection, and makes a model of one of its collections', async () => {
+test('a person adds a connection, and makes a model of one of its collections', { timeout: 120_000 }, async () => {
   const shop = { orders: { documents: [{ _id: 1, total: 2.5 }] }, visits: { documents: [{ _id: 1 }] } };
   const { host, port, stop } = await startMongoDb({ databases: { shop }, password: 'open sesame' });
   onTestFinished(stop);

@@ -45,7 +45,7 @@ const lines = [
   { from: 'invoice.id', to: 'invoice_item', key: 'invoice_item FOREIGN KEY (invoice_id) REFERENCES invoice(id)' },
 ];
 
-test('the lines of a hospital become the foreign keys that were meant', async () => {
+test('the lines of a hospital become the foreign keys that were meant', { timeout: 180_000 }, async () => {
   const collections = tables.map(readTable);
   const model: Model = { id: 'model', appTarget: exampleTarget.target.link, modelName: 'Hospital', collections };
   const boxes = collections.map(({ id }, place) => {

@@ -52,7 +52,7 @@ const model = modelOf([misnamed, orders, entity(awkwardName, [])], {
   ],
 });
 
-it('the DynamoDB script makes its table, with indexes and a sample item', async () => {
+it('the DynamoDB script makes its table, with indexes and a sample item', { timeout: 60_000 }, async () => {
   const server = dynalite({ createTableMs: 0 }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const endpoint = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;

@@ -28,7 +28,7 @@ test.each([
     'docs/guide.md',
     ['shop-mongo.json', 'scripts', 'schemas', 'shop.html', 'shop.xlsx', 'changes.json', 'night', 'warehouse.html'],
   ],
-])('the commands of %s do what they say', (document, files) => {
+])('the commands of %s do what they say', { timeout: 180_000 }, (document, files) => {
   const folder = join(home, document.replace('/', '-'));
   mkdirSync(folder);
   cpSync(join(root, 'examples'), folder, { recursive: true });

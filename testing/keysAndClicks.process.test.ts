@@ -23,7 +23,7 @@ const sitDown = async () => {
   };
 };
 
-test('Delete and its like mean what was clicked last, as far as it is seen', async () => {
+test('Delete and its like mean what was clicked last, as far as it is seen', { timeout: 120_000 }, async () => {
   const window = await sitDown();
   const { page, press, click, clickOn, type, clickRow, clickTab, clickBox, listEntities, getModel } = window;
   const all = ['customers', 'orders'];
@@ -73,38 +73,42 @@ test('Delete and its like mean what was clicked last, as far as it is seen', asy
   expect([await listEntities(), (await getModel()).modelName]).toEqual([[...all, 'sales'], 'Shop']);
 });
 
-test('a button of the toolbar, or a tab to paste into, needs no other click on the diagram', async () => {
-  const window = await sitDown();
-  const { page, press, click, type, clickRow, clickTab, clickBox, findBox, listEntities, getModel } = window;
-  const all = ['customers', 'orders'];
-  for (const turnToOrders of [() => clickBox('orders'), () => clickRow('orders')]) {
-    await turnToOrders();
-    for (const name of ['Zoom In', 'Duplicate']) await click(name);
-    expect(await listEntities()).toEqual([...all, 'orders_1']);
-    await press('Delete');
-    expect(await listEntities()).toEqual(all);
-    await click('Add Collection');
-    await page.waitForSelector('.properties input:focus');
-    await type('sales\n');
-    await press('Delete');
-    expect(await listEntities()).toEqual(all);
-  }
+test(
+  'a button of the toolbar, or a tab to paste into, needs no other click on the diagram',
+  { timeout: 120_000 },
+  async () => {
+    const window = await sitDown();
+    const { page, press, click, type, clickRow, clickTab, clickBox, findBox, listEntities, getModel } = window;
+    const all = ['customers', 'orders'];
+    for (const turnToOrders of [() => clickBox('orders'), () => clickRow('orders')]) {
+      await turnToOrders();
+      for (const name of ['Zoom In', 'Duplicate']) await click(name);
+      expect(await listEntities()).toEqual([...all, 'orders_1']);
+      await press('Delete');
+      expect(await listEntities()).toEqual(all);
+      await click('Add Collection');
+      await page.waitForSelector('.properties input:focus');
+      await type('sales\n');
+      await press('Delete');
+      expect(await listEntities()).toEqual(all);
+    }
 
-  await clickRow('overview', 2);
-  await clickTab('Shop');
-  await clickBox('orders');
-  await press('Control+c');
-  await clickTab('overview');
-  await page.waitForSelector('.diagram-page [aria-label^="orders,"]', { hidden: true });
-  await findBox('customers');
-  await press('Control+v');
-  await page.waitForSelector('dialog button:focus');
-  await press('Enter');
-  await expect.poll(async () => (await getModel()).diagramViews?.[0]?.entities).toEqual(all);
-  await page.waitForSelector('.diagram-page :focus');
-});
+    await clickRow('overview', 2);
+    await clickTab('Shop');
+    await clickBox('orders');
+    await press('Control+c');
+    await clickTab('overview');
+    await page.waitForSelector('.diagram-page [aria-label^="orders,"]', { hidden: true });
+    await findBox('customers');
+    await press('Control+v');
+    await page.waitForSelector('dialog button:focus');
+    await press('Enter');
+    await expect.poll(async () => (await getModel()).diagramViews?.[0]?.entities).toEqual(all);
+    await page.waitForSelector('.diagram-page :focus');
+  },
+);
 
-test('a paste brings what was copied last, wherever that was', async () => {
+test('a paste brings what was copied last, wherever that was', { timeout: 120_000 }, async () => {
   const { page, press, click, type, clickRow, clickBox, listEntities, getModel } = await sitDown();
   await clickBox('orders');
   await press('Control+c');
@@ -127,7 +131,7 @@ test('a paste brings what was copied last, wherever that was', async () => {
   expect(await listEntities()).toHaveLength(4);
 });
 
-test('what follows a press of a button, or a menu, is not for them', async () => {
+test('what follows a press of a button, or a menu, is not for them', { timeout: 120_000 }, async () => {
   const window = await sitDown();
   const { page, press, click, type, clickRow, clickBox, findBox, drag, getModel } = window;
   await clickRow('Shop');
@@ -162,38 +166,42 @@ test('what follows a press of a button, or a menu, is not for them', async () =>
   expect((await window.getDocument()).layout.erd).toEqual(layout.erd);
 });
 
-test('a header selects and opens a box, and its buttons are pressed where they are seen', async () => {
-  const { page, press, click, clickBox, findBox, getModel } = await sitDown();
-  const countFields = async () => (await getModel()).collections?.[1]?.properties?.length;
-  const pressHeader = async (fromRight: number, count = 1) => {
-    const { x, y, width } = await findBox('orders');
-    await page.mouse.click(x + width - fromRight, y + 8, { count });
-  };
-  await clickBox('orders');
-  await pressHeader(52, 2);
-  await page.waitForSelector('.top-tabs .tab[title=orders]');
-  expect(await countFields()).toBe(2);
-  await press('Control+w');
+test(
+  'a header selects and opens a box, and its buttons are pressed where they are seen',
+  { timeout: 120_000 },
+  async () => {
+    const { page, press, click, clickBox, findBox, getModel } = await sitDown();
+    const countFields = async () => (await getModel()).collections?.[1]?.properties?.length;
+    const pressHeader = async (fromRight: number, count = 1) => {
+      const { x, y, width } = await findBox('orders');
+      await page.mouse.click(x + width - fromRight, y + 8, { count });
+    };
+    await clickBox('orders');
+    await pressHeader(52, 2);
+    await page.waitForSelector('.top-tabs .tab[title=orders]');
+    expect(await countFields()).toBe(2);
+    await press('Control+w');
 
-  // What is typed then is for the one that was opened.
-  await clickBox('customers');
-  await pressHeader(8);
-  await page.waitForSelector('.top-tabs .tab[title=orders]');
-  await page.waitForSelector('.object-tree [aria-selected=true][title=orders]');
-  await press('Control+w');
+    // What is typed then is for the one that was opened.
+    await clickBox('customers');
+    await pressHeader(8);
+    await page.waitForSelector('.top-tabs .tab[title=orders]');
+    await page.waitForSelector('.object-tree [aria-selected=true][title=orders]');
+    await press('Control+w');
 
-  await clickBox('customers');
-  await clickBox('orders');
-  await pressHeader(52);
-  await expect.poll(countFields).toBe(3);
+    await clickBox('customers');
+    await clickBox('orders');
+    await pressHeader(52);
+    await expect.poll(countFields).toBe(3);
 
-  for (let step = 0; step < 3; step += 1) await click('Zoom Out');
-  for (const fromRight of [60, 45, 25, 8]) await pressHeader(fromRight);
-  await clickBox('customers');
-  expect(await countFields()).toBe(3);
-});
+    for (let step = 0; step < 3; step += 1) await click('Zoom Out');
+    for (const fromRight of [60, 45, 25, 8]) await pressHeader(fromRight);
+    await clickBox('customers');
+    expect(await countFields()).toBe(3);
+  },
+);
 
-test('a hand that slips has clicked what it pressed, and moves nothing', async () => {
+test('a hand that slips has clicked what it pressed, and moves nothing', { timeout: 120_000 }, async () => {
   const { page, press, type, drag, findBox, clickBox, clickOn, getDocument, getModel, listEntities } = await sitDown();
   const { layout, model } = await getDocument();
   const slip = async (x: number, y: number, distance: number) => {
@@ -234,7 +242,7 @@ test('a hand that slips has clicked what it pressed, and moves nothing', async (
   expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);
 });
 
-test('what is let go where nobody sees it stays where it was', async () => {
+test('what is let go where nobody sees it stays where it was', { timeout: 120_000 }, async () => {
   const { page, press, drag, findBox, getDocument, getModel, listEntities } = await sitDown();
   const before = await getDocument();
   const scrollTo = async (left: number) => {
@@ -273,7 +281,7 @@ test('what is let go where nobody sees it stays where it was', async () => {
   expect(await listEntities()).toEqual(['orders']);
 });
 
-test('the second click of a double click never means the next object', async () => {
+test('the second click of a double click never means the next object', { timeout: 120_000 }, async () => {
   const { page, clickRow, clickOn, click, see, type, press, getModel, listEntities } = await sitDown();
   await clickRow('customers');
   for (const [button, entities] of [
@@ -312,7 +320,7 @@ test('the second click of a double click never means the next object', async () 
   ]);
 });
 
-test('what a search hides is not meant by a menu or a button', async () => {
+test('what a search hides is not meant by a menu or a button', { timeout: 120_000 }, async () => {
   const { page, press, click, type, clickRow, clickBox, clickOn, listEntities } = await sitDown();
   const search = async () => {
     await clickBox('orders');
@@ -340,7 +348,7 @@ test('what a search hides is not meant by a menu or a button', async () => {
   expect(await listEntities()).toEqual(['orders']);
 });
 
-test('what a frame was drawn around is moved by keys', async () => {
+test('what a frame was drawn around is moved by keys', { timeout: 120_000 }, async () => {
   const { page, press, drag, findBox, getDocument } = await sitDown();
   const [from, to] = [await findBox('customers'), await findBox('orders')];
   await page.keyboard.down('Shift');
@@ -351,71 +359,79 @@ test('what a frame was drawn around is moved by keys', async () => {
   expect(layout.erd.map(({ x }, place) => x - shopLayout.erd[place]!.x)).toEqual([10, 10, 0]);
 });
 
-test('a name is what can be seen of it, and only a note may do without one, wherever it is typed', async () => {
-  const { page, press, click, type, clickRow, findBox, getModel, listEntities } = await sitDown();
-  const getNote = async () => (await getModel()).decorativeSymbols?.[0]?.name;
-  const typeInTree = async (row: string, text: string) => {
-    await clickRow(row);
-    await press('F2');
-    await page.waitForSelector('.tree-row input:focus');
-    for (const keys of ['Control+a', 'Delete']) await press(keys);
-    await type(`${text}\n`);
-  };
-  const typeInPane = async (label: string, text: string) => {
-    await click(label);
-    for (const keys of ['Control+a', 'Delete']) await press(keys);
-    await type(`${text}\n`);
-  };
-  const typeOnDiagram = async (box: string, text: string) => {
-    const { x, y } = await findBox(box);
-    // Twice within a moment would be a double click, which opens the box.
-    await new Promise((resolve) => setTimeout(resolve, 700));
-    await page.mouse.click(x + 40, y + 8);
-    await press('F2');
-    await page.waitForSelector('.diagram-page input:focus');
-    for (const keys of ['Control+a', 'Delete']) await press(keys);
-    await type(`${text}\n`);
-  };
-  await typeInTree('orders', ' purchases ');
-  await typeInTree('purchases', '');
-  expect(await listEntities()).toEqual(['customers', 'purchases']);
-  await typeInPane('Collection name', 'orders ');
-  await typeOnDiagram('customers', 'people ');
-  await typeOnDiagram('people', ' ');
-  expect(await listEntities()).toEqual(['people', 'orders']);
+test(
+  'a name is what can be seen of it, and only a note may do without one, wherever it is typed',
+  { timeout: 120_000 },
+  async () => {
+    const { page, press, click, type, clickRow, findBox, getModel, listEntities } = await sitDown();
+    const getNote = async () => (await getModel()).decorativeSymbols?.[0]?.name;
+    const typeInTree = async (row: string, text: string) => {
+      await clickRow(row);
+      await press('F2');
+      await page.waitForSelector('.tree-row input:focus');
+      for (const keys of ['Control+a', 'Delete']) await press(keys);
+      await type(`${text}\n`);
+    };
+    const typeInPane = async (label: string, text: string) => {
+      await click(label);
+      for (const keys of ['Control+a', 'Delete']) await press(keys);
+      await type(`${text}\n`);
+    };
+    const typeOnDiagram = async (box: string, text: string) => {
+      const { x, y } = await findBox(box);
+      // Twice within a moment would be a double click, which opens the box.
+      await new Promise((resolve) => setTimeout(resolve, 700));
+      await page.mouse.click(x + 40, y + 8);
+      await press('F2');
+      await page.waitForSelector('.diagram-page input:focus');
+      for (const keys of ['Control+a', 'Delete']) await press(keys);
+      await type(`${text}\n`);
+    };
+    await typeInTree('orders', ' purchases ');
+    await typeInTree('purchases', '');
+    expect(await listEntities()).toEqual(['customers', 'purchases']);
+    await typeInPane('Collection name', 'orders ');
+    await typeOnDiagram('customers', 'people ');
+    await typeOnDiagram('people', ' ');
+    expect(await listEntities()).toEqual(['people', 'orders']);
 
-  await typeOnDiagram('note', '');
-  expect(await getNote()).toBe('');
-  await press('Control+z');
-  await typeInTree('note', '');
-  expect(await getNote()).toBe('');
-  await press('Control+z');
-  await typeInPane('Name', '');
-  expect(await getNote()).toBe('');
-});
+    await typeOnDiagram('note', '');
+    expect(await getNote()).toBe('');
+    await press('Control+z');
+    await typeInTree('note', '');
+    expect(await getNote()).toBe('');
+    await press('Control+z');
+    await typeInPane('Name', '');
+    expect(await getNote()).toBe('');
+  },
+);
 
-test('a relationship is drawn from the primary key, and with Ctrl from the foreign key', async () => {
-  const { page, findBox, getModel } = await sitDown();
-  const from = await findBox('orders');
-  const to = await findBox('customers');
-  const scale = from.width / 240;
-  const start = from.y + 64 * scale;
-  await page.mouse.move(from.x + 60, start, { steps: 3 });
-  await page.mouse.move(from.x - 9, start, { steps: 3 });
-  await page.mouse.down();
-  await page.mouse.move(to.x + 60, to.y + 42 * scale, { steps: 8 });
-  // The names of its ends change places with the key alone.
-  const takePicture = () => page.screenshot({ encoding: 'base64' });
-  let picture = '';
-  await expect.poll(async () => picture === (picture = await takePicture())).toBe(true);
-  await page.keyboard.down('Control');
-  await expect.poll(async () => (await takePicture()) === picture).toBe(false);
-  await page.mouse.up();
-  await page.keyboard.up('Control');
+test(
+  'a relationship is drawn from the primary key, and with Ctrl from the foreign key',
+  { timeout: 120_000 },
+  async () => {
+    const { page, findBox, getModel } = await sitDown();
+    const from = await findBox('orders');
+    const to = await findBox('customers');
+    const scale = from.width / 240;
+    const start = from.y + 64 * scale;
+    await page.mouse.move(from.x + 60, start, { steps: 3 });
+    await page.mouse.move(from.x - 9, start, { steps: 3 });
+    await page.mouse.down();
+    await page.mouse.move(to.x + 60, to.y + 42 * scale, { steps: 8 });
+    // The names of its ends change places with the key alone.
+    const takePicture = () => page.screenshot({ encoding: 'base64' });
+    let picture = '';
+    await expect.poll(async () => picture === (picture = await takePicture())).toBe(true);
+    await page.keyboard.down('Control');
+    await expect.poll(async () => (await takePicture()) === picture).toBe(false);
+    await page.mouse.up();
+    await page.keyboard.up('Control');
 
-  await expect.poll(async () => (await getModel()).relationships?.length).toBe(2);
-  expect((await getModel()).relationships?.[1]).toMatchObject({
-    parentField: [['customers', 'customerId']],
-    childField: [['orders', 'buyer']],
-  });
-});
+    await expect.poll(async () => (await getModel()).relationships?.length).toBe(2);
+    expect((await getModel()).relationships?.[1]).toMatchObject({
+      parentField: [['customers', 'customerId']],
+      childField: [['orders', 'buyer']],
+    });
+  },
+);

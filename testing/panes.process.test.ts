@@ -13,7 +13,7 @@ const open = async () => {
   return { page, ...person, select, getFocus, read };
 };
 
-test('what can’t be a value stays where it was typed, and says why', async () => {
+test('what can’t be a value stays where it was typed, and says why', { timeout: 120_000 }, async () => {
   const { select, click, type, press, read, getDocument } = await open();
   await select('city');
   await click('Min length');
@@ -32,7 +32,7 @@ test('what can’t be a value stays where it was typed, and says why', async () 
   });
 });
 
-test('the keyboard has a place when what had the focus is gone', async () => {
+test('the keyboard has a place when what had the focus is gone', { timeout: 120_000 }, async () => {
   const { page, select, click, type, press, see, getFocus, getDocument } = await open();
   await select('orders');
   await click('find in model...');

@@ -7,7 +7,7 @@ import { emptyLayout } from '../model/layout.ts';
 import { modelOfSchema } from './exampleSchemas.ts';
 import { openWindowOn } from './openWindowOn.ts';
 
-test('a person sees fake data, edits the schema, and is told where a text is wrong', async () => {
+test('a person sees fake data, edits the schema, and is told where a text is wrong', { timeout: 120_000 }, async () => {
   const describe = (title: string, fakerFunction: string) =>
     modelOfSchema({ title, properties: { nick: { type: 'string', fakerFunction } } });
   const { target, model } = describe('people', 'faker.left = "made" + "up"');

@@ -56,4 +56,4 @@ test('a person prints some pages of a diagram, saves it as pictures, and hears o
   await printTo(join(folder, 'locked.svg'));
   await person.click('Replace');
   await page.waitForSelector('.message-box ::-p-text(could not be written)');
-});
+}, 180_000);

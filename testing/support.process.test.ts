@@ -36,7 +36,7 @@ const openWindow = async () => {
       channel === 'links:open' ? { 'links:open': ({ address }) => void opened.push(address) } : main.handlers(channel),
   });
   const answer = async (given?: unknown) => {
-    const dialog = await vi.waitUntil(() => store.getState().dialogs.at(-1), { timeout: 60_000 });
+    const dialog = await vi.waitUntil(() => store.getState().dialogs.at(-1), { timeout: 10_000 });
     dialog.answer(given);
     return dialog.request;
   };

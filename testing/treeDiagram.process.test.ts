@@ -10,7 +10,7 @@ const outline = (fields: readonly Field[] = []): string =>
     .map(({ name, type, properties }) => `${name}:${type}${properties ? `(${outline(properties)})` : ''}`)
     .join(' ');
 
-test('a person edits an entity in its tree, with the keys and with the mouse', async () => {
+test('a person edits an entity in its tree, with the keys and with the mouse', { timeout: 120_000 }, async () => {
   const { page, person, close } = await openWindowOn({ model: shopModel, layout: shopLayout }, mongoDbTarget);
   onTestFinished(close);
   const { press, type, click, drag, findBox, getDocument } = person;

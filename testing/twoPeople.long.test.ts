@@ -79,7 +79,7 @@ const addingField = (id: string, name: string) => (entity: Entity) =>
     ? { ...entity, properties: [...(entity.properties ?? []), { id: name, name, type: 'string' }] }
     : entity;
 
-test('two people change one model, and the shared one holds the work of both', async () => {
+test('two people change one model, and the shared one holds the work of both', { timeout: 300_000 }, async () => {
   using shared = createTestRepository({ isBare: true, files: { 'shop.json': text } });
   const server = await startGitServer({ repository: shared, password: 'secret' });
   const ann = await sitDown('ann', server.address);
@@ -128,31 +128,35 @@ test('two people change one model, and the shared one holds the work of both', a
   expect(ben.listEntities()).toEqual(ann.listEntities());
 });
 
-test('a model whose lines git could join is merged as a model, and asks where one side needs what is gone', async () => {
-  using shared = createTestRepository({ isBare: true, files: { 'shop.json': text } });
-  const server = await startGitServer({ repository: shared, password: 'secret' });
-  const ann = await sitDown('ann-joins', server.address);
-  const ben = await sitDown('ben-joins', server.address);
+test(
+  'a model whose lines git could join is merged as a model, and asks where one side needs what is gone',
+  { timeout: 300_000 },
+  async () => {
+    using shared = createTestRepository({ isBare: true, files: { 'shop.json': text } });
+    const server = await startGitServer({ repository: shared, password: 'secret' });
+    const ann = await sitDown('ann-joins', server.address);
+    const ben = await sitDown('ben-joins', server.address);
 
-  await ann.commit(addingField('orders', 'paidAt'));
-  expect(await ann.dispatch(pushCommits)).toBe(true);
-  await ben.commit(renaming('customers', 'buyers'));
-  expect(await ben.dispatch(pullCommits())).toBe(true);
-  expect(ben.listEntities()).toEqual(['buyers customerId address', 'orders orderId buyer paidAt']);
-  expect(ben.getState().gitContext).toMatchObject({ isMergeInProgress: false, mergeConflicts: [] });
-  expect(await ben.dispatch(pushCommits)).toBe(true);
-  expect(await ann.dispatch(pullCommits())).toBe(true);
+    await ann.commit(addingField('orders', 'paidAt'));
+    expect(await ann.dispatch(pushCommits)).toBe(true);
+    await ben.commit(renaming('customers', 'buyers'));
+    expect(await ben.dispatch(pullCommits())).toBe(true);
+    expect(ben.listEntities()).toEqual(['buyers customerId address', 'orders orderId buyer paidAt']);
+    expect(ben.getState().gitContext).toMatchObject({ isMergeInProgress: false, mergeConflicts: [] });
+    expect(await ben.dispatch(pushCommits)).toBe(true);
+    expect(await ann.dispatch(pullCommits())).toBe(true);
 
-  // One drops a field, and the other one has an index on it.
-  const index = { id: 'byPayment', name: 'byPayment', key: [{ keyId: 'paidAt', type: 'ascending' }] };
-  await ann.commit((entity) => ({
-    ...entity,
-    properties: entity.properties?.filter(({ id }) => id !== 'paidAt'),
-  }));
-  expect(await ann.dispatch(pushCommits)).toBe(true);
-  await ben.commit((entity) => (entity.id === 'orders' ? { ...entity, indexes: [index] } : entity));
-  expect(await ben.dispatch(pullCommits())).toBe(false);
-  expect(ben.getState().gitContext.mergeConflicts).toMatchObject([{ filePath: 'shop.json', conflictsNumber: 0 }]);
-  expect(await ben.dispatch(resolveConflicts('undoOperation'))).toBe(true);
-  expect(ben.listEntities()).toEqual(['buyers customerId address', 'orders orderId buyer paidAt']);
-});
+    // One drops a field, and the other one has an index on it.
+    const index = { id: 'byPayment', name: 'byPayment', key: [{ keyId: 'paidAt', type: 'ascending' }] };
+    await ann.commit((entity) => ({
+      ...entity,
+      properties: entity.properties?.filter(({ id }) => id !== 'paidAt'),
+    }));
+    expect(await ann.dispatch(pushCommits)).toBe(true);
+    await ben.commit((entity) => (entity.id === 'orders' ? { ...entity, indexes: [index] } : entity));
+    expect(await ben.dispatch(pullCommits())).toBe(false);
+    expect(ben.getState().gitContext.mergeConflicts).toMatchObject([{ filePath: 'shop.json', conflictsNumber: 0 }]);
+    expect(await ben.dispatch(resolveConflicts('undoOperation'))).toBe(true);
+    expect(ben.listEntities()).toEqual(['buyers customerId address', 'orders orderId buyer paidAt']);
+  },
+);

@@ -57,7 +57,7 @@ const markWord = async (page: Page, word: string) => {
   await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2, { count: 2 });
 };
 
-test('a key that follows at once finds what was typed', async () => {
+test('a key that follows at once finds what was typed', { timeout: 120_000 }, async () => {
   const window = await sitDown();
   const { page, press, type, readFile, selectRow, openPreview, getDocument } = window;
   await selectRow('orders');
@@ -88,7 +88,7 @@ test('a key that follows at once finds what was typed', async () => {
   await page.waitForSelector('dialog ::-p-text(You have unsaved changes)');
 });
 
-test('a question that nobody asked for waits until a name is typed to its end', async () => {
+test('a question that nobody asked for waits until a name is typed to its end', { timeout: 120_000 }, async () => {
   const { page, press, type, selectRow, changeFile, getDocument } = await sitDown();
   await selectRow('orders');
   await press('F2');
@@ -100,7 +100,7 @@ test('a question that nobody asked for waits until a name is typed to its end', 
   expect((await getDocument()).model.collections?.[1]?.collectionName).toBe('deliveries');
 });
 
-test('with nothing left to undo in the text of a schema, undo means the model', async () => {
+test('with nothing left to undo in the text of a schema, undo means the model', { timeout: 120_000 }, async () => {
   const { page, press, type, selectRow, openPreview, getDocument } = await sitDown();
   const readNames = async () => {
     const [customers, orders] = (await getDocument()).model.collections!;
@@ -135,7 +135,7 @@ test('with nothing left to undo in the text of a schema, undo means the model', 
   await expect.poll(readNames).toBe('sales road road');
 });
 
-test('the menu undoes what the key does', async () => {
+test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
   const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
   const countEntities = async () => (await getDocument()).model.collections?.length;
   await selectRow('sales');
@@ -157,7 +157,7 @@ test('the menu undoes what the key does', async () => {
   await expect.poll(getAuthor).toBe('Ada');
 });
 
-test('undo in an input ends where its typing began', async () => {
+test('undo in an input ends where its typing began', { timeout: 120_000 }, async () => {
   const { page, press, type, click, selectRow, getDocument } = await sitDown();
   const getName = async () => (await getDocument()).model.collections?.[1]?.collectionName;
   const readInput = () => page.evaluate(() => (document.activeElement as HTMLInputElement).value);
@@ -188,26 +188,30 @@ test('undo in an input ends where its typing began', async () => {
   expect([await getName(), await readInput()]).toEqual(['ordersNewer', '']);
 });
 
-test('letters that are typed over a number change nothing, and the next digits replace it', async () => {
-  const fields = [field('price', 'decimal', { precision: 18 })];
-  const model = modelOf([entity('films', fields)], { appTarget: 'PLAINSQL' });
-  const { press, type, click, selectRow, getDocument } = await sitDown(model, exampleTarget);
-  const getPrecision = async () => (await getDocument()).model.collections?.[0]?.properties?.[0]?.['precision'];
-  await selectRow('price');
-  for (const [typed, precision] of [
-    ['abc', 18],
-    ['e', 18],
-    ['x7', 7],
-  ] as const) {
-    await click('Precision');
-    await press('Control+a');
-    await type(typed);
-    await press('Tab');
-    expect(await getPrecision()).toBe(precision);
-  }
-});
+test(
+  'letters that are typed over a number change nothing, and the next digits replace it',
+  { timeout: 120_000 },
+  async () => {
+    const fields = [field('price', 'decimal', { precision: 18 })];
+    const model = modelOf([entity('films', fields)], { appTarget: 'PLAINSQL' });
+    const { press, type, click, selectRow, getDocument } = await sitDown(model, exampleTarget);
+    const getPrecision = async () => (await getDocument()).model.collections?.[0]?.properties?.[0]?.['precision'];
+    await selectRow('price');
+    for (const [typed, precision] of [
+      ['abc', 18],
+      ['e', 18],
+      ['x7', 7],
+    ] as const) {
+      await click('Precision');
+      await press('Control+a');
+      await type(typed);
+      await press('Tab');
+      expect(await getPrecision()).toBe(precision);
+    }
+  },
+);
 
-test('when the only hit of a search is gone, the keys still mean the model', async () => {
+test('when the only hit of a search is gone, the keys still mean the model', { timeout: 120_000 }, async () => {
   const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
   const listNames = async () => (await getDocument()).model.collections?.map((each) => each.collectionName);
   await click('find in model...');
@@ -230,159 +234,175 @@ test('when the only hit of a search is gone, the keys still mean the model', asy
   await expect.poll(listNames).toEqual(['customers', 'orders']);
 });
 
-test('after a typed type, the next key and the next click reach what they were meant for', async () => {
-  const fields = [field('stars', 'varchar'), field('length', 'varchar'), referTo('code', 'country')];
-  const model = modelOf([entity('films', fields)], {
-    appTarget: 'PLAINSQL',
-    definitions: {
-      id: 'definitions',
-      type: 'definitions',
-      properties: [field('code', 'char'), field('land', 'int')],
-    },
-  });
-  const { page, press, type, readFocus, selectRow, getDocument } = await sitDown(model, exampleTarget);
-  const findInput = async (name: string) =>
-    (
-      await page.waitForFunction(
-        (wanted) =>
-          [...document.querySelectorAll<HTMLLabelElement>('.property > label')].find(
-            ({ textContent }) => textContent.trim() === wanted,
-          )?.control,
-        {},
-        name,
-      )
-    ).asElement() as ElementHandle<HTMLElement>;
-  const getField = async (index: number) => (await getDocument()).model.collections?.[0]?.properties?.[index];
-
-  await selectRow('stars');
-  await (await findInput('Type')).focus();
-  await type('int');
-  await press('Tab');
-  expect([(await getField(0))?.childType, await readFocus()]).toEqual(['int', 'Not null']);
-
-  await selectRow('length');
-  await (await findInput('Type')).focus();
-  await type('int');
-  await (await findInput('Primary key')).click();
-  expect(await getField(1)).toMatchObject({ childType: 'int', primaryKey: true });
-  expect([await readFocus(), await page.$('dialog')]).toEqual(['Primary key', null]);
-
-  await selectRow('country');
-  await (await findInput('Type')).focus();
-  await type('land');
-  await press('Enter');
-  expect((await getField(2))?.ref).toBe('land');
-  await press('Control+z');
-  expect((await getField(2))?.ref).toBe('code');
-});
-
-test('a typed schema that the model can’t take is asked about before its model goes', async () => {
-  const window = await sitDown();
-  const { page, press, type, see, click, choose, openPreview, getDocument } = window;
-  await openPreview('customers');
-  await markWord(page, 'street');
-  await type('"');
-  for (const leave of [() => choose('File', 'Close'), () => press('Control+n'), () => press('Control+o')]) {
-    await leave();
-    await page.waitForSelector('dialog ::-p-text(JSON Schema is invalid)');
-    await click('Cancel');
-    await page.waitForSelector('dialog', { hidden: true });
-  }
-  expect((await getDocument()).model.modelName).toBe('Shop');
-  await see('Discard edit');
-  await press('Control+s');
-  await page.waitForSelector('::-p-text(Saved without the edited schema)');
-  await choose('File', 'Close');
-  await click('OK');
-  await expect.poll(async () => (await getDocument()).model.modelName).not.toBe('Shop');
-});
-
-test('in code, Enter ends a line unless a word was chosen from the list, and a quote is a quote', async () => {
-  const view = { id: 'good', name: 'good', bucketId: 'sales', properties: [] };
-  const model = modelOf([entity('films', [field('last_name', 'varchar')])], { appTarget: 'PLAINSQL', views: [view] });
-  const { page, press, type, click, selectRow, openPreview, readFile } = await sitDown(model, exampleTarget);
-  const readCode = (place: string) =>
-    page.$eval(`${place} .ace_editor`, (editor) => (editor as AceElement).env.editor.getValue());
-  /** It lies in front of the dialog. Its lines are drawn anew with each letter. */
-  const seeInList = (word: string) =>
-    page.waitForFunction(
-      (wanted) => {
-        const list = document.querySelector('dialog .ace_autocomplete');
-        const { x = 0, y = 0 } = list?.getBoundingClientRect() ?? {};
-        return list?.textContent.includes(wanted) && list.contains(document.elementFromPoint(x + 20, y + 10));
+test(
+  'after a typed type, the next key and the next click reach what they were meant for',
+  { timeout: 120_000 },
+  async () => {
+    const fields = [field('stars', 'varchar'), field('length', 'varchar'), referTo('code', 'country')];
+    const model = modelOf([entity('films', fields)], {
+      appTarget: 'PLAINSQL',
+      definitions: {
+        id: 'definitions',
+        type: 'definitions',
+        properties: [field('code', 'char'), field('land', 'int')],
       },
-      {},
-      word,
-    );
-  await selectRow('good');
-  await click('Edit as select');
-  await page.waitForSelector('dialog .ace_focus');
-  await type('SELECT last');
-  await press('Control+Space');
-  await seeInList('last_name');
-  await press('Enter');
-  await type('FROM fil');
-  await press('Control+Space');
-  await seeInList('films');
-  await press('ArrowDown');
-  await press('Enter');
-  expect(await readCode('dialog')).toBe('SELECT last\nFROM films');
-  await click('Apply');
-  // It is still being read: its columns become those of the view.
-  await press('Control+s');
-  await expect.poll(readFile).toContain(String.raw`"SELECT last\nFROM films"`);
-
-  await openPreview('films');
-  await markWord(page, 'last_name');
-  await press('Home');
-  await type('"age": {},');
-  expect(await readCode('.preview')).toContain('"age": {},"last_name": {');
-
-  // What is typed into the search stays there, though the window was busy when the text was clicked.
-  const text = await readCode('.preview');
-  const { x, y } = (await sizeOf((await page.$('.preview .ace_content'))!))!;
-  await selectRow('films');
-  await page.evaluate(() => {
-    setTimeout(() => {
-      const end = performance.now() + 400;
-      while (performance.now() < end);
     });
-  });
-  await page.mouse.click(x + 200, y + 50);
-  await press('Control+f');
-  await page.waitForSelector('.ace_search');
-  // The editor looks after its focus a moment later.
-  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)));
-  await type('age');
-  expect(await readCode('.preview')).toBe(text);
-});
+    const { page, press, type, readFocus, selectRow, getDocument } = await sitDown(model, exampleTarget);
+    const findInput = async (name: string) =>
+      (
+        await page.waitForFunction(
+          (wanted) =>
+            [...document.querySelectorAll<HTMLLabelElement>('.property > label')].find(
+              ({ textContent }) => textContent.trim() === wanted,
+            )?.control,
+          {},
+          name,
+        )
+      ).asElement() as ElementHandle<HTMLElement>;
+    const getField = async (index: number) => (await getDocument()).model.collections?.[0]?.properties?.[index];
 
-test('one menu and one dialog are open at a time, and an emptied name is an empty one', async () => {
-  const { page, press, click, selectRow, getDocument } = await sitDown();
-  const listMenus = () => page.$$eval('.menu', (menus) => menus.map(({ ariaLabel }) => ariaLabel));
-  await page.click('.tree-row[title=orders]', { button: 'right' });
-  expect(await listMenus()).toEqual(['Actions']);
-  await click('File');
-  expect(await listMenus()).toEqual(['File']);
-  await press('Escape');
-  expect(await listMenus()).toEqual([]);
+    await selectRow('stars');
+    await (await findInput('Type')).focus();
+    await type('int');
+    await press('Tab');
+    expect([(await getField(0))?.childType, await readFocus()]).toEqual(['int', 'Not null']);
 
-  for (const [name, title] of [
-    ['Settings', 'Options'],
-    ['Compare and merge models', 'Model comparison - Select models'],
-  ]) {
-    await page.click(`.activity-bar [title="${name}"]`, { count: 2 });
-    await page.waitForSelector(`dialog ::-p-text(${title})`);
-    expect(await page.$$('dialog')).toHaveLength(1);
+    await selectRow('length');
+    await (await findInput('Type')).focus();
+    await type('int');
+    await (await findInput('Primary key')).click();
+    expect(await getField(1)).toMatchObject({ childType: 'int', primaryKey: true });
+    expect([await readFocus(), await page.$('dialog')]).toEqual(['Primary key', null]);
+
+    await selectRow('country');
+    await (await findInput('Type')).focus();
+    await type('land');
+    await press('Enter');
+    expect((await getField(2))?.ref).toBe('land');
+    await press('Control+z');
+    expect((await getField(2))?.ref).toBe('code');
+  },
+);
+
+test(
+  'a typed schema that the model can’t take is asked about before its model goes',
+  { timeout: 120_000 },
+  async () => {
+    const window = await sitDown();
+    const { page, press, type, see, click, choose, openPreview, getDocument } = window;
+    await openPreview('customers');
+    await markWord(page, 'street');
+    await type('"');
+    for (const leave of [() => choose('File', 'Close'), () => press('Control+n'), () => press('Control+o')]) {
+      await leave();
+      await page.waitForSelector('dialog ::-p-text(JSON Schema is invalid)');
+      await click('Cancel');
+      await page.waitForSelector('dialog', { hidden: true });
+    }
+    expect((await getDocument()).model.modelName).toBe('Shop');
+    await see('Discard edit');
+    await press('Control+s');
+    await page.waitForSelector('::-p-text(Saved without the edited schema)');
+    await choose('File', 'Close');
+    await click('OK');
+    await expect.poll(async () => (await getDocument()).model.modelName).not.toBe('Shop');
+  },
+);
+
+test(
+  'in code, Enter ends a line unless a word was chosen from the list, and a quote is a quote',
+  { timeout: 120_000 },
+  async () => {
+    const view = { id: 'good', name: 'good', bucketId: 'sales', properties: [] };
+    const model = modelOf([entity('films', [field('last_name', 'varchar')])], { appTarget: 'PLAINSQL', views: [view] });
+    const { page, press, type, click, selectRow, openPreview, readFile } = await sitDown(model, exampleTarget);
+    const readCode = (place: string) =>
+      page.$eval(`${place} .ace_editor`, (editor) => (editor as AceElement).env.editor.getValue());
+    /** It lies in front of the dialog. Its lines are drawn anew with each letter. */
+    const seeInList = (word: string) =>
+      page.waitForFunction(
+        (wanted) => {
+          const list = document.querySelector('dialog .ace_autocomplete');
+          const { x = 0, y = 0 } = list?.getBoundingClientRect() ?? {};
+          return list?.textContent.includes(wanted) && list.contains(document.elementFromPoint(x + 20, y + 10));
+        },
+        {},
+        word,
+      );
+    await selectRow('good');
+    await click('Edit as select');
+    await page.waitForSelector('dialog .ace_focus');
+    await type('SELECT last');
+    await press('Control+Space');
+    await seeInList('last_name');
+    await press('Enter');
+    await type('FROM fil');
+    await press('Control+Space');
+    await seeInList('films');
+    await press('ArrowDown');
+    await press('Enter');
+    expect(await readCode('dialog')).toBe('SELECT last\nFROM films');
+    await click('Apply');
+    // It is still being read: its columns become those of the view.
+    await press('Control+s');
+    await expect.poll(readFile, { timeout: 30_000 }).toContain(String.raw`"SELECT last\nFROM films"`);
+
+    await openPreview('films');
+    await markWord(page, 'last_name');
+    await press('Home');
+    await type('"age": {},');
+    expect(await readCode('.preview')).toContain('"age": {},"last_name": {');
+
+    // What is typed into the search stays there, though the window was busy when the text was clicked.
+    const text = await readCode('.preview');
+    const { x, y } = (await sizeOf((await page.$('.preview .ace_content'))!))!;
+    await selectRow('films');
+    await page.evaluate(() => {
+      setTimeout(() => {
+        const end = performance.now() + 400;
+        while (performance.now() < end);
+      });
+    });
+    await page.mouse.click(x + 200, y + 50);
+    await press('Control+f');
+    await page.waitForSelector('.ace_search');
+    // The editor looks after its focus a moment later.
+    await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 50)));
+    await type('age');
+    expect(await readCode('.preview')).toBe(text);
+  },
+);
+
+test(
+  'one menu and one dialog are open at a time, and an emptied name is an empty one',
+  { timeout: 120_000 },
+  async () => {
+    const { page, press, click, selectRow, getDocument } = await sitDown();
+    const listMenus = () => page.$$eval('.menu', (menus) => menus.map(({ ariaLabel }) => ariaLabel));
+    await page.click('.tree-row[title=orders]', { button: 'right' });
+    expect(await listMenus()).toEqual(['Actions']);
+    await click('File');
+    expect(await listMenus()).toEqual(['File']);
     await press('Escape');
-    await page.waitForSelector('dialog', { hidden: true });
-  }
+    expect(await listMenus()).toEqual([]);
 
-  await selectRow('sales');
-  await click('Add Annotation');
-  await page.waitForSelector('.properties input:focus');
-  await press('Backspace');
-  await press('Enter');
-  expect((await getDocument()).model.decorativeSymbols?.at(-1)?.name).toBe('');
-  expect(await page.$('.diagram-page')).not.toBeNull();
-});
+    for (const [name, title] of [
+      ['Settings', 'Options'],
+      ['Compare and merge models', 'Model comparison - Select models'],
+    ]) {
+      await page.click(`.activity-bar [title="${name}"]`, { count: 2 });
+      await page.waitForSelector(`dialog ::-p-text(${title})`);
+      expect(await page.$$('dialog')).toHaveLength(1);
+      await press('Escape');
+      await page.waitForSelector('dialog', { hidden: true });
+    }
+
+    await selectRow('sales');
+    await click('Add Annotation');
+    await page.waitForSelector('.properties input:focus');
+    await press('Backspace');
+    await press('Enter');
+    expect((await getDocument()).model.decorativeSymbols?.at(-1)?.name).toBe('');
+    expect(await page.$('.diagram-page')).not.toBeNull();
+  },
+);

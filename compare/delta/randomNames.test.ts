@@ -67,6 +67,7 @@ test.each(dialects)(
       await database.clear();
     }
   },
+  600_000,
 );
 
 test.each(['mssql', 'snowflake'] as const)(
@@ -108,6 +109,7 @@ test.each(['mssql', 'snowflake'] as const)(
       await database.clear();
     }
   },
+  600_000,
 );
 
 test.each(dialects)(
@@ -130,30 +132,35 @@ test.each(dialects)(
       }
     }
   },
+  600_000,
 );
 
-test.each(dialects)('a %s database has what is activated again, whether it was there or not', async (format) => {
-  const database = await startDatabase(format);
-  for (const seed of listSeeds(12)) {
-    const wanted = createModel(createPicker(seed));
-    const reduced = deactivateSome(wanted, createPicker(seed + 2000));
-    await database.run(await writeDdl(wanted, { format }));
-    const state = await database.describe();
-    await database.fill();
-    const before = await database.readValues();
-    const script = await writeAlter(reduced, wanted, { format, matching: 'id' });
-    await database.run(await writeAlter(wanted, reduced, { format, matching: 'id' }));
-    await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
-    expect(await database.readValues(), `Seed ${seed}\n${script}`).toEqual(before);
-    expect(await database.describe(), `Seed ${seed}\n${script}`).toEqual(state);
+test.each(dialects)(
+  'a %s database has what is activated again, whether it was there or not',
+  async (format) => {
+    const database = await startDatabase(format);
+    for (const seed of listSeeds(12)) {
+      const wanted = createModel(createPicker(seed));
+      const reduced = deactivateSome(wanted, createPicker(seed + 2000));
+      await database.run(await writeDdl(wanted, { format }));
+      const state = await database.describe();
+      await database.fill();
+      const before = await database.readValues();
+      const script = await writeAlter(reduced, wanted, { format, matching: 'id' });
+      await database.run(await writeAlter(wanted, reduced, { format, matching: 'id' }));
+      await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
+      expect(await database.readValues(), `Seed ${seed}\n${script}`).toEqual(before);
+      expect(await database.describe(), `Seed ${seed}\n${script}`).toEqual(state);
 
-    await database.clear();
-    await database.run(await writeDdl(reduced, { format }));
-    await expect(database.run(script), `Without them, seed ${seed}\n${script}`).resolves.toBeUndefined();
-    expect(await database.describe(), `Without them, seed ${seed}\n${script}`).toEqual(state);
-    await database.clear();
-  }
-});
+      await database.clear();
+      await database.run(await writeDdl(reduced, { format }));
+      await expect(database.run(script), `Without them, seed ${seed}\n${script}`).resolves.toBeUndefined();
+      expect(await database.describe(), `Without them, seed ${seed}\n${script}`).toEqual(state);
+      await database.clear();
+    }
+  },
+  600_000,
+);
 
 test('a mssql database keeps all values and has all keys and checks when these take the names of others, too', async () => {
   const database = await startDatabase('mssql');
@@ -212,6 +219,7 @@ test.each(dialects)(
       }
     }
   },
+  600_000,
 );
 
 /** In small letters, with their tables and schemas. */

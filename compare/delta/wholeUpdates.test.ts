@@ -88,6 +88,7 @@ test.each<Dialect>(['mssql', 'redshift'])(
     }
     await (await startDatabase(format)).clear();
   },
+  600_000,
 );
 
 test.each<Dialect>(['snowflake', 'synapse'])(
@@ -119,4 +120,5 @@ test.each<Dialect>(['snowflake', 'synapse'])(
     }
     await (await startDatabase(format)).clear();
   },
+  600_000,
 );

@@ -66,7 +66,7 @@ write('template.json', 'TINYAPI', {
 });
 const forwengapi = 'forwengapi|--sourcemodel=shop.json|--targetmodelformat=tiny api|--targetmodel=api.qzv.json';
 
-test('a template gives each entity its paths and schemas', async () => {
+test('a template gives each entity its paths and schemas', { timeout: 120_000 }, async () => {
   writeShop('no');
   const done = await run(`${forwengapi}|--apitemplate=template.json|--apidocfile=doc.json`);
   expect(done).toMatchObject({ status: 0, stdout: expect.stringContaining('API model successfully generated.') });
@@ -96,7 +96,7 @@ test.each([
   ['--targetmodel=here/template.json', 'needs a file other than'],
   ['--targetmodel=api|--apidocfile=template.json', 'would replace'],
   ['--targetmodel=fresh|--apidocfile=here/fresh.json', 'would replace'],
-])('%s replaces nothing that the command reads or writes', async (outputs, refusal) => {
+])('%s replaces nothing that the command reads or writes', { timeout: 120_000 }, async (outputs, refusal) => {
   writeShop('no');
   const before = [read('shop.json'), read('template.json')];
   const inputs = '--sourcemodel=shop.json|--targetmodelformat=tiny api|--apitemplate=template.json';
@@ -105,24 +105,28 @@ test.each([
   expect([read('shop.json'), read('template.json')]).toEqual(before);
 });
 
-test("a template may be the target's own document, and relationships join the schemas", async () => {
-  writeShop('no');
-  writeFileSync(join(home, 'template.words'), '/entities get');
-  expect(await run(`${forwengapi}|--apitemplate=template.words|--keepexternal`)).toMatchObject({
-    status: 0,
-    stderr: '',
-  });
+test(
+  "a template may be the target's own document, and relationships join the schemas",
+  { timeout: 120_000 },
+  async () => {
+    writeShop('no');
+    writeFileSync(join(home, 'template.words'), '/entities get');
+    expect(await run(`${forwengapi}|--apitemplate=template.words|--keepexternal`)).toMatchObject({
+      status: 0,
+      stderr: '',
+    });
 
-  const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
-  const [order] = definitions.properties;
-  const [content] = externalDefinitions.properties;
-  expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
-  expect(relationships).toMatchObject([
-    { name: 'buys', childField: [[GUID, definitions.GUID, order.GUID, content.GUID, content.properties[0].GUID]] },
-  ]);
-});
+    const { GUID, buckets, definitions, externalDefinitions, relationships } = read('api.qzv.json');
+    const [order] = definitions.properties;
+    const [content] = externalDefinitions.properties;
+    expect(buckets).toMatchObject([{ name: '/order' }, { name: '/buyer' }]);
+    expect(relationships).toMatchObject([
+      { name: 'buys', childField: [[GUID, definitions.GUID, order.GUID, content.GUID, content.properties[0].GUID]] },
+    ]);
+  },
+);
 
-test('schemas that stay external follow their model by command', async () => {
+test('schemas that stay external follow their model by command', { timeout: 120_000 }, async () => {
   writeShop('no');
   expect((await run(`${forwengapi}|--keepexternal|--selectedobjects=[order]`)).status).toBe(0);
   writeShop('number');
@@ -138,7 +142,7 @@ test('schemas that stay external follow their model by command', async () => {
   expect(read('api.qzv.json').externalDefinitions.properties).toMatchObject(followed);
 });
 
-test("a file in the target's own format is read by its plugin", async () => {
+test("a file in the target's own format is read by its plugin", { timeout: 120_000 }, async () => {
   writeFileSync(join(home, 'list.words'), 'one two');
   const definition = {
     GUID: 'words',
@@ -156,7 +160,7 @@ test("a file in the target's own format is read by its plugin", async () => {
   ]);
 });
 
-test('derived from a polyglot model, its schemas are the entities of that', async () => {
+test('derived from a polyglot model, its schemas are the entities of that', { timeout: 120_000 }, async () => {
   const properties = [{ GUID: 'no', name: 'no', type: 'string', childType: 'varchar' }];
   write('polyglot.json', 'Vodaravo', { collections: [{ GUID: 'orders', collectionName: 'order', properties }] });
   const derive = 'polyglotderive|--target=tiny api|--polyglotmodels=polyglot|--targetmodel=derived.json';

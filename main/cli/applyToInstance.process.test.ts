@@ -94,7 +94,7 @@ test('a wrong password is a sentence, the next try applies the script, and no se
   expect(server.databases).toMatchObject({ sales: { orders: { documents: [{ note: 'soon' }, {}, {}] } } });
   expect(right.output + readLogs()).not.toContain('marked');
   await expect.poll(() => [ssh.countConnections(), server.countConnections()]).toEqual([0, 0]);
-});
+}, 120_000);
 
 test('a plugin gets its script, its samples and a tunnel, if it says that it can apply', async () => {
   await using ssh = await startSshServer({ password: 'marked' });
@@ -141,4 +141,4 @@ test('a plugin gets its script, its samples and a tunnel, if it says that it can
   expect(got.script).toMatch(/^(?!-- Generated).*CREATE TABLE/s);
   expect(readLogs()).toContain('Tried *****');
   await expect.poll(() => [ssh.countConnections(), existsSync(got.filePath)]).toEqual([0, false]);
-});
+}, 120_000);

@@ -87,7 +87,7 @@ test('a model is published and read back; publishing it again renames and update
 
   const logs = readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((path) => path.endsWith('.log'));
   expect(logs.map((path) => readFileSync(join(home, path), 'utf8')).join('')).not.toContain('marked');
-});
+}, 180_000);
 
 test('a cut connection leaves no model, and says why', async () => {
   await using server = await startDictionary({
@@ -99,10 +99,10 @@ test('a cut connection leaves no model, and says why', async () => {
   const read = await run('revengdatadictionary --target MONGODB --model none.json --dataDictionaryResource Shop');
   expect(read).toEqual({ status: 1, output: expect.stringContaining('can’t be reached') });
   expect(existsSync(join(home, 'none.json'))).toBe(false);
-});
+}, 60_000);
 
 test('a file without a connection is told as such', async () => {
   writeFileSync(join(home, 'dictionary.json'), '{}');
   const read = await run('revengdatadictionary --target MONGODB --model none.json --dataDictionaryResource Shop');
   expect(read).toEqual({ status: 1, output: expect.stringMatching(/^Error: Selected file is not a .* file\.\n$/) });
-});
+}, 60_000);

@@ -28,7 +28,7 @@ const openInWindow = async () => {
   });
   const { dispatch, getState } = await openNodeWindow(main);
   const isOpen = dispatch(openProject({ path: derived }));
-  const isAsked = vi.waitUntil(() => getState().dialogs.length > 0, { timeout: 60_000, interval: 5 });
+  const isAsked = vi.waitUntil(() => getState().dialogs.length > 0, { timeout: 20_000, interval: 5 });
   return Promise.race([isOpen.then(() => 'open'), isAsked.then(() => 'asked')]);
 };
 

@@ -48,7 +48,7 @@ test('writes what is named, with the sections that are asked for', async () => {
     ['orders', '<svg'],
     ['Model Definitions', '<svg'],
   ]);
-});
+}, 60_000);
 
 test.skipIf(process.platform === 'win32')(
   'the pictures beside a document never go through a link that was there',
@@ -66,6 +66,7 @@ test.skipIf(process.platform === 'win32')(
     expect(await write('folder')).toEqual({ status: 1, said: expect.stringContaining('is in the way') });
     expect(readFileSync(join(home, 'mine/image-1.svg'), 'utf8')).toBe('mine');
   },
+  60_000,
 );
 
 test.skipIf(process.platform === 'win32')(
@@ -81,6 +82,7 @@ test.skipIf(process.platform === 'win32')(
     const read = (name: string) => readFileSync(join(home, name), 'utf8').includes('orders');
     expect(['typed.md', 'typed.txt', 'added.md', 'added.txt'].map(read)).toEqual([true, true, true, false]);
   },
+  60_000,
 );
 
 test.each([
@@ -88,6 +90,10 @@ test.each([
   ['--model=shop --doc=a --logo=none.png', "--logo param doesn't contain path to an existing file"],
   ['--model=shop --doc=a --diagramViews=[summary]', 'Not in the model: summary'],
   ['--model=shop --doc=folder.pdf', 'is a folder. Choose the name of a file.\nDocumentation has not been generated.'],
-])('%s fails with a sentence', async (words, sentence) => {
-  expect(await gendoc(words)).toEqual({ status: 1, said: expect.stringContaining(sentence) });
-});
+])(
+  '%s fails with a sentence',
+  async (words, sentence) => {
+    expect(await gendoc(words)).toEqual({ status: 1, said: expect.stringContaining(sentence) });
+  },
+  60_000,
+);

@@ -60,4 +60,4 @@ test('files beyond the first portion are found, a missing one is a failure, and 
     stdout: expect.stringContaining('Model saved.'),
     stderr: expect.stringContaining('cut.json, line 1'),
   });
-});
+}, 180_000);

@@ -17,28 +17,32 @@ const getEntityNames = (name: string) =>
   (JSON.parse(read(name)) as Model).collections?.map((each) => each.collectionName);
 const revengddl = 'revengddl --target mongodb --database postgres';
 
-test('a command creates its model, or merges into it, and never waits for an answer', async () => {
-  const again = (more = '') => run(`${revengddl} --file shop.sql --model shop.json ${more}`.trim());
+test(
+  'a command creates its model, or merges into it, and never waits for an answer',
+  { timeout: 120_000 },
+  async () => {
+    const again = (more = '') => run(`${revengddl} --file shop.sql --model shop.json ${more}`.trim());
 
-  expect(await again()).toMatchObject({
-    status: 0,
-    stdout: expect.stringContaining('Collections: 1\nLeft out: 1 statement\n\nModel saved.'),
-    stderr: expect.stringContaining('shop.sql, line 2: '),
-  });
-  await again('--conflictresolution merge');
-  expect(getEntityNames('shop.json')).toEqual(['größen']);
-  await again('--update');
-  expect(getEntityNames('shop.json')).toEqual(['größen']);
-  expect((await again()).stderr).toContain('has both now: größen. With --update');
-  expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
+    expect(await again()).toMatchObject({
+      status: 0,
+      stdout: expect.stringContaining('Collections: 1\nLeft out: 1 statement\n\nModel saved.'),
+      stderr: expect.stringContaining('shop.sql, line 2: '),
+    });
+    await again('--conflictresolution merge');
+    expect(getEntityNames('shop.json')).toEqual(['größen']);
+    await again('--update');
+    expect(getEntityNames('shop.json')).toEqual(['größen']);
+    expect((await again()).stderr).toContain('has both now: größen. With --update');
+    expect(getEntityNames('shop.json')).toEqual(['größen', 'größen_1']);
 
-  const before = read('shop.json');
-  expect((await again('--conflictresolution cancel')).status).toBe(1);
-  expect(read('shop.json')).toBe(before);
+    const before = read('shop.json');
+    expect((await again('--conflictresolution cancel')).status).toBe(1);
+    expect(read('shop.json')).toBe(before);
 
-  expect((await again('--conflictresolution replace')).stderr).toContain('are gone: größen_1.');
-  expect(getEntityNames('shop.json')).toEqual(['größen']);
-});
+    expect((await again('--conflictresolution replace')).stderr).toContain('are gone: größen_1.');
+    expect(getEntityNames('shop.json')).toEqual(['größen']);
+  },
+);
 
 test('a dump without news leaves the file alone also where people have removed what it tells', async () => {
   writeFileSync(
@@ -115,7 +119,7 @@ test('a script of Couchbase becomes its buckets and their indexes', async () => 
   ]);
 });
 
-test('one bad file keeps no other out, and the command fails all the same', async () => {
+test('one bad file keeps no other out, and the command fails all the same', { timeout: 60_000 }, async () => {
   expect(await run(`${revengddl} --file shop.sql --files wrong.sql --model partly.json`)).toMatchObject({
     status: 1,
     stdout: expect.stringContaining('Model saved.'),
@@ -136,21 +140,25 @@ test.each([
   ['revengddl --target json --file shop.sql --database abacus', /Database abacus is not valid/],
   ['revengjson --target json --file shop.sql --entityhandling definitions --normalization', /only for ERD/],
   ['revengyaml --target json', /--file or --files/],
-])('%s fails and writes nothing', async (line, message) => {
+])('%s fails and writes nothing', { timeout: 60_000 }, async (line, message) => {
   expect(await run(`${line} --model never.json`)).toMatchObject({ status: 1, stderr: expect.stringMatching(message) });
   expect(existsSync(join(home, 'never.json'))).toBe(false);
 });
 
-test.each([`${revengddl} --file shop.sql`, 'forweng --path out'])('%s takes no folder for a model', async (line) => {
-  mkdirSync(join(home, 'folder.json'), { recursive: true });
+test.each([`${revengddl} --file shop.sql`, 'forweng --path out'])(
+  '%s takes no folder for a model',
+  { timeout: 60_000 },
+  async (line) => {
+    mkdirSync(join(home, 'folder.json'), { recursive: true });
 
-  expect(await run(`${line} --model folder.json`)).toMatchObject({
-    status: 1,
-    stderr: expect.stringContaining('This is a folder'),
-  });
-});
+    expect(await run(`${line} --model folder.json`)).toMatchObject({
+      status: 1,
+      stderr: expect.stringContaining('This is a folder'),
+    });
+  },
+);
 
-test('a file is refused whose model could not be opened again', async () => {
+test('a file is refused whose model could not be opened again', { timeout: 60_000 }, async () => {
   const open = '<element name="a"><complexType><sequence>';
   const close = '</sequence></complexType></element>';
   const content = open.repeat(250) + close.repeat(250);

@@ -30,7 +30,7 @@ const runEndlessly = async () => {
   const shell = spawn('sh', ['-c', `${read} && ${write}; true`], { cwd: home, env, stdio: 'ignore' });
   const note = join(home, 'processes');
   const readNote = () => (existsSync(note) ? readFileSync(note, 'utf8') : '');
-  await expect.poll(readNote).toMatch(/ $/);
+  await expect.poll(readNote, { timeout: 50_000 }).toMatch(/ $/);
   const [command = 0, worker = 0] = readNote().split(' ').map(Number);
   return { shell: shell.pid ?? 0, command, worker };
 };

@@ -11,7 +11,7 @@ afterAll(() => rmSync(home, { recursive: true }));
 const run = (line: string) => runHere(home, line.split(' '));
 const read = (name: string) => readFileSync(join(home, name), 'utf8');
 
-test('a model goes to a workbook and comes back by commands', async () => {
+test('a model goes to a workbook and comes back by commands', { timeout: 120_000 }, async () => {
   writeFileSync(join(home, 'shop.sql'), 'CREATE TABLE orders (id int PRIMARY KEY, total decimal(8, 2));');
   await run('revengddl --target mongodb --database postgres --file shop.sql --model shop.json');
   const before = read('shop.json');

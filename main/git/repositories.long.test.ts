@@ -264,7 +264,7 @@ test('a commit waits for another program, and not for what its hook has left run
   shop.write({ 'shop.json': '3', '.git/index.lock': '' });
   const stashed = await request('git:stashFiles', { repositoryFolderPath: shop.folder });
   expect(stashed.error?.message).toContain('index.lock');
-});
+}, 30_000);
 
 test('a hook finds programs as it does in a terminal, though Windows mustn’t look for git in the repository', async () => {
   using shop = createTestRepository({ files: { 'shop.json': '1' } });
@@ -510,7 +510,7 @@ test('what a terminal does shows in the window whose repository it is', async ()
   shop.git('clone', '--quiet', shop.folder, `${shop.folder} anew`);
   renameSync(shop.folder, `${shop.folder} before`);
   renameSync(`${shop.folder} anew`, shop.folder);
-  await expect.poll(() => statuses.at(-1)?.remotes).toMatchObject([{ ref: shop.folder }]);
+  await expect.poll(() => statuses.at(-1)?.remotes, { timeout: 5000 }).toMatchObject([{ ref: shop.folder }]);
   await doAndHear('tag', 'v2');
   await request('git:clearSubscriptionsBeforeClosingRepository');
 });

@@ -1,6 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 
@@ -21,7 +21,7 @@ test('what others change is shown, even while a request of the window doesn’t 
   const words = { repositoryFolderPath, filePaths: ['notes.txt'], commitMessage: 'Second' };
   const committing = window.request('git:commitFiles', words);
   repository.write({ 'others.txt': 'New' });
-  await expect.poll(() => heard).toContain('others.txt');
+  await vi.waitFor(() => expect(heard).toContain('others.txt'), { timeout: 10_000 });
 
   repository.write({ 'end.txt': '' });
   expect((await committing).error).toBeUndefined();

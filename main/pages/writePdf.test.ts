@@ -15,7 +15,7 @@ test('prints a page on the paper that it asks for, and runs none of its scripts'
   await writePdf({ path, html: pageOf('<p>1</p>2<script>document.write("<p>3</p><p>4</p>")</script>') });
 
   expect(readFileSync(path, 'latin1').match(/\/MediaBox \[0 0 59\d[\d.]* 4[12]\d/g)).toHaveLength(2);
-});
+}, 60_000);
 
 test('joins the parts of a book, with its links, bookmarks and page numbers', async () => {
   const path = join(mkdtempSync(join(tmpdir(), 'pdf-')), 'a.pdf');
@@ -30,7 +30,7 @@ test('joins the parts of a book, with its links, bookmarks and page numbers', as
   expect(objects.flatMap((object) => /\/Dest \/\w|\(\d\) Tj|URI/.exec(object)?.[0] ?? []).join()).toBe(
     '/Dest /b,(2) Tj,(3) Tj,(4) Tj,(5) Tj,/Dest /a',
   );
-});
+}, 60_000);
 
 test('leaves what was there after a cancel, after its time limit, and where a folder has the name', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'pdf-'));
@@ -45,4 +45,4 @@ test('leaves what was there after a cancel, after its time limit, and where a fo
   await expect(writePdf({ path, html, timeLimit: 10 })).rejects.toMatchObject({ code: 'TIME_LIMIT' });
   await expect(writePdf({ path: join(folder, 'b.pdf'), html })).rejects.toThrow('is a folder');
   expect([readFileSync(path, 'utf8'), readdirSync(folder)]).toEqual(['old', ['a.pdf', 'b.pdf']]);
-});
+}, 60_000);

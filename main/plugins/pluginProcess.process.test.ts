@@ -1,7 +1,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
 import { packTexts } from '../../common/messages/packedTexts.ts';
 import { isRunning } from '../../testing/isRunning.ts';
@@ -36,7 +36,8 @@ const run = (code: string, { method = 'generateScript', patience = 20_000 } = {}
   };
 };
 
-const expectGone = (processId: unknown) => expect.poll(() => isRunning(Number(processId))).toBe(false);
+const expectGone = (processId: unknown) =>
+  vi.waitFor(() => expect(isRunning(Number(processId))).toBe(false), { timeout: 5000 });
 
 test('a plugin answers with what it was handed and lent, whatever it prints', async () => {
   const { answer } = run(`
@@ -113,7 +114,7 @@ test.skipIf(process.platform === 'win32')('a cancel is silent, and ends what the
   const { plugin, answer, reports } = run(`
     const child = require('node:child_process').spawn(process.execPath, ['-e', 'setTimeout(() => {}, 30000)']);
     logger.progress({ message: child.pid });`);
-  await expect.poll(() => reports).toHaveLength(2);
+  await vi.waitFor(() => expect(reports).toHaveLength(2), { timeout: 10_000 });
   plugin.end();
 
   await expect(answer).rejects.toSatisfy(isCancellation);

@@ -63,4 +63,4 @@ test('100 MiB cross to a worker and back', async () => {
   const items = Array.from({ length: 1024 }, (_, index) => String(index).padEnd(100 * 1024));
   const answer = await withWorker(example, (worker) => worker.request('example:reverse', items));
   expect(answer).toEqual(items.toReversed());
-});
+}, 60_000);

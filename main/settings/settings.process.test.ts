@@ -95,6 +95,6 @@ test('a change by another instance is heard', async () => {
   const heard: unknown[] = [];
   const stop = openSettings(folder).onChange((key, value) => heard.push([key, value]));
   await openSettings(folder).set('theme', 'dark');
-  await expect.poll(() => heard).toEqual([['theme', 'dark']]);
+  await expect.poll(() => heard, { timeout: 5000 }).toEqual([['theme', 'dark']]);
   stop();
 });

@@ -19,6 +19,7 @@ import { reverseFromCloudStorage } from './readCloud.ts';
 vi.mock('../../main/window/openExternally.ts');
 
 const secretAccessKey = 'MARKED s3cret/';
+const patience = { timeout: 30_000 };
 const temporary = tmpdir();
 const subjects = (...names: string[]) => names.map((name) => ({ kind: 'subject', path: name, name }));
 const registered = (schema: object) => ({ schemaType: 'JSON', schema: JSON.stringify({ type: 'object', ...schema }) });
@@ -37,7 +38,7 @@ const openWindow = async (target = 'JSON') => {
   store.dispatch(createNewProjectHandle({ target }));
 
   const answer = async (name: string, given?: unknown) => {
-    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name)).toEqual([name]);
+    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name), patience).toEqual([name]);
     const [dialog] = store.getState().dialogs;
     dialog?.answer(given);
     return dialog?.request;
@@ -50,7 +51,7 @@ const openWindow = async (target = 'JSON') => {
         ...properties.map(({ name, required }) => `${name}${required ? '*' : ''}`),
       ]) ?? [];
   const waitForBrowser = async () => {
-    await expect.poll(() => store.getState().longRuns.at(-1)?.title).toBe('External browser authentication');
+    await expect.poll(() => store.getState().longRuns.at(-1)?.title, patience).toBe('External browser authentication');
     await expect.poll(() => vi.mocked(openExternally).mock.calls).toHaveLength(1);
     const [address = ''] = vi.mocked(openExternally).mock.calls.pop() ?? [];
     return Object.fromEntries(new URL(address).searchParams);
@@ -93,7 +94,7 @@ test('versions of subjects become entities, or one; no copy stays', async () => 
     ['orders_v1', 'id*', 'old*'],
   ]);
   expect(await read(true)).toEqual([['orders', 'id*', 'to', 'old']]);
-});
+}, 90_000);
 
 test('a subject keeps its name, and refers to what its registry has but to no file of this computer', async () => {
   const local = join(mkdtempSync(join(temporary, 'local-')), 'private.json');
@@ -113,10 +114,10 @@ test('a subject keeps its name, and refers to what its registry has but to no fi
   await answer('connections', cloud(cloudTypes.confluent, server.origin));
   await answer('cloudFiles', { files: subjects(':.eu:orders') });
 
-  await expect.poll(outline).toEqual([[':.eu:orders', 'to', 'loot']]);
+  await expect.poll(outline, patience).toEqual([[':.eu:orders', 'to', 'loot']]);
   expect(JSON.stringify(getState().mainModel)).toContain('"city"');
   expect(JSON.stringify(getState().mainModel)).not.toContain('MARKED');
-});
+}, 90_000);
 
 test('a schema of the target’s own kind goes to its plugin', async () => {
   await using server = await startTableServer({
@@ -134,7 +135,7 @@ test('a schema of the target’s own kind goes to its plugin', async () => {
     ['first', 'id'],
     ['last', 'id'],
   ]);
-});
+}, 90_000);
 
 test('topics of one name stay apart in their namespaces, and have one source', async () => {
   const schema = { type: 'JSON', data: '{"properties": {"id": {}}}' };
@@ -158,7 +159,7 @@ test('topics of one name stay apart in their namespaces, and have one source', a
     collections: [{}, {}],
     sources: [{}],
   });
-});
+}, 90_000);
 
 test('neither the signature nor the key of a connection enters a log', async () => {
   const { dispatch, answer, readLogs } = await openWindow();
@@ -180,7 +181,7 @@ test('neither the signature nor the key of a connection enters a log', async () 
 
   expect(readLogs()).toContain('sharedAccessSignature');
   expect(readLogs()).not.toContain('MARKED');
-});
+}, 90_000);
 
 test('a failure or a cancel halfway leaves the model, and neither copy, socket nor secret', async () => {
   const refusal = { message: `Not for ${secretAccessKey}, ${btoa(`key:${secretAccessKey}`)}` };
@@ -212,13 +213,13 @@ test('a failure or a cancel halfway leaves the model, and neither copy, socket n
   expect(readLogs()).not.toContain('MARKED');
 
   const cancelled = await start('good', 'silent');
-  await expect.poll(() => server.requests.some(({ line }) => line.includes('silent'))).toBe(true);
+  await expect.poll(() => server.requests.some(({ line }) => line.includes('silent')), patience).toBe(true);
   expect(listCopies()).toHaveLength(1);
   getState().longRuns[0]?.cancel();
   await cancelled.done;
-  await expect.poll(() => [server.countConnections(), listCopies()]).toEqual([0, []]);
+  await expect.poll(() => [server.countConnections(), listCopies()], patience).toEqual([0, []]);
   expect(getState().mainModel).toBe(before);
-});
+}, 90_000);
 
 test('a person signs in to a registry in their browser, or gives that up', async () => {
   await using server = await startTableServer({
@@ -239,7 +240,7 @@ test('a person signs in to a registry in their browser, or gives that up', async
   getState().longRuns.at(-1)?.cancel();
   await answer('connections');
   await givenUp.done;
-  await expect.poll(() => givenUp.comeBack().catch(() => 'closed')).toBe('closed');
+  await expect.poll(() => givenUp.comeBack().catch(() => 'closed'), patience).toBe('closed');
 
   const { done, comeBack } = await start();
   await comeBack();
@@ -247,7 +248,7 @@ test('a person signs in to a registry in their browser, or gives that up', async
   await done;
   expect(server.requests[0]?.body).toMatch(/grant_type=authorization_code&code=real&.*code_verifier=/);
   expect(getState().longRuns).toEqual([]);
-});
+}, 90_000);
 
 test('a plugin gets the token of a sign-in in the browser, and no log does', async () => {
   const { dispatch, answer, waitForBrowser, takeCalls, readLogs } = await openWindow('PLAINSQL');
@@ -260,4 +261,4 @@ test('a plugin gets the token of a sign-in in the browser, and no log does', asy
 
   expect(takeCalls()).toContainEqual(expect.objectContaining({ method: 'getDbCollectionsNames', token: 'MARKED' }));
   expect(readLogs()).not.toContain('MARKED');
-});
+}, 90_000);

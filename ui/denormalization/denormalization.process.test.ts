@@ -5,7 +5,7 @@ import { findFaults } from '../../testing/invariants.ts';
 import { createJoinedModel } from '../../testing/joinedModel.ts';
 import { openWindowOn } from '../../testing/openWindowOn.ts';
 
-test('a person denormalizes from the menu, and takes it back at once', async () => {
+test('a person denormalizes from the menu, and takes it back at once', { timeout: 120_000 }, async () => {
   const erd = ['c', 'b', 'a'].map((id, row) => ({ id, x: 50, y: 50 + row * 110, width: 200, height: 90 }));
   const document = { model: createJoinedModel(['a>b', 'b>c']), layout: { erd, buckets: [], decorativeSymbols: [] } };
   const { person, close } = await openWindowOn(document, mongoDbTarget);

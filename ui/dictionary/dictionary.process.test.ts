@@ -16,6 +16,7 @@ import { readDictionary } from './readDictionary.ts';
 
 vi.mock('../../main/window/openExternally.ts');
 
+const patience = { timeout: 30_000 };
 const domain = 'Shops / Shop';
 
 /** A window with a model, and real workers. The test answers its dialogs. */
@@ -28,7 +29,7 @@ const openWindow = async () => {
   store.dispatch(modelReplaced({ model: shopModel }));
 
   const answer = async (name: string, given?: unknown) => {
-    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name)).toEqual([name]);
+    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name), patience).toEqual([name]);
     const [dialog] = store.getState().dialogs;
     dialog?.answer(given);
     return dialog?.request;
@@ -78,7 +79,7 @@ test('a person signs in at their provider, agrees to new types, and the model le
 
   const done = dispatch(publishFromMenu);
   await answer('connections', connect(server.origin, authentication));
-  await expect.poll(() => vi.mocked(openExternally).mock.calls).toHaveLength(1);
+  await expect.poll(() => vi.mocked(openExternally).mock.calls, patience).toHaveLength(1);
   const [address = ''] = vi.mocked(openExternally).mock.calls.pop() ?? [];
   const { redirect_uri: back, state = '', scope } = Object.fromEntries(new URL(address).searchParams);
   expect(scope).toBe('client/.default openid offline_access');
@@ -98,7 +99,7 @@ test('a person signs in at their provider, agrees to new types, and the model le
     'QZV View Script': [{ value: expect.stringContaining('db.createView("openOrders", "orders"') }],
   });
   expect(readLogs()).not.toContain('MARKED');
-});
+}, 90_000);
 
 test('a refused login leads back to the list, and a cancel ends all and changes nothing', async () => {
   await using server = await startDictionary({ instead: { 'POST outputModule/export/json-job': () => undefined } });
@@ -115,11 +116,11 @@ test('a refused login leads back to the list, and a cancel ends all and changes 
   });
   await answer('connections', connect(server.origin));
   expect(await answer('instanceDatabase', domain)).toMatchObject({ databases: [domain, 'Shops / Concepts'] });
-  await expect.poll(() => server.lines).toContain('POST outputModule/export/json-job');
+  await expect.poll(() => server.lines, patience).toContain('POST outputModule/export/json-job');
   getState().longRuns[0]?.cancel();
   await done;
 
-  await expect.poll(server.countConnections).toBe(0);
+  await expect.poll(server.countConnections, patience).toBe(0);
   expect(getState().mainModel).toBe(before);
   expect([getState().dialogs, getState().longRuns]).toEqual([[], []]);
-});
+}, 90_000);

@@ -12,7 +12,7 @@ const scripts = {
   'later.sql': 'CREATE TABLE invoices (id int, order_id int);',
 };
 
-test('a person infers keys from the menu, takes that back, and has an import do it', async () => {
+test('a person infers keys from the menu, takes that back, and has an import do it', { timeout: 120_000 }, async () => {
   const folder = mkdtempSync(join(tmpdir(), 'discovery-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const [name, text] of Object.entries(scripts)) writeFileSync(join(folder, name), text);

@@ -83,7 +83,7 @@ const open = (name: string, updateReferences?: boolean) =>
   window.dispatch(openProject({ path: join(folder, name), updateReferences }));
 
 const answer = async <Request = MessageBoxRequest>(given: unknown): Promise<Request> => {
-  const dialog = await vi.waitUntil(() => window.getState().dialogs.at(-1), { timeout: 60_000, interval: 5 });
+  const dialog = await vi.waitUntil(() => window.getState().dialogs.at(-1), { timeout: 20_000, interval: 5 });
   dialog.answer(typeof given === 'function' ? given(dialog.request) : given);
   return dialog.request as Request;
 };
@@ -459,7 +459,7 @@ test('an imported schema refers to other files, and follows them', async () => {
   writeTypes({ net: text, tax: text });
   await window.dispatch(updateAndShowResult());
   expect(outline(getOrder().properties?.find(({ name }) => name === 'price'))).toBe('net tax');
-});
+}, 60_000);
 
 test("a schema with another target's types is refused", async () => {
   write('schema.json', {

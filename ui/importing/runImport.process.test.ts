@@ -24,7 +24,7 @@ const openWindow = async (target = 'MONGODB') => {
   const store = await openNodeWindow({ windows: main.windows, handlers: main.handlers });
   store.dispatch(createNewProjectHandle({ target }));
   const answer = async (button: string) => {
-    await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+    await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
     store.getState().dialogs[0]?.answer(button);
   };
   return { ...store, answer };
@@ -36,7 +36,7 @@ const write = (name: string, content: unknown) => {
   return { path, format: 'json' as const };
 };
 
-test('the files that can be read come in, in one step, and the others are told', async () => {
+test('the files that can be read come in, in one step, and the others are told', { timeout: 60_000 }, async () => {
   const { dispatch, getState } = await openWindow();
   const files = [write('a.json', { a: 1 }), write('broken.json', '{\n"a": }'), write('b.json', { b: 1 })];
 
@@ -50,7 +50,7 @@ test('the files that can be read come in, in one step, and the others are told',
   expect(getState().history.undoable).toHaveLength(1);
 });
 
-test('a foreign key that goes with the table it led to is named', async () => {
+test('a foreign key that goes with the table it led to is named', { timeout: 60_000 }, async () => {
   const { dispatch } = await openWindow();
   const read = async (ddl: string, strategy: 'merge' | 'replace') =>
     dispatch(
@@ -64,7 +64,7 @@ test('a foreign key that goes with the table it led to is named', async () => {
   expect(report?.warnings.map(({ message }) => message)).toContainEqual(expect.stringContaining('are gone: b.to_a'));
 });
 
-test('a cancel leaves the model as it was, and the next import works', async () => {
+test('a cancel leaves the model as it was, and the next import works', { timeout: 60_000 }, async () => {
   const { dispatch, getState } = await openWindow();
   const { mainModel } = getState();
   const files = [write('a.json', { a: 1 })];
@@ -79,7 +79,7 @@ test('a cancel leaves the model as it was, and the next import works', async () 
   expect(getState().mainModel.collections).toHaveLength(1);
 });
 
-test('a reader’s question reaches the person, and the answer the reader', async () => {
+test('a reader’s question reaches the person, and the answer the reader', { timeout: 60_000 }, async () => {
   const { dispatch, getState, answer } = await openWindow();
   const days = Array.from({ length: 20 }, (_, day) => [`2024-01-${10 + day}`, { visits: day }]);
 
@@ -90,7 +90,7 @@ test('a reader’s question reaches the person, and the answer the reader', asyn
   expect(field?.properties).toMatchObject([{ isPatternField: true }]);
 });
 
-test('a saved model is opened instead, before anything else is asked', async () => {
+test('a saved model is opened instead, before anything else is asked', { timeout: 60_000 }, async () => {
   const { dispatch, getState, answer } = await openWindow();
   const { options } = getState();
   const namingConvention = { ...options.namingConvention, nameCoupling: 'technicalToBusiness' } as const;
@@ -105,7 +105,7 @@ test('a saved model is opened instead, before anything else is asked', async () 
   expect(await importing).toEqual({ warnings: [], failures: [], modelToOpen: file.path });
 });
 
-test('a script of indexes brings its buckets, and a later one changes those indexes', async () => {
+test('a script of indexes brings its buckets, and a later one changes those indexes', { timeout: 60_000 }, async () => {
   const { dispatch, getState } = await openWindow('COUCHBASE');
   const read = (text: string) =>
     dispatch(runImport({ files: [{ ...write('a.n1ql', text), format: 'n1ql' }], strategy: 'merge' }));
@@ -125,7 +125,7 @@ test('a script of indexes brings its buckets, and a later one changes those inde
   ]);
 });
 
-test('a table that another one refers to by now has room for its marks', async () => {
+test('a table that another one refers to by now has room for its marks', { timeout: 60_000 }, async () => {
   const { dispatch, getState } = await openWindow('Vodaravo');
   const read = async (text: string) => {
     await dispatch(runImport({ files: [{ ...write('shop.sql', text), format: 'ddl' }], strategy: 'merge' }));
@@ -165,25 +165,29 @@ const writeDiagram = (names: readonly [string, string]) =>
     ],
   });
 
-test('a diagram of another tool comes with its views, and a later state of it finds what it has renamed', async () => {
-  const { dispatch, getState } = await openWindow('Vodaravo');
-  const read = async (names: readonly [string, string], strategy: 'merge' | 'keepBoth') => {
-    const file = { ...write('shop.ldm', writeDiagram(names)), format: 'powerDesigner' as const };
-    await dispatch(runImport({ files: [file], strategy }));
-    const { mainModel, layout } = getState();
-    expect(findFaults(mainModel, layout, polyglotTarget)).toEqual([]);
-    return mainModel;
-  };
-  const namesOf = ({ collections }: Model) => collections?.map(({ collectionName }) => collectionName);
+test(
+  'a diagram of another tool comes with its views, and a later state of it finds what it has renamed',
+  { timeout: 60_000 },
+  async () => {
+    const { dispatch, getState } = await openWindow('Vodaravo');
+    const read = async (names: readonly [string, string], strategy: 'merge' | 'keepBoth') => {
+      const file = { ...write('shop.ldm', writeDiagram(names)), format: 'powerDesigner' as const };
+      await dispatch(runImport({ files: [file], strategy }));
+      const { mainModel, layout } = getState();
+      expect(findFaults(mainModel, layout, polyglotTarget)).toEqual([]);
+      return mainModel;
+    };
+    const namesOf = ({ collections }: Model) => collections?.map(({ collectionName }) => collectionName);
 
-  const first = await read(['order', 'person'], 'merge');
-  const { layout } = getState();
-  expect(layout.diagramViews?.[0]?.entities).toHaveLength(2);
-  expect(await read(['order', 'person'], 'merge')).toEqual(first);
-  expect(getState().layout).toEqual(layout);
+    const first = await read(['order', 'person'], 'merge');
+    const { layout } = getState();
+    expect(layout.diagramViews?.[0]?.entities).toHaveLength(2);
+    expect(await read(['order', 'person'], 'merge')).toEqual(first);
+    expect(getState().layout).toEqual(layout);
 
-  expect(namesOf(await read(['order', 'customer'], 'merge'))).toEqual(['order', 'customer']);
-  const both = await read(['order', 'customer'], 'keepBoth');
-  expect(namesOf(both)).toEqual(['order', 'customer', 'order_1', 'customer_1']);
-  expect(both.diagramViews?.map(({ name }) => name)).toEqual(['all', 'all_1']);
-});
+    expect(namesOf(await read(['order', 'customer'], 'merge'))).toEqual(['order', 'customer']);
+    const both = await read(['order', 'customer'], 'keepBoth');
+    expect(namesOf(both)).toEqual(['order', 'customer', 'order_1', 'customer_1']);
+    expect(both.diagramViews?.map(({ name }) => name)).toEqual(['all', 'all_1']);
+  },
+);

@@ -35,7 +35,7 @@ const openWindow = async () => {
 
   const seen: string[] = [];
   const answer = async (name: string, given?: unknown) => {
-    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name)).toEqual([name]);
+    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name), { timeout: 30_000 }).toEqual([name]);
     const [dialog] = store.getState().dialogs;
     seen.push(JSON.stringify([dialog?.request, store.getState().longRuns]));
     dialog?.answer(given);
@@ -90,50 +90,54 @@ test('a database, its document kinds and its entities are chosen, and come in as
   ]);
 });
 
-test('whatever goes wrong, a sentence tells it, nothing is left, and the next try works', async () => {
-  const { dispatch, getState, answer, start, takeCalls, getNames } = await openWindow();
-  const { mainModel } = getState();
+test(
+  'whatever goes wrong, a sentence tells it, nothing is left, and the next try works',
+  { timeout: 120_000 },
+  async () => {
+    const { dispatch, getState, answer, start, takeCalls, getNames } = await openWindow();
+    const { mainModel } = getState();
 
-  const refused = dispatch(readInstance);
-  await answer('connections', { id: 'mine', pin: 'wrong one' });
-  expect(await answer('messageBox')).toMatchObject({ message: 'The shop cannot be reached.\n"*****" was refused' });
-  expect(await answer('connections', { id: 'slow', host: 'silent' })).toMatchObject({ selectedId: 'mine' });
-  await expect.poll(() => getState().longRuns).toHaveLength(1);
-  getState().longRuns[0]?.cancel();
-  expect(await answer('connections', {})).toMatchObject({ selectedId: 'slow' });
-  await answer('instanceEntities');
-  await refused;
+    const refused = dispatch(readInstance);
+    await answer('connections', { id: 'mine', pin: 'wrong one' });
+    expect(await answer('messageBox')).toMatchObject({ message: 'The shop cannot be reached.\n"*****" was refused' });
+    expect(await answer('connections', { id: 'slow', host: 'silent' })).toMatchObject({ selectedId: 'mine' });
+    await expect.poll(() => getState().longRuns).toHaveLength(1);
+    getState().longRuns[0]?.cancel();
+    expect(await answer('connections', {})).toMatchObject({ selectedId: 'slow' });
+    await answer('instanceEntities');
+    await refused;
 
-  const sentences = {
-    dies: 'ended unexpectedly',
-    forgets: 'without an answer',
-    throwsLater: 'JSON',
-    saysTrue: 'Reverse engineering error',
-  };
-  for (const [mishap, sentence] of Object.entries(sentences)) {
-    const { done } = await start({ mishap });
-    expect(await answer('messageBox')).toMatchObject({ type: 'error', message: expect.stringContaining(sentence) });
-    await done;
-  }
+    const sentences = {
+      dies: 'ended unexpectedly',
+      forgets: 'without an answer',
+      throwsLater: 'JSON',
+      saysTrue: 'Reverse engineering error',
+    };
+    for (const [mishap, sentence] of Object.entries(sentences)) {
+      const { done } = await start({ mishap });
+      expect(await answer('messageBox')).toMatchObject({ type: 'error', message: expect.stringContaining(sentence) });
+      await done;
+    }
 
-  const { done: cancelled } = await start({ mishap: 'hangs' });
-  await expect.poll(() => getState().longRuns[0]?.rows.length).toBe(1);
-  getState().longRuns[0]?.cancel();
-  await cancelled;
+    const { done: cancelled } = await start({ mishap: 'hangs' });
+    await expect.poll(() => getState().longRuns[0]?.rows.length).toBe(1);
+    getState().longRuns[0]?.cancel();
+    await cancelled;
 
-  expect(getState()).toMatchObject({ dialogs: [], longRuns: [] });
-  expect(getState().mainModel).toBe(mainModel);
-  // The cancelled read says goodbye to its server, too, and once: a plugin has nothing left to close the second time.
-  const calls = takeCalls();
-  const pids = calls.map(({ pid }) => pid);
-  await expect.poll(() => pids.filter(isRunning)).toEqual([]);
-  const ofLast = [...calls, ...takeCalls()].filter(({ pid }) => pid === pids.at(-1));
-  expect(ofLast.map(({ method }) => method)).toEqual(['getDbCollectionsNames', 'getDbCollectionsData', 'disconnect']);
-  await (
-    await start({})
-  ).done;
-  expect(getNames()).toEqual(['customers']);
-});
+    expect(getState()).toMatchObject({ dialogs: [], longRuns: [] });
+    expect(getState().mainModel).toBe(mainModel);
+    // The cancelled read says goodbye to its server, too, and once: a plugin has nothing left to close the second time.
+    const calls = takeCalls();
+    const pids = calls.map(({ pid }) => pid);
+    await expect.poll(() => pids.filter(isRunning)).toEqual([]);
+    const ofLast = [...calls, ...takeCalls()].filter(({ pid }) => pid === pids.at(-1));
+    expect(ofLast.map(({ method }) => method)).toEqual(['getDbCollectionsNames', 'getDbCollectionsData', 'disconnect']);
+    await (
+      await start({})
+    ).done;
+    expect(getNames()).toEqual(['customers']);
+  },
+);
 
 test('a server that says nothing is given up after the time limit', async () => {
   const { getState, takeCalls } = await openWindow();

@@ -195,6 +195,7 @@ const isThere = async (word: string): Promise<boolean> =>
 
 test.each(listSeeds(1))(
   'whatever is being typed is found again after the application was killed, or told to end (seed %i)',
+  { timeout: 300_000 },
   async (seed) => {
     const pick = createPicker(seed);
     for (const [road, typeInto] of Object.entries(roads)) {
@@ -214,9 +215,9 @@ test.each(listSeeds(1))(
 
       await start();
       const isOffered = async () => (await page.$('dialog ::-p-text(closed unexpectedly)')) !== null;
-      await expect.poll(async () => (await isOffered()) || (await isThere(word))).toBe(true);
+      await expect.poll(async () => (await isOffered()) || (await isThere(word)), { timeout: 20_000 }).toBe(true);
       if (await isOffered()) await person.click('Yes');
-      await expect.poll(() => isThere(word), { message: road }).toBe(true);
+      await expect.poll(() => isThere(word), { message: road, timeout: 20_000 }).toBe(true);
 
       await application.close();
       rmSync(pathOf('settings/backups'), { recursive: true, force: true });

@@ -80,7 +80,7 @@ const startRegistry = async (sendArchive: (response: ServerResponse) => void) =>
   return server;
 };
 
-test('what a person wants to model is installed from where they choose it', async () => {
+test('what a person wants to model is installed from where they choose it', { timeout: 120_000 }, async () => {
   const getChosen = () => page.$eval('.target-row:has(:checked) .option', ({ textContent }) => textContent);
   const removeIt = async () => {
     await press('File');
@@ -124,7 +124,7 @@ test('what a person wants to model is installed from where they choose it', asyn
   await removeIt();
 });
 
-test('a plugin is installed, edited with, updated, switched off and removed', async () => {
+test('a plugin is installed, edited with, updated, switched off and removed', { timeout: 120_000 }, async () => {
   await page.waitForSelector('.welcome');
   await openPlugins();
   writeFileSync(join(home, 'plainsql.zip'), zipExamplePlugin());

@@ -104,7 +104,7 @@ const run = async (operation: Thunk<Promise<unknown>>, ...answers: readonly unkn
   const asked: Partial<MessageBoxRequest>[] = [];
   for (const given of answers) {
     const isNew = ({ request }: { readonly request: unknown }) => !asked.includes(request as never);
-    const dialog = await vi.waitUntil(() => window.getState().dialogs.find(isNew), { timeout: 60_000, interval: 5 });
+    const dialog = await vi.waitUntil(() => window.getState().dialogs.find(isNew), { timeout: 20_000, interval: 5 });
     asked.push(dialog.request as never);
     dialog.answer(typeof given === 'function' ? given(dialog.request) : given);
   }

@@ -48,6 +48,7 @@ const connect = async (provider: FakeProviderId, server: FakeServer) => {
 
 test.each(providers)(
   'a model is found in a repository of %s, and two people who change it have both changes',
+  { timeout: 60_000 },
   async (provider) => {
     await using server = await fakeProviders[provider].start({ [path]: printShop('Shop') });
     const source = await connect(provider, server);
@@ -94,13 +95,17 @@ test.each(providers)(
   },
 );
 
-test.each(providers)('the first model makes the first branch of a repository of %s', async (provider) => {
-  await using server = await fakeProviders[provider].start({});
-  server.repository.git('update-ref', '-d', 'refs/heads/main');
-  const source = await connect(provider, server);
-  store.dispatch(showDocument({ document: shop }));
-  const saved = store.dispatch(saveToRepository({ ...source, branchName: 'not-there-yet' }));
-  await commit('main');
-  expect(await saved).toBe(true);
-  expect(server.repository.git('show', 'main', '--format=%s', '--name-status', '-z')).toContain(path);
-});
+test.each(providers)(
+  'the first model makes the first branch of a repository of %s',
+  { timeout: 60_000 },
+  async (provider) => {
+    await using server = await fakeProviders[provider].start({});
+    server.repository.git('update-ref', '-d', 'refs/heads/main');
+    const source = await connect(provider, server);
+    store.dispatch(showDocument({ document: shop }));
+    const saved = store.dispatch(saveToRepository({ ...source, branchName: 'not-there-yet' }));
+    await commit('main');
+    expect(await saved).toBe(true);
+    expect(server.repository.git('show', 'main', '--format=%s', '--name-status', '-z')).toContain(path);
+  },
+);

@@ -59,7 +59,7 @@ const openWindow = async (target: TargetConfigs) => {
   await store.dispatch(openModelFile(path));
 
   const answer = async (name: string, given?: unknown) => {
-    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name)).toEqual([name]);
+    await expect.poll(() => store.getState().dialogs.map((dialog) => dialog.name), { timeout: 30_000 }).toEqual([name]);
     const [dialog] = store.getState().dialogs;
     dialog?.answer(given);
     return dialog?.request;
@@ -74,7 +74,7 @@ test('a cancel leaves no sample files, and the next try applies to the database 
   await answer('connections', { name: 'Server' });
   await answer('instanceDatabase', 'slow');
   const getSamplesPath = () => getState().longRuns[0]?.rows.at(-1)?.['message'] ?? '';
-  await expect.poll(getSamplesPath).toMatch(/ndjson$/);
+  await expect.poll(getSamplesPath, { timeout: 30_000 }).toMatch(/ndjson$/);
   const samplesPath = getSamplesPath();
   getState().longRuns[0]?.cancel();
   await cancelled;
@@ -87,7 +87,7 @@ test('a cancel leaves no sample files, and the next try applies to the database 
     table: { rows: [{ database: 'shop', script: 'SELECT 1' }] },
   });
   await done;
-});
+}, 120_000);
 
 test('a person reads which indexes of DynamoDB would go, and keeps or deletes them', async () => {
   const KeySchema = [{ AttributeName: 'note', KeyType: 'HASH' }];
@@ -122,4 +122,4 @@ test('a person reads which indexes of DynamoDB would go, and keeps or deletes th
   expect(updates).toEqual([]);
   expect(await apply('delete')).toMatchObject({ warnings: [], remarks: [] });
   expect(updates).toEqual([[{ Delete: { IndexName: 'Inverted' } }]]);
-});
+}, 120_000);

@@ -83,7 +83,7 @@ const expectHangingToEndWith = async (move: () => Promise<unknown>) => {
   const processId = Number(readFileSync(hangingFile, 'utf8'));
   rmSync(hangingFile);
   await move();
-  await expect.poll(() => isRunning(processId)).toBe(false);
+  await vi.waitFor(() => expect(isRunning(processId)).toBe(false), { timeout: 15_000 });
 };
 
 test('the dialog writes the chosen entities into a folder', async () => {

@@ -35,7 +35,7 @@ const openWindow = async () => {
   /** Says "Proceed" to the warning. */
   const read = async (path: string) => {
     const report = dispatch(runImport({ files: [{ path, format: 'excel' }] }));
-    await expect.poll(() => getState().dialogs).toHaveLength(1);
+    await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
     getState().dialogs[0]?.answer('proceed');
     return report;
   };
@@ -46,7 +46,7 @@ const readLog = () => readFileSync(getEngineeringLogPath('reverseEngineering'), 
 
 const orders = { id: 'orders', type: 'object', collectionName: '=1+1', description: '@SUM(A1)', properties: [] };
 
-test('a workbook that was edited comes back in one step', async () => {
+test('a workbook that was edited comes back in one step', { timeout: 60_000 }, async () => {
   const { dispatch, getState, put, write, read } = await openWindow();
   put({ collections: [orders] });
   const { mainModel, history } = getState();
@@ -71,34 +71,40 @@ test('a workbook that was edited comes back in one step', async () => {
   expect(getState().mainModel).toEqual(mainModel);
 });
 
-test('where the workbook and the model have both changed, the person decides once for all', async () => {
-  const { getState, put, write, read } = await openWindow();
-  put({ collections: [orders] });
-  const path = await write('both.xlsx');
-  await editWorkbook(path, { 'Collections/Description/2': 'bought', 'Collections/Comments/2': 'new' });
+test(
+  'where the workbook and the model have both changed, the person decides once for all',
+  { timeout: 60_000 },
+  async () => {
+    const { getState, put, write, read } = await openWindow();
+    put({ collections: [orders] });
+    const path = await write('both.xlsx');
+    await editWorkbook(path, { 'Collections/Description/2': 'bought', 'Collections/Comments/2': 'new' });
 
-  for (const [answer, description] of [
-    ['cancel', 'ordered'],
-    ['keep', 'ordered'],
-    ['take', 'bought'],
-  ] as const) {
-    put({ collections: [{ ...orders, description: 'ordered' }], quorvelanMeta: {} });
-    const report = read(path);
-    await expect
-      .poll(() => getState().dialogs[0]?.request)
-      .toMatchObject({
-        message: expect.stringMatching(/column "Description".*: the workbook says "bought", and the model "ordered"$/),
-      });
-    getState().dialogs[0]?.answer(answer);
-    await report;
-    const comments = answer === 'cancel' ? undefined : 'new';
-    expect(getState().mainModel.collections?.[0]).toEqual({ ...orders, description, ...(comments && { comments }) });
-    const nothing = { imported: expect.stringContaining('The workbook brings nothing new.') };
-    if (answer !== 'cancel') expect(await read(path)).toMatchObject(nothing);
-  }
-});
+    for (const [answer, description] of [
+      ['cancel', 'ordered'],
+      ['keep', 'ordered'],
+      ['take', 'bought'],
+    ] as const) {
+      put({ collections: [{ ...orders, description: 'ordered' }], quorvelanMeta: {} });
+      const report = read(path);
+      await expect
+        .poll(() => getState().dialogs[0]?.request, { timeout: 30_000 })
+        .toMatchObject({
+          message: expect.stringMatching(
+            /column "Description".*: the workbook says "bought", and the model "ordered"$/,
+          ),
+        });
+      getState().dialogs[0]?.answer(answer);
+      await report;
+      const comments = answer === 'cancel' ? undefined : 'new';
+      expect(getState().mainModel.collections?.[0]).toEqual({ ...orders, description, ...(comments && { comments }) });
+      const nothing = { imported: expect.stringContaining('The workbook brings nothing new.') };
+      if (answer !== 'cancel') expect(await read(path)).toMatchObject(nothing);
+    }
+  },
+);
 
-test('with lineage, what a workbook has changed notes it', async () => {
+test('with lineage, what a workbook has changed notes it', { timeout: 60_000 }, async () => {
   const { getState, put, write, read } = await openWindow();
   const properties = ['price', 'buyer'].map((name) => ({ id: name, name, type: 'string' }));
   put({ collections: [{ ...orders, properties }], isLineageEnabled: true });
@@ -130,7 +136,7 @@ const diagramViews = [
   { id: 'two', name: 'two', entities: ['orders'] },
 ];
 
-test('the look of boxes in diagram views is edited in a workbook, too', async () => {
+test('the look of boxes in diagram views is edited in a workbook, too', { timeout: 60_000 }, async () => {
   const { dispatch, getState, put, write, read } = await openWindow();
   put({ collections: [orders], diagramViews });
   dispatch(layoutChanged({ layout: drawn }));
@@ -165,7 +171,7 @@ test('the look of boxes in diagram views is edited in a workbook, too', async ()
   expect(readLog()).not.toContain('updated');
 });
 
-test('a wrong cell is named, and the model stays as it was', async () => {
+test('a wrong cell is named, and the model stays as it was', { timeout: 60_000 }, async () => {
   const { getState, put, write, read } = await openWindow();
   put({ collections: [orders] });
   const { mainModel } = getState();
@@ -177,7 +183,7 @@ test('a wrong cell is named, and the model stays as it was', async () => {
   expect(getState().mainModel).toBe(mainModel);
 });
 
-test('a file that nobody may write stays, and the person is told', async () => {
+test('a file that nobody may write stays, and the person is told', { timeout: 60_000 }, async () => {
   const { put, write } = await openWindow();
   put({ collections: [orders] });
   const path = join(folder, 'read-only.xlsx');
@@ -187,7 +193,7 @@ test('a file that nobody may write stays, and the person is told', async () => {
   expect(readFileSync(path, 'utf8')).toBe('old');
 });
 
-test('a new model made of a workbook is the same, and has nothing to warn of', async () => {
+test('a new model made of a workbook is the same, and has nothing to warn of', { timeout: 60_000 }, async () => {
   const one = await openWindow();
   const other = await openWindow();
   const { id } = one.getState().mainModel;
@@ -217,22 +223,28 @@ test('a new model made of a workbook is the same, and has nothing to warn of', a
   expect(other.getState().layout).toMatchObject({ diagramViews: colors, options: drawn.options });
 });
 
-test('the columns of a target are in a file from their first use, and a damaged one stays', async () => {
-  const path = join(folder, 'custom', 'MONGODB', 'excelOptions.json');
-  const use = async () => {
-    const { dispatch, getState } = await openWindow();
-    const { options } = getState();
-    dispatch(optionsChanged({ ...options, paths: { ...options.paths, customPropertiesPath: join(folder, 'custom') } }));
-    await dispatch(writeDefaultColumns);
-    return getWorkbookOptions(getState());
-  };
-  expect(JSON.parse(JSON.stringify(await use()))).toEqual(JSON.parse(readFileSync(path, 'utf8')));
-  writeFileSync(path, '{ "modelLevel": [');
-  await use();
-  expect(readFileSync(path, 'utf8')).toBe('{ "modelLevel": [');
-});
+test(
+  'the columns of a target are in a file from their first use, and a damaged one stays',
+  { timeout: 60_000 },
+  async () => {
+    const path = join(folder, 'custom', 'MONGODB', 'excelOptions.json');
+    const use = async () => {
+      const { dispatch, getState } = await openWindow();
+      const { options } = getState();
+      dispatch(
+        optionsChanged({ ...options, paths: { ...options.paths, customPropertiesPath: join(folder, 'custom') } }),
+      );
+      await dispatch(writeDefaultColumns);
+      return getWorkbookOptions(getState());
+    };
+    expect(JSON.parse(JSON.stringify(await use()))).toEqual(JSON.parse(readFileSync(path, 'utf8')));
+    writeFileSync(path, '{ "modelLevel": [');
+    await use();
+    expect(readFileSync(path, 'utf8')).toBe('{ "modelLevel": [');
+  },
+);
 
-test('the workbook of another model is refused', async () => {
+test('the workbook of another model is refused', { timeout: 60_000 }, async () => {
   const one = await openWindow();
   const other = await openWindow();
   one.put({ collections: [orders] });

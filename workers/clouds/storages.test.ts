@@ -83,7 +83,7 @@ test('S3 is read, also through a proxy, and says what is wrong', async () => {
   await expect(readAll({ ...connection, accessKeyId: 'wrong' })).rejects.toThrow('does not exist in our records');
   await expect(readAll({ ...connection, path: `${connection.path}2` })).rejects.toThrow('bucket does not exist');
   await expect(readAll({ ...connection, path: 'http://127.0.0.1:1/files' })).rejects.toThrow('can’t be reached');
-});
+}, 90_000);
 
 test('Azure is read with a key and with a signature, and says what is wrong', async () => {
   await using azure = await startAzureStorage(files);
@@ -96,7 +96,7 @@ test('Azure is read with a key and with a signature, and says what is wrong', as
   );
   await expect(readAll(wrongKey)).rejects.toThrow('failed to authenticate');
   await expect(readAll({ ...connection, path: 'http://127.0.0.1:1/shop/files' })).rejects.toThrow('can’t be reached');
-});
+}, 90_000);
 
 test('Google’s client gets a token for its key file, and reads pages and ranges', async () => {
   await using google = await startGoogleStorage(files);
@@ -121,7 +121,7 @@ test('Google’s client gets a token for its key file, and reads pages and range
   expect([...(await storage.readRange('new sales/sale.json', { fromByte: 0, toByte: 1 }))]).toEqual([0x1f, 0x8b]);
   await expect((await open(`${google.origin}/other`)).list({ folder: '' })).rejects.toThrow('bucket does not exist');
   await close();
-});
+}, 90_000);
 
 test('no name of a file leads out of the folder, or onto another file', async () => {
   const around = mkdtempSync(join(tmpdir(), 'fetched-'));

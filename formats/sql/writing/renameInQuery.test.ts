@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { renameInQuery } from './renameInQuery.ts';
 
 // A window renames while a person waits.
-test('names change in a query of some hundred kilobytes, too', () => {
+test('names change in a query of some hundred kilobytes, too', { timeout: 15_000 }, () => {
   const union = (query: string) => Array.from({ length: 10_000 }, () => query).join(' UNION ALL ');
   const columns = new Map([
     ['a', 'c'],

@@ -33,7 +33,7 @@ beforeAll(async () => {
   browser = await launchBrowser({});
   page = await browser.newPage();
   await page.setViewport({ width: 1600, height: 1000 });
-});
+}, 60_000);
 afterAll(async () => {
   await browser?.close();
   await server?.close();

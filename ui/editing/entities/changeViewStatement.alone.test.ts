@@ -32,7 +32,7 @@ const openModel = (model: Model) => {
 };
 const views = [{ id: 'v', name: 'v', properties: [] }];
 
-test("a view's query gives it its fields; one without any leaves them, and says so", async () => {
+test("a view's query gives it its fields; one without any leaves them, and says so", { timeout: 60_000 }, async () => {
   const orders = {
     id: 'orders',
     collectionName: 'orders',
@@ -43,7 +43,7 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   const properties = [{ name: 'paid', refIdPath: ['orders', 'price'] }];
 
   void change('SELECT price FROM orders and nothing else');
-  await expect.poll(() => getState().dialogs).toHaveLength(1);
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
   expect(getState().dialogs[0]?.request).toMatchObject({ message: expect.stringMatching(/^line 1:25 /) });
   expect(getState().mainModel.views?.[0]?.properties).toMatchObject([{ name: 'price' }]);
 
@@ -61,12 +61,12 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   ]);
 
   void change('no query');
-  await expect.poll(() => getState().dialogs).toHaveLength(2);
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
   expect(getState().mainModel.views).toMatchObject([{ selectStatement: 'no query', properties: [{}, ...properties] }]);
 
   // A slip of the pen costs none of the columns, nor what somebody has said about them.
   void change('SELECT price * 2 AS twice FORM orders');
-  await expect.poll(() => getState().dialogs).toHaveLength(3);
+  await expect.poll(() => getState().dialogs, { timeout: 30_000 }).toHaveLength(3);
   expect(getState().dialogs[2]?.request).toMatchObject({ message: expect.stringMatching(/^line 1:/) });
   expect(getState().mainModel.views?.[0]?.properties).toMatchObject([
     { id: twice!.id, type: 'numeric' },
@@ -74,56 +74,60 @@ test("a view's query gives it its fields; one without any leaves them, and says 
   ]);
 });
 
-test('several queries change in one step, but for what somebody has changed while they were read', async () => {
-  const properties = ['price', 'cost'].map((name) => ({ id: name, name, type: 'numeric' }));
-  const collections = [{ id: 'orders', collectionName: 'orders', properties }];
-  const selectStatement = 'SELECT price FROM orders';
-  const both = ['v', 'w'].map((id) => ({ id, name: id, selectStatement, description: 'price' }));
-  const { dispatch, getState } = openModel({
-    id: 'm',
-    appTarget: 'MONGODB',
-    modelName: 'm',
-    collections,
-    views: both,
-  });
-  const before = getState().mainModel;
-  const change = (id: string, fieldKeyword: string, changeAction: string, value: string) => ({
-    selected: { category: 'view', path: [id] } as const,
-    descriptor: { propertyName: fieldKeyword, fieldType: 'text', changeAction },
-    fieldKeyword,
-    value,
-  });
-  const changes = ['v', 'w'].flatMap((id) => [
-    change(id, 'selectStatement', 'changeViewStatement', 'SELECT cost FROM orders'),
-    change(id, 'description', 'changeViewProperty', 'cost'),
-  ]);
-  const changeAll = () =>
-    new Promise<number>((resolve) => {
-      dispatch(changeDescribedProperties(changes, (count) => () => resolve(count)));
+test(
+  'several queries change in one step, but for what somebody has changed while they were read',
+  { timeout: 60_000 },
+  async () => {
+    const properties = ['price', 'cost'].map((name) => ({ id: name, name, type: 'numeric' }));
+    const collections = [{ id: 'orders', collectionName: 'orders', properties }];
+    const selectStatement = 'SELECT price FROM orders';
+    const both = ['v', 'w'].map((id) => ({ id, name: id, selectStatement, description: 'price' }));
+    const { dispatch, getState } = openModel({
+      id: 'm',
+      appTarget: 'MONGODB',
+      modelName: 'm',
+      collections,
+      views: both,
     });
-  const done = changeAll();
-  expect(getState().mainModel).toBe(before);
+    const before = getState().mainModel;
+    const change = (id: string, fieldKeyword: string, changeAction: string, value: string) => ({
+      selected: { category: 'view', path: [id] } as const,
+      descriptor: { propertyName: fieldKeyword, fieldType: 'text', changeAction },
+      fieldKeyword,
+      value,
+    });
+    const changes = ['v', 'w'].flatMap((id) => [
+      change(id, 'selectStatement', 'changeViewStatement', 'SELECT cost FROM orders'),
+      change(id, 'description', 'changeViewProperty', 'cost'),
+    ]);
+    const changeAll = () =>
+      new Promise<number>((resolve) => {
+        dispatch(changeDescribedProperties(changes, (count) => () => resolve(count)));
+      });
+    const done = changeAll();
+    expect(getState().mainModel).toBe(before);
 
-  expect(await done).toBe(4);
-  const changed = { selectStatement: 'SELECT cost FROM orders', description: 'cost', properties: [{ name: 'cost' }] };
-  expect(getState().mainModel.views).toMatchObject([changed, changed]);
-  dispatch(undo);
-  expect(getState().mainModel).toEqual(before);
+    expect(await done).toBe(4);
+    const changed = { selectStatement: 'SELECT cost FROM orders', description: 'cost', properties: [{ name: 'cost' }] };
+    expect(getState().mainModel.views).toMatchObject([changed, changed]);
+    dispatch(undo);
+    expect(getState().mainModel).toEqual(before);
 
-  const again = changeAll();
-  for (const [selected, fieldKeyword] of [
-    [{ category: 'view', path: ['v'] }, 'description'],
-    [{ category: 'view', path: ['w'] }, 'selectStatement'],
-  ] as const)
-    dispatch(changeItemProperty({ selected, fieldKeyword, value: 'typed' }));
-  expect(await again).toBe(2);
-  expect(getState().mainModel.views).toMatchObject([
-    { ...changed, description: 'typed' },
-    { selectStatement: 'typed', description: 'cost' },
-  ]);
-});
+    const again = changeAll();
+    for (const [selected, fieldKeyword] of [
+      [{ category: 'view', path: ['v'] }, 'description'],
+      [{ category: 'view', path: ['w'] }, 'selectStatement'],
+    ] as const)
+      dispatch(changeItemProperty({ selected, fieldKeyword, value: 'typed' }));
+    expect(await again).toBe(2);
+    expect(getState().mainModel.views).toMatchObject([
+      { ...changed, description: 'typed' },
+      { selectStatement: 'typed', description: 'cost' },
+    ]);
+  },
+);
 
-test('what a new query still shows keeps what people have given it', async () => {
+test('what a new query still shows keeps what people have given it', { timeout: 60_000 }, async () => {
   const columns = ['id', 'first_name', 'email'].map((name) => ({ id: name, name, type: 'string' }));
   const contact = { id: 'contact', collectionName: 'contact', properties: columns };
   const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', collections: [contact], views };
@@ -158,7 +162,7 @@ test('what a new query still shows keeps what people have given it', async () =>
   ]);
 });
 
-test('the fields of a query also refer to those of derived entities', async () => {
+test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {
   const model = { id: 'm', appTarget: 'MONGODB', modelName: 'm', views };
   const { getState, change } = openModel(deriveOrUpdate({ target: mongoDbTarget, model }).model);
   await change('SELECT fullName AS who FROM customers');

@@ -13,44 +13,48 @@ import { openLocalRepository } from '../repository.ts';
 import { mergeBranch } from './merging.ts';
 import { resolveConflicts } from './resolveConflicts.ts';
 
-test('edits that were made while a merge was unsolved outlast it, and the next save merges them with the solved file', async () => {
-  using repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
-  repository.git('checkout', '--quiet', '-b', 'other');
-  repository.commit('Other', { 'shop.json': printShop('Other shop') });
-  repository.git('checkout', '--quiet', 'main');
-  repository.commit('Mine', { 'shop.json': printShop('My shop') });
-  const path = join(repository.folder, 'shop.json');
-  await store.dispatch(openLocalRepository(repository.folder));
-  await store.dispatch(openProject({ path }));
-  expect(await store.dispatch(mergeBranch('other'))).toBe(false);
-  rename('Unsaved');
+test(
+  'edits that were made while a merge was unsolved outlast it, and the next save merges them with the solved file',
+  { timeout: 300_000 },
+  async () => {
+    using repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
+    repository.git('checkout', '--quiet', '-b', 'other');
+    repository.commit('Other', { 'shop.json': printShop('Other shop') });
+    repository.git('checkout', '--quiet', 'main');
+    repository.commit('Mine', { 'shop.json': printShop('My shop') });
+    const path = join(repository.folder, 'shop.json');
+    await store.dispatch(openLocalRepository(repository.folder));
+    await store.dispatch(openProject({ path }));
+    expect(await store.dispatch(mergeBranch('other'))).toBe(false);
+    rename('Unsaved');
 
-  const solved = store.dispatch(resolveConflicts('solveConflicts'));
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-  const decideAndAnswer = async (choice: string) => {
-    const saved = store.dispatch(saveDecisions);
-    await expect.poll(() => store.getState().dialogs).toHaveLength(2);
-    store.getState().dialogs[1]!.answer(choice);
-    return saved;
-  };
-  // Both have renamed it. Whoever only glances at that loses neither name without having been told.
-  expect(await decideAndAnswer('show')).toBe(false);
-  store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'right'));
-  expect(await store.dispatch(saveDecisions)).toBe(true);
-  store.getState().dialogs[0]!.answer();
-  expect(await solved).toBe(true);
-  expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Unsaved']);
-  expect(isModelChanged(store.getState())).toBe(true);
+    const solved = store.dispatch(resolveConflicts('solveConflicts'));
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    const decideAndAnswer = async (choice: string) => {
+      const saved = store.dispatch(saveDecisions);
+      await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+      store.getState().dialogs[1]!.answer(choice);
+      return saved;
+    };
+    // Both have renamed it. Whoever only glances at that loses neither name without having been told.
+    expect(await decideAndAnswer('show')).toBe(false);
+    store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'right'));
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    store.getState().dialogs[0]!.answer();
+    expect(await solved).toBe(true);
+    expect([nameIn(path), store.getState().mainModel.modelName]).toEqual(['Other shop', 'Unsaved']);
+    expect(isModelChanged(store.getState())).toBe(true);
 
-  const saved = store.dispatch(saveProject());
-  expect(await answer('merge')).toContain('Saving would replace');
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-  store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'left'));
-  expect(await store.dispatch(saveDecisions)).toBe(true);
-  store.getState().dialogs[0]?.answer();
-  expect(await saved).toBe(true);
-  expect(nameIn(path)).toBe('Unsaved');
-});
+    const saved = store.dispatch(saveProject());
+    expect(await answer('merge')).toContain('Saving would replace');
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'left'));
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    store.getState().dialogs[0]?.answer();
+    expect(await saved).toBe(true);
+    expect(nameIn(path)).toBe('Unsaved');
+  },
+);
 
 test('a decision that changed after the commit was refused is the one that is committed', async () => {
   using repository = createTestRepository({ files: { 'shop.json': printShop('Shop') } });
@@ -69,7 +73,7 @@ test('a decision that changed after the commit was refused is the one that is co
   await expect.poll(() => getShownFile(store.getState())).toBeDefined();
   store.dispatch(takeSide(getComparedRows(store.getState())[0]!.row, 'right'));
   const refused = store.dispatch(saveDecisions);
-  await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+  await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
   store.getState().dialogs[1]!.answer();
   expect(await refused).toBe(false);
   // They are in the file: nobody is asked whether to lose them.
@@ -96,7 +100,7 @@ test('a message that a hook refuses is changed, and ends the merge', async () =>
   await store.dispatch(openLocalRepository(repository.folder));
 
   const begun = store.dispatch(mergeBranch('other'));
-  await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+  await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(1);
   const [dialog] = store.getState().dialogs;
   expect(dialog!.request).toMatchObject({
     reason: expect.stringContaining('Name the ticket'),
@@ -107,7 +111,7 @@ test('a message that a hook refuses is changed, and ends the merge', async () =>
 
   const ended = store.dispatch(resolveConflicts('markAsResolved'));
   for (const message of ['No ticket', '#12 Merge']) {
-    await expect.poll(() => store.getState().dialogs[0]).toBeDefined();
+    await expect.poll(() => store.getState().dialogs[0], { timeout: 30_000 }).toBeDefined();
     store.getState().dialogs[0]!.answer(message);
   }
   expect(await ended).toBe(true);
@@ -115,7 +119,7 @@ test('a message that a hook refuses is changed, and ends the merge', async () =>
   expect(repository.git('status', '--short')).toBe('');
 });
 
-test('nothing is written as long as a file is undecided', async () => {
+test('nothing is written as long as a file is undecided', { timeout: 60_000 }, async () => {
   using repository = createTestRepository({ files: { 'a.txt': 'a', 'b.txt': 'b' } });
   repository.git('checkout', '--quiet', '-b', 'other');
   repository.commit('Other', { 'a.txt': 'other', 'b.txt': 'other' });

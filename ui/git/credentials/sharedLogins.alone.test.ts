@@ -17,7 +17,7 @@ beforeEach(() => {
   store.dispatch(answerCredentialQuestions);
 });
 
-test('who logs in for git is known to the provider, and the other way round', async () => {
+test('who logs in for git is known to the provider, and the other way round', { timeout: 60_000 }, async () => {
   await using gitlab = await startFakeGitlab({ 'shop.json': '{}' });
   using clone = createTestRepository({ cloneOf: gitlab.repository.folder });
   clone.git('remote', 'set-url', 'origin', `${gitlab.origin}/shop/shop.git`);

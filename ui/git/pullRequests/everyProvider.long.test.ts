@@ -56,7 +56,7 @@ const connect = async (provider: FakeProviderId, server: FakeServer, username: '
   await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
 };
 
-test.each(providers)('a model goes through a pull request of %s', async (provider) => {
+test.each(providers)('a model goes through a pull request of %s', { timeout: 120_000 }, async (provider) => {
   const living = fakeProviders[provider];
   await using server = await living.start({ 'shop.json': printShop('Shop') });
   using clone = createTestRepository({ cloneOf: server.repository.folder });
@@ -117,6 +117,7 @@ test.each(providers)('a model goes through a pull request of %s', async (provide
 
 test.each(providers)(
   'what somebody has done in a fork goes into the repository that it comes from, at %s',
+  { timeout: 120_000 },
   async (provider) => {
     const living = fakeProviders[provider];
     await using server = await living.start({ 'shop.json': printShop('Shop') });

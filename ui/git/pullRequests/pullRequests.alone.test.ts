@@ -61,7 +61,7 @@ const listMessages = () =>
 
 /** Answers what is asked above the comparison, and returns its message. */
 const answerAbove = async (given?: string) => {
-  await expect.poll(() => store.getState().dialogs).toHaveLength(2);
+  await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
   const [, dialog] = store.getState().dialogs;
   dialog!.answer(given);
   return (dialog!.request as MessageBoxRequest).message;
@@ -69,30 +69,34 @@ const answerAbove = async (given?: string) => {
 
 beforeEach(() => store.dispatch(watchRepository));
 
-test('what was typed stays until the provider has it, and each failure has its own words', async () => {
-  await using gitlab = await openOrders();
-  await propose();
-  await store.dispatch(openReviewScreen(1));
-  store.dispatch(changeDraft(newComment(1), 'Well done'));
+test(
+  'what was typed stays until the provider has it, and each failure has its own words',
+  { timeout: 60_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    store.dispatch(changeDraft(newComment(1), 'Well done'));
 
-  const refusals = [
-    [{ status: 401 }, /^Error: Bad credentials/],
-    [{ status: 403 }, /^Error: Insufficient permissions/],
-    [{ status: 429, headers: { 'retry-after': '30' } }, /^Error: Too many requests/],
-  ] as const;
-  for (const [refusal, words] of refusals) {
-    gitlab.interfere((line) => (line.startsWith('POST') ? refusal : undefined));
-    const sent = store.dispatch(createPRComment());
-    expect(await answer()).toMatch(words);
-    expect(await sent).toBe(false);
-    expect(getDraft(store.getState(), newComment(1))).toBe('Well done');
-  }
-  expect(store.getState().providerAccounts).toMatchObject([{ error: true }]);
+    const refusals = [
+      [{ status: 401 }, /^Error: Bad credentials/],
+      [{ status: 403 }, /^Error: Insufficient permissions/],
+      [{ status: 429, headers: { 'retry-after': '30' } }, /^Error: Too many requests/],
+    ] as const;
+    for (const [refusal, words] of refusals) {
+      gitlab.interfere((line) => (line.startsWith('POST') ? refusal : undefined));
+      const sent = store.dispatch(createPRComment());
+      expect(await answer()).toMatch(words);
+      expect(await sent).toBe(false);
+      expect(getDraft(store.getState(), newComment(1))).toBe('Well done');
+    }
+    expect(store.getState().providerAccounts).toMatchObject([{ error: true }]);
 
-  gitlab.interfere(() => undefined);
-  expect(await store.dispatch(createPRComment())).toBe(true);
-  expect(listMessages()).toEqual(['Well done']);
-});
+    gitlab.interfere(() => undefined);
+    expect(await store.dispatch(createPRComment())).toBe(true);
+    expect(listMessages()).toEqual(['Well done']);
+  },
+);
 
 test('a refused verdict leaves its comment, and a reply is seen wherever its thread stands', async () => {
   await using gitlab = await openOrders();
@@ -124,7 +128,7 @@ test('a refused verdict leaves its comment, and a reply is seen wherever its thr
   expect(getKnown().failures).toHaveProperty(eventsTopic);
 });
 
-test('an answer that comes late doesn’t replace a newer one', async () => {
+test('an answer that comes late doesn’t replace a newer one', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
   await propose();
   let goOn = () => {};
@@ -140,90 +144,102 @@ test('an answer that comes late doesn’t replace a newer one', async () => {
   expect(getList(store.getState(), 'allReviews')).toMatchObject({ state: 'closed', pullRequests: [] });
 });
 
-test('a branch is brought up to date beside the person’s own files, conflicts between models included', async () => {
-  await using gitlab = await openOrders();
-  const { repository, clone } = gitlab;
-  using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-  other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-  other.git('push', '--quiet');
-  await propose();
-  await store.dispatch(openReviewScreen(1));
-  expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
+test(
+  'a branch is brought up to date beside the person’s own files, conflicts between models included',
+  { timeout: 60_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    const { repository, clone } = gitlab;
+    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+    other.git('push', '--quiet');
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
 
-  const updated = store.dispatch(updateSourceBranch);
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-  store.dispatch(mergeAll('left'));
-  expect(await store.dispatch(saveDecisions)).toBe(true);
-  await answer();
-  expect(await updated).toBe(true);
-  expect(getKnown().review?.isSourceBranchOutOfDate).toBe(false);
-  expect(repository.git('log', '-1', '--format=%p', 'orders').split(' ')).toHaveLength(2);
-  expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
-  expect(clone.git('status', '--porcelain', '--branch')).toContain('[behind 2]');
-});
+    const updated = store.dispatch(updateSourceBranch);
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(mergeAll('left'));
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    expect(await updated).toBe(true);
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBe(false);
+    expect(repository.git('log', '-1', '--format=%p', 'orders').split(' ')).toHaveLength(2);
+    expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
+    expect(clone.git('status', '--porcelain', '--branch')).toContain('[behind 2]');
+  },
+);
 
-test('decisions stay until they have arrived, also where the remote is away and a colleague pushes to the branch', async () => {
-  await using gitlab = await openOrders();
-  const { repository, clone } = gitlab;
-  using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-  other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-  other.git('push', '--quiet');
-  await propose();
-  await store.dispatch(openReviewScreen(1));
-  const updated = store.dispatch(updateSourceBranch);
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-  store.dispatch(mergeAll('left'));
+test(
+  'decisions stay until they have arrived, also where the remote is away and a colleague pushes to the branch',
+  { timeout: 120_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    const { repository, clone } = gitlab;
+    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+    other.git('push', '--quiet');
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    const updated = store.dispatch(updateSourceBranch);
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(mergeAll('left'));
 
-  clone.git('remote', 'set-url', '--push', 'origin', 'http://127.0.0.1:1/shop.git');
-  const failed = store.dispatch(saveDecisions);
-  expect(await answerAbove()).toContain('connection');
-  expect(await failed).toBe(false);
-  const closing = store.dispatch(mayClose);
-  expect(await answerAbove('cancel')).toContain('decisions');
-  expect(await closing).toBe(false);
+    clone.git('remote', 'set-url', '--push', 'origin', 'http://127.0.0.1:1/shop.git');
+    const failed = store.dispatch(saveDecisions);
+    expect(await answerAbove()).toContain('connection');
+    expect(await failed).toBe(false);
+    const closing = store.dispatch(mayClose);
+    expect(await answerAbove('cancel')).toContain('decisions');
+    expect(await closing).toBe(false);
 
-  clone.git('remote', 'set-url', '--push', 'origin', gitlab.getAddress('ann'));
-  other.git('checkout', '--quiet', 'orders');
-  other.commit('Notes', { 'notes.md': 'New' });
-  other.git('push', '--quiet', 'origin', 'orders');
-  expect(await store.dispatch(saveDecisions)).toBe(true);
-  await answer();
-  expect(await updated).toBe(true);
-  expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
-  expect(repository.git('show', 'orders:notes.md')).toBe('New');
-});
+    clone.git('remote', 'set-url', '--push', 'origin', gitlab.getAddress('ann'));
+    other.git('checkout', '--quiet', 'orders');
+    other.commit('Notes', { 'notes.md': 'New' });
+    other.git('push', '--quiet', 'origin', 'orders');
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    expect(await updated).toBe(true);
+    expect(repository.git('show', 'orders:shop.json')).toContain('Shop with orders');
+    expect(repository.git('show', 'orders:notes.md')).toBe('New');
+  },
+);
 
-test('what a colleague has pushed meanwhile stays, wherever the connection breaks and the decisions are sent again', async () => {
-  await using gitlab = await openOrders();
-  const { repository, clone } = gitlab;
-  using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-  other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-  other.git('push', '--quiet');
-  await propose();
-  await store.dispatch(openReviewScreen(1));
-  const updated = store.dispatch(updateSourceBranch);
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
-  store.dispatch(mergeAll('right'));
-  other.git('checkout', '--quiet', 'orders');
-  other.commit('Words', { 'shop.json': printShop('Shop with orders', { description: 'All that we sell' }) });
-  other.git('push', '--quiet', 'origin', 'orders');
+test(
+  'what a colleague has pushed meanwhile stays, wherever the connection breaks and the decisions are sent again',
+  { timeout: 120_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    const { repository, clone } = gitlab;
+    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
+    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+    other.git('push', '--quiet');
+    await propose();
+    await store.dispatch(openReviewScreen(1));
+    const updated = store.dispatch(updateSourceBranch);
+    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    store.dispatch(mergeAll('right'));
+    other.git('checkout', '--quiet', 'orders');
+    other.commit('Words', { 'shop.json': printShop('Shop with orders', { description: 'All that we sell' }) });
+    other.git('push', '--quiet', 'origin', 'orders');
 
-  // The first push is refused for the new commit, and the connection breaks after that has been joined.
-  const script = '#!/bin/sh\ntest -e pushed && echo "fatal: Connection reset" >&2 && exit 1\ntouch pushed\n';
-  clone.write({ '.git/hooks/pre-push': script });
-  chmodSync(`${clone.folder}/.git/hooks/pre-push`, 0o755);
-  const failed = store.dispatch(saveDecisions);
-  expect(await answerAbove()).toContain('connection');
-  expect(await failed).toBe(false);
-  rmSync(`${clone.folder}/.git/hooks/pre-push`);
-  expect(await store.dispatch(saveDecisions)).toBe(true);
-  await answer();
-  expect(await updated).toBe(true);
-  const merged = JSON.parse(repository.git('show', 'orders:shop.json')) as object;
-  expect(merged).toMatchObject({ modelName: 'Shop and sales', description: 'All that we sell' });
-});
+    // The first push is refused for the new commit, and the connection breaks after that has been joined.
+    const script = '#!/bin/sh\ntest -e pushed && echo "fatal: Connection reset" >&2 && exit 1\ntouch pushed\n';
+    clone.write({ '.git/hooks/pre-push': script });
+    chmodSync(`${clone.folder}/.git/hooks/pre-push`, 0o755);
+    const failed = store.dispatch(saveDecisions);
+    expect(await answerAbove()).toContain('connection');
+    expect(await failed).toBe(false);
+    rmSync(`${clone.folder}/.git/hooks/pre-push`);
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    expect(await updated).toBe(true);
+    const merged = JSON.parse(repository.git('show', 'orders:shop.json')) as object;
+    expect(merged).toMatchObject({ modelName: 'Shop and sales', description: 'All that we sell' });
+  },
+);
 
-test('a colleague’s push that meets the decisions is asked about, too', async () => {
+test('a colleague’s push that meets the decisions is asked about, too', { timeout: 120_000 }, async () => {
   await using gitlab = await openOrders();
   const { repository } = gitlab;
   using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
@@ -233,12 +249,12 @@ test('a colleague’s push that meets the decisions is asked about, too', async 
   await store.dispatch(openReviewScreen(1));
   const updated = store.dispatch(updateSourceBranch);
   const decide = async (side: 'left' | 'right') => {
-    await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+    await expect.poll(() => getShownFile(store.getState()), { timeout: 20_000 }).toBeDefined();
     store.dispatch(mergeAll(side));
     expect(await store.dispatch(saveDecisions)).toBe(true);
     await answer();
   };
-  await expect.poll(() => getShownFile(store.getState())).toBeDefined();
+  await expect.poll(() => getShownFile(store.getState()), { timeout: 20_000 }).toBeDefined();
   other.git('checkout', '--quiet', 'orders');
   other.commit('More', { 'shop.json': printShop('Shop with more orders') });
   other.git('push', '--quiet', 'origin', 'orders');
@@ -250,42 +266,48 @@ test('a colleague’s push that meets the decisions is asked about, too', async 
   expect(repository.git('show', 'orders:shop.json')).toContain('Shop with more orders');
 });
 
-test('only what the person has chosen to merge is merged, whatever they look at meanwhile', async () => {
-  await using gitlab = await openOrders();
-  using other = createTestRepository({ cloneOf: gitlab.repository.folder });
-  other.commit('News', { 'news.md': 'New' });
-  other.git('push', '--quiet', 'origin', 'main', 'main:other');
-  await propose();
-  await store.dispatch(openPullRequest({ ...branches, sourceBranch: 'origin/other', title: 'Other', description: '' }));
+test(
+  'only what the person has chosen to merge is merged, whatever they look at meanwhile',
+  { timeout: 60_000 },
+  async () => {
+    await using gitlab = await openOrders();
+    using other = createTestRepository({ cloneOf: gitlab.repository.folder });
+    other.commit('News', { 'news.md': 'New' });
+    other.git('push', '--quiet', 'origin', 'main', 'main:other');
+    await propose();
+    await store.dispatch(
+      openPullRequest({ ...branches, sourceBranch: 'origin/other', title: 'Other', description: '' }),
+    );
 
-  // As soon as the pull request is there, and before git has fetched its branches.
-  const opened = store.dispatch(openReviewScreen(1));
-  await expect.poll(() => getKnown().review?.pullRequest).toBeDefined();
-  expect(getKnown().review?.isSourceBranchOutOfDate).toBeUndefined();
-  const merged = store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
-  await answer('update');
-  await opened;
-  await store.dispatch(openReviewScreen(2));
-  expect(await merged).toBe(true);
-  const getStates = () => [1, 2].map((number) => gitlab.proposals.find(number).state);
-  expect(getStates()).toEqual(['merged', 'open']);
+    // As soon as the pull request is there, and before git has fetched its branches.
+    const opened = store.dispatch(openReviewScreen(1));
+    await expect.poll(() => getKnown().review?.pullRequest).toBeDefined();
+    expect(getKnown().review?.isSourceBranchOutOfDate).toBeUndefined();
+    const merged = store.dispatch(askAndMerge({ mergeMethod: 'merge', deleteSourceBranch: false }));
+    await answer('update');
+    await opened;
+    await store.dispatch(openReviewScreen(2));
+    expect(await merged).toBe(true);
+    const getStates = () => [1, 2].map((number) => gitlab.proposals.find(number).state);
+    expect(getStates()).toEqual(['merged', 'open']);
 
-  // In another repository, the same number is another pull request.
-  let goOn = () => {};
-  const held = new Promise<void>((resolve) => (goOn = resolve));
-  gitlab.interfere((line) => (line.startsWith('POST') ? held : undefined));
-  store.dispatch(changeDraft(newComment(2), 'Not needed'));
-  const closed = store.dispatch(closePRWithComment);
-  await expect.poll(() => gitlab.asked.at(-1)).toContain('POST');
-  other.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
-  await store.dispatch(openLocalRepository(other.folder));
-  goOn();
-  expect(await answer()).toContain('You went to another repository');
-  expect(await closed).toBe(false);
-  expect(getStates()).toEqual(['merged', 'open']);
-});
+    // In another repository, the same number is another pull request.
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => (goOn = resolve));
+    gitlab.interfere((line) => (line.startsWith('POST') ? held : undefined));
+    store.dispatch(changeDraft(newComment(2), 'Not needed'));
+    const closed = store.dispatch(closePRWithComment);
+    await expect.poll(() => gitlab.asked.at(-1)).toContain('POST');
+    other.git('remote', 'set-url', 'origin', gitlab.getAddress('ann'));
+    await store.dispatch(openLocalRepository(other.folder));
+    goOn();
+    expect(await answer()).toContain('You went to another repository');
+    expect(await closed).toBe(false);
+    expect(getStates()).toEqual(['merged', 'open']);
+  },
+);
 
-test('merging right after a refresh asks about what is new in the target branch', async () => {
+test('merging right after a refresh asks about what is new in the target branch', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
   await propose();
   await store.dispatch(openReviewScreen(1));
@@ -302,7 +324,7 @@ test('merging right after a refresh asks about what is new in the target branch'
   expect(gitlab.proposals.find(1).state).toBe('open');
 });
 
-test('merging asks first while somebody wants changes', async () => {
+test('merging asks first while somebody wants changes', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
   await propose();
   const [ann, bob] = people as [Person, Person];
@@ -321,7 +343,7 @@ test('merging asks first while somebody wants changes', async () => {
   expect(await merge()).toBe(true);
 });
 
-test('what comes from a fork is compared, too', async () => {
+test('what comes from a fork is compared, too', { timeout: 60_000 }, async () => {
   await using gitlab = await openOrders();
   await using fork = await startFakeGitlab({ 'shop.json': printShop('Shop of Bob') });
   const opened = await propose();

@@ -102,7 +102,7 @@ test('each edit is in a backup, although the disk of the model doesn’t answer;
   silentFolder = 'own';
   rename('Third');
   const failing = store.dispatch(saveBackupToTempDirectory({ isSilent: true }));
-  await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+  await expect.poll(() => store.getState().dialogs, { timeout: 5000 }).toHaveLength(1);
   vi.unstubAllGlobals();
   expect([await answer(), await failing]).toEqual([expect.stringContaining('would lose your unsaved changes'), false]);
 });
@@ -154,8 +154,7 @@ const restoreAndMerge = async () => {
   await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
   expect(await store.dispatch(saveDecisions)).toBe(true);
   await answer();
-  expect(await saved).toBe(true);
-  await expect.poll(countBackups).toBe(0);
+  expect([await saved, countBackups()]).toEqual([true, 0]);
   const merged = JSON.parse(readFileSync(pathOf('models/shop.json'), 'utf8'));
   expect(merged).toMatchObject({ modelName: 'Not saved', author: 'A colleague' });
 };
@@ -178,8 +177,7 @@ describe('after a crash', () => {
     expect(store.dispatch(getModelFolders).currentModelPath).toMatch(/shop\.json$/);
 
     const saved = await store.dispatch(saveProject());
-    expect([saved, nameIn(pathOf('models/shop.json'))]).toEqual([true, 'Not saved']);
-    await expect.poll(countBackups).toBe(0);
+    expect([saved, nameIn(pathOf('models/shop.json')), countBackups()]).toEqual([true, 'Not saved', 0]);
   });
 
   describe('a file that has got something since', () => {

@@ -42,7 +42,7 @@ test('a redirect to another computer is asked about, once in a run', async () =>
   const read = (path: string, declined?: Set<string>) =>
     dispatch(readLinkedText(near.address + path, declined)).catch(({ message }: Error) => message);
   const answer = async (button: string) => {
-    const dialog = await vi.waitUntil(() => getState().dialogs[0], { timeout: 60_000 });
+    const dialog = await vi.waitUntil(() => getState().dialogs[0], { timeout: 20_000 });
     dialog.answer(button);
     return (dialog.request as MessageBoxRequest).message;
   };
