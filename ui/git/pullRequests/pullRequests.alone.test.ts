@@ -59,6 +59,24 @@ const listMessages = () =>
       : event.event,
   );
 
+/** Such a branch in review, after Bob has changed the one that it goes into. */
+const openOutdated = async () => {
+  const gitlab = await openOrders();
+  const other = createTestRepository({ cloneOf: gitlab.repository.folder, author: 'Bob' });
+  other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
+  other.git('push', '--quiet');
+  await propose();
+  await store.dispatch(openReviewScreen(1));
+  return {
+    ...gitlab,
+    other,
+    [Symbol.asyncDispose]: async () => {
+      other[Symbol.dispose]();
+      await gitlab[Symbol.asyncDispose]();
+    },
+  };
+};
+
 /** Answers what is asked above the comparison, and returns its message. */
 const answerAbove = async (given?: string) => {
   await expect.poll(() => store.getState().dialogs, { timeout: 30_000 }).toHaveLength(2);
@@ -148,13 +166,8 @@ test(
   'a branch is brought up to date beside the person’s own files, conflicts between models included',
   { timeout: 60_000 },
   async () => {
-    await using gitlab = await openOrders();
+    await using gitlab = await openOutdated();
     const { repository, clone } = gitlab;
-    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-    other.git('push', '--quiet');
-    await propose();
-    await store.dispatch(openReviewScreen(1));
     expect(getKnown().review?.isSourceBranchOutOfDate).toBe(true);
 
     const updated = store.dispatch(updateSourceBranch);
@@ -174,13 +187,8 @@ test(
   'decisions stay until they have arrived, also where the remote is away and a colleague pushes to the branch',
   { timeout: 120_000 },
   async () => {
-    await using gitlab = await openOrders();
-    const { repository, clone } = gitlab;
-    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-    other.git('push', '--quiet');
-    await propose();
-    await store.dispatch(openReviewScreen(1));
+    await using gitlab = await openOutdated();
+    const { repository, clone, other } = gitlab;
     const updated = store.dispatch(updateSourceBranch);
     await expect.poll(() => getShownFile(store.getState())).toBeDefined();
     store.dispatch(mergeAll('left'));
@@ -209,13 +217,8 @@ test(
   'what a colleague has pushed meanwhile stays, wherever the connection breaks and the decisions are sent again',
   { timeout: 120_000 },
   async () => {
-    await using gitlab = await openOrders();
-    const { repository, clone } = gitlab;
-    using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-    other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-    other.git('push', '--quiet');
-    await propose();
-    await store.dispatch(openReviewScreen(1));
+    await using gitlab = await openOutdated();
+    const { repository, clone, other } = gitlab;
     const updated = store.dispatch(updateSourceBranch);
     await expect.poll(() => getShownFile(store.getState())).toBeDefined();
     store.dispatch(mergeAll('right'));
@@ -240,13 +243,8 @@ test(
 );
 
 test('a colleague’s push that meets the decisions is asked about, too', { timeout: 120_000 }, async () => {
-  await using gitlab = await openOrders();
-  const { repository } = gitlab;
-  using other = createTestRepository({ cloneOf: repository.folder, author: 'Bob' });
-  other.commit('Sales', { 'shop.json': printShop('Shop and sales') });
-  other.git('push', '--quiet');
-  await propose();
-  await store.dispatch(openReviewScreen(1));
+  await using gitlab = await openOutdated();
+  const { repository, other } = gitlab;
   const updated = store.dispatch(updateSourceBranch);
   const decide = async (side: 'left' | 'right') => {
     await expect.poll(() => getShownFile(store.getState()), { timeout: 20_000 }).toBeDefined();
