@@ -1,3 +1,4 @@
+import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -15,7 +16,6 @@ import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
 import { contentDecidingKeys } from '../visual/typeChanges.ts';
-import { areNamesWithoutCase } from './findSameObjects.ts';
 import {
   hasChanged,
   hasOtherHolder,

@@ -11,7 +11,7 @@ import {
   pairSources,
   type Pairing,
 } from '../../formats/importing/pairIds.ts';
-import { findDialectOf } from '../../formats/sql/dialectNames.ts';
+import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -95,13 +95,6 @@ export function* findSameObjects<Base extends Document>(
   const [one, other, common] = withCommonIds([left, paired, known] as const, found);
   return { left: one, right: other, base: common, baseIds: listIds(common) };
 }
-
-/** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
-export const areNamesWithoutCase = memoize((target: TargetConfigs): boolean => findDialectOf(target) !== undefined);
-
-/** Documents may well have a `city` beside a `City`. */
-export const foldName = (target: TargetConfigs, name: unknown): string =>
-  areNamesWithoutCase(target) ? textOrEmpty(name).toLowerCase() : textOrEmpty(name);
 
 const replaceIds = <Version extends Document>(idMap: IdMap, document: Version): Version =>
   Object.keys(idMap).length > 0 ? replaceIdsByMap(idMap, document) : document;

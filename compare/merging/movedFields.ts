@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { foldName } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -17,7 +18,6 @@ import { isForeignReference } from '../../modelling/references/referenceKinds.ts
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
-import { foldName } from './findSameObjects.ts';
 
 type Versioned = Comparison & Required<Pick<Comparison, 'base'>>;
 

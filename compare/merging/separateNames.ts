@@ -1,3 +1,4 @@
+import { foldName } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -6,7 +7,6 @@ import { nameKeys } from '../../model/propertyRoles.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
 import { getDifferenceResolution } from '../visual/decisions.ts';
-import { foldName } from './findSameObjects.ts';
 
 interface Choice {
   readonly target: TargetConfigs;

@@ -1,4 +1,6 @@
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { textOrEmpty } from '../../model/objects.ts';
 import { type DialectRecord, dialectRecords } from './dialects.ts';
 
 export interface SqlDialect extends DialectRecord {
@@ -22,10 +24,17 @@ const simplify = (name: string): string => name.toLowerCase().replaceAll(/[^a-z\
 export const getDefaultDialect = (target: TargetConfigs): string => findDialectOf(target)?.key ?? 'oracle';
 
 /** Nothing for targets that aren't databases of tables. */
-export const findDialectOf = ({ target, forwardEngineeringConfig }: TargetConfigs): SqlDialect | undefined => {
+export const findDialectOf = memoize(({ target, forwardEngineeringConfig }: TargetConfigs): SqlDialect | undefined => {
   const names = [target.link, target.title, forwardEngineeringConfig?.['ddlType']];
   return names.flatMap((name) => (typeof name === 'string' && findDialect(name)) || [])[0];
-};
+});
+
+/** Databases of tables take `Orders` and `orders` for the same, unless somebody insists. */
+export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDialectOf(target) !== undefined;
+
+/** The name as it tells objects apart. Documents may well have a `city` beside a `City`. */
+export const foldName = (target: TargetConfigs, name: unknown): string =>
+  areNamesWithoutCase(target) ? textOrEmpty(name).toLowerCase() : textOrEmpty(name);
 
 /** Finds the dialect in a database's full name with its maker and version: "Microsoft SQL Server 2008". */
 export const findDialectIn = (fullName: string): SqlDialect | undefined =>
