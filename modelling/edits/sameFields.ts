@@ -20,7 +20,7 @@ import { withoutFields } from './withoutField.ts';
  * The paths of all fields that mean the same one in a document, the given one among them. Two fields of one list never
  * do, whatever their names: while a new field has a name that is taken, the alternatives go with neither.
  */
-export const listSameFields = (model: Model, path: IdPath): readonly IdPath[] => {
+const listSameFields = (model: Model, path: IdPath): readonly IdPath[] => {
   const { root, steps } = describePlace(model, path);
   const rootItem = getItemByPath(model, root);
   if (steps.length === 0 || !rootItem || !hasAlternatives(rootItem)) return [path];
@@ -52,7 +52,7 @@ const hasNamesake = (model: Model, path: IdPath): boolean => {
 /** Kept because thousands of fields may be renamed at once. */
 const hasAlternatives = memoize((item: TreeItem): boolean => listFields(item).some(isTransparent));
 
-/** Those that go with a field when it is deleted. What is deleted in an alternative is only gone there, and in it. */
+/** Those that go with a field when it is renamed or deleted. What a person does in an alternative stays in there. */
 export const listInAlternatives = (model: Model, path: IdPath): readonly IdPath[] => {
   const alternative = findAlternative(model, path);
   return listSameFields(model, path).filter((each) => !isSamePath(each, path) && beginsWith(each, alternative));

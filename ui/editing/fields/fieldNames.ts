@@ -7,7 +7,7 @@ import { changeName, coupleNames } from '../../../modelling/names/coupledNames.t
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
 import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
-import { listSameFields } from '../../../modelling/edits/sameFields.ts';
+import { listInAlternatives } from '../../../modelling/edits/sameFields.ts';
 import { changeFields } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameInLineage } from '../items/sources.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
@@ -64,7 +64,7 @@ const changeNames = (names: readonly NameChange[], change: (field: TreeItem, nam
     const renamed = changeFields(
       model,
       names.flatMap(({ path, value }) =>
-        listSameFields(model, path).map((each) => ({
+        [path, ...listInAlternatives(model, path)].map((each) => ({
           path: each,
           change: (field) => change(field, { value, convention }),
         })),

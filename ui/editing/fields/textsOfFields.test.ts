@@ -180,7 +180,7 @@ test.each([
   [
     'renamed in an alternative',
     changeFieldBusinessName({ path: ['payments', 'either', 'one', 'in one'], value: 'number' }),
-    'number | number! | iban!',
+    'card | number! | iban!',
   ],
   ['deleted', removeFields({ paths: [['payments', 'card']] }), ' | iban!'],
   ['deleted in an alternative', removeFields({ paths: [['payments', 'either', 'one', 'in one']] }), 'card | iban!'],
