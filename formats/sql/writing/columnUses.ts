@@ -1,7 +1,15 @@
 import { memoize } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import { replaceNames, splitIntoTokens, toName } from './expressions.ts';
-import { findInnerQueries, findSources, listJoined, type QuerySource, readClauses } from './queries.ts';
+import {
+  type Clause,
+  findInnerQueries,
+  findSources,
+  type InnerQuery,
+  listJoined,
+  type QuerySource,
+  readClauses,
+} from './queries.ts';
 
 /** A table or view that a query reads. */
 export interface KnownSource<Column = unknown> {
@@ -29,9 +37,14 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   const clauses = readClauses(tokens);
   const isLabel = (place: number): boolean =>
     clauses[place]?.clause === 'names' || /^as$/i.test(tokens[place - 1] ?? '');
-  const labels = new Set(tokens.filter((_, place) => isLabel(place)).map(toName));
+  const labels = Map.groupBy(
+    [...tokens.keys()].filter(isLabel).map((place) => ({ place, ...clauses[place] })),
+    ({ place }) => toName(tokens[place]),
+  );
   const places = findSources(tokens, clauses);
   const innerQueries = findInnerQueries(tokens, places);
+  const listRead = createReading({ clauses, places, innerQueries, tokens });
+  const outerBrackets = findOuterBrackets(tokens);
   const namesOfQueries = [...innerQueries.values()].map(({ name }) => name);
   const done = new Set([...places.flatMap(({ last, alias }) => [last, alias]), ...namesOfQueries]);
   const named = places.flatMap(({ source, ...place }) =>
@@ -67,11 +80,64 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     const inside = inner ? having.filter(({ first }) => isInside(first)) : [];
     const found = inside.length > 0 ? inside : having;
     const near = owner === undefined || owners.length > 0 ? groupBySelect(found).get(select) : undefined;
-    if (owners.length === 0 && labels.has(name) && (!near || clause === 'order')) return [];
+    // A query names its columns for its own ORDER BY, and for the queries around it.
+    const sameLabels = (owners.length === 0 && labels.get(name)) || [];
+    const isOwn = (label: Partial<Clause>): boolean =>
+      label.clause !== 'names' && outerBrackets[label.select ?? 0] === outerBrackets[select];
+    if (clause === 'order' && sameLabels.some(isOwn)) return [];
+    if (!near && sameLabels.length > 0) {
+      const read = listRead(inner ?? select);
+      const isRead = (at: number): boolean => read.some(({ first, last }) => at > first && at < last);
+      const isShown = (label: (typeof sameLabels)[number]): boolean =>
+        label.clause === 'names' ||
+        (isRead(label.place) && !/^(?:all|union)$/i.test(tokens[(label.select ?? 0) - 1] ?? ''));
+      if (sameLabels.some(isShown) || !found.some(({ first }) => isRead(first))) return [];
+    }
     const meant = near ?? found.filter((table) => table.select !== select);
     return { place, name, owner, isOfInnerQuery, meant: meant.map(({ known }) => known) };
   });
   return { tokens, named, uses };
+};
+
+interface ReadSources {
+  readonly tokens: readonly string[];
+  readonly clauses: readonly Clause[];
+  readonly places: ReturnType<typeof findSources>;
+  readonly innerQueries: ReadonlyMap<string, InnerQuery>;
+}
+
+/** Creates a function that lists the inner queries which a query reads, also through others. */
+const createReading = ({ tokens, clauses, places, innerQueries }: ReadSources) => {
+  const inBrackets = Map.groupBy(new Set(innerQueries.values()), ({ first }) =>
+    clauses[first]?.clause === 'from' ? clauses[first].select : undefined,
+  );
+  const byName = places.flatMap(({ first, last, source }) => {
+    const query = source ? undefined : innerQueries.get(toName(tokens[last]));
+    return query ? { first, query } : [];
+  });
+  const addRead = (query: InnerQuery, known: Set<InnerQuery>): void => {
+    if (known.has(query)) return;
+    known.add(query);
+    for (const each of byName) if (each.first > query.first && each.first < query.last) addRead(each.query, known);
+  };
+  return (reader: InnerQuery | number): readonly InnerQuery[] => {
+    const own = byName.filter(({ first }) => clauses[first]?.select === reader).map(({ query }) => query);
+    const read = new Set<InnerQuery>();
+    for (const query of typeof reader === 'number' ? [...own, ...(inBrackets.get(reader) ?? [])] : [reader])
+      addRead(query, read);
+    return [...read];
+  };
+};
+
+/** For each token, the place of the bracket around it. */
+const findOuterBrackets = (tokens: readonly string[]): readonly (number | undefined)[] => {
+  const open: number[] = [];
+  return tokens.map((token, place) => {
+    if (token === ')') open.pop();
+    const outer = open.at(-1);
+    if (token === '(') open.push(place);
+    return outer;
+  });
 };
 
 const xmlMethods: ReadonlySet<string> = new Set(['exist', 'nodes', 'query', 'value']);

@@ -1,3 +1,4 @@
+import { findDateParts } from './dateParts.ts';
 import { commonWords, reservedWords } from './providers/reservedWords.ts';
 
 /** Texts, quoted names and comments, whose content isn't SQL. */
@@ -34,10 +35,15 @@ export const endComment = (sql: string): string =>
 export const inBrackets = (expression: string): string => `(${endComment(withoutEnclosingBrackets(expression))})`;
 
 /** Everything that may be a name, in small letters. */
-export const findNames = (sql: string): ReadonlySet<string> => new Set(splitIntoTokens(sql).map(toName));
+export const findNames = (sql: string): ReadonlySet<string> => {
+  const tokens = splitIntoTokens(sql);
+  const dateParts = findDateParts(tokens);
+  return new Set(tokens.filter((_, place) => !dateParts.has(place)).map(toName));
+};
 
 /** @param getNewName returns the new name for a name in small letters and its place among the tokens */
 export const replaceNames = (sql: string, getNewName: (name: string, place: number) => string | undefined): string => {
+  const dateParts = findDateParts(splitIntoTokens(sql));
   let place = -1;
   return sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
     if (isOpaque(token)) return token;
@@ -47,7 +53,7 @@ export const replaceNames = (sql: string, getNewName: (name: string, place: numb
     // join.
     const isOther = /^\s*(?:'|\((?!\+\)))/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
     // A column with the name of a keyword must be in quotes: `ORDER BY "order"`.
-    if (isOther || commonWords.has(token.toUpperCase())) return token;
+    if (isOther || dateParts.has(place) || commonWords.has(token.toUpperCase())) return token;
     const name = getNewName(toName(token), place) ?? token;
     // Brackets tell for which database a query was written, so they stay.
     return token.startsWith('[') && /^\w+$/.test(name) ? `[${name}]` : name;

@@ -69,6 +69,11 @@ test('queries show the same rows, whatever their columns are called now', async 
     'WITH x AS (SELECT dept, max(name) AS n FROM people GROUP BY dept) SELECT dept, title, n FROM x LEFT JOIN depts USING (dept) ORDER BY dept',
     'SELECT title, x.name FROM depts d JOIN (SELECT dept, name FROM people) x ON x.dept = d.dept ORDER BY 1',
     'SELECT dept FROM people RIGHT OUTER JOIN depts USING (dept) UNION SELECT dept FROM depts ORDER BY 1',
+    'SELECT x.dept AS dept, name AS name FROM (SELECT dept, name FROM people) x ORDER BY dept',
+    'SELECT name AS dept FROM (SELECT dept, name FROM people ORDER BY dept LIMIT 2) x ORDER BY dept',
+    'WITH a AS (SELECT dept, name FROM people) SELECT a.dept AS dept, (SELECT max(title) FROM depts d WHERE d.dept = a.dept) AS title FROM a ORDER BY dept',
+    'SELECT x.title AS title FROM (SELECT name AS title FROM people UNION SELECT title FROM depts) x ORDER BY title',
+    'SELECT x.name AS dept FROM (SELECT name FROM people UNION SELECT title AS name FROM depts) x ORDER BY dept',
   ];
   const renames: readonly Names[] = [
     { people: { dept: 'unit' } },

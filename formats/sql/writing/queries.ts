@@ -80,7 +80,7 @@ const isOwnQuery = (tokens: readonly string[], place: number): boolean => {
   return /^as$/i.test(tokens[last + 1] ?? '') && /^(?:\(|not|materialized)$/i.test(tokens[last + 2] ?? '');
 };
 
-interface InnerQuery {
+export interface InnerQuery {
   /** The places of its brackets. */
   readonly first: number;
   readonly last: number;
@@ -125,7 +125,7 @@ const findLastPart = (tokens: readonly string[], first: number): number => {
   return last;
 };
 
-interface Clause {
+export interface Clause {
   /** The word that begins the clause. Empty in brackets, and `names` where a query names columns: `a (b, c) AS (…)`. */
   readonly clause: string;
   /** The place where the clause's query begins. */

@@ -52,6 +52,27 @@ test.each([
     'SELECT orders.day FROM (SELECT day FROM orders) orders UNION SELECT orders.day FROM s.orders',
     'SELECT orders.placed_at FROM (SELECT placed_at FROM purchases) orders UNION SELECT purchases.placed_at FROM s.purchases',
   ],
+  // A query names its columns for its own ORDER BY and for queries around it, and not for those that it reads.
+  [
+    'SELECT x.day AS day FROM (SELECT day FROM orders) x ORDER BY day',
+    'SELECT x.placed_at AS day FROM (SELECT placed_at FROM purchases) x ORDER BY day',
+  ],
+  [
+    'WITH a AS (SELECT day FROM orders), b AS (SELECT day FROM a) SELECT day AS day, upper(b.day) FROM b',
+    'WITH a AS (SELECT placed_at FROM purchases), b AS (SELECT placed_at FROM a) SELECT placed_at AS day, upper(b.placed_at) FROM b',
+  ],
+  [
+    'SELECT x.id AS day FROM (SELECT id FROM orders ORDER BY day LIMIT 9) x',
+    'SELECT x.id AS day FROM (SELECT id FROM purchases ORDER BY placed_at LIMIT 9) x',
+  ],
+  [
+    'SELECT x.day AS date FROM (SELECT day FROM orders UNION ALL SELECT name AS day FROM clients) x',
+    'SELECT x.placed_at AS date FROM (SELECT placed_at FROM purchases UNION ALL SELECT name AS day FROM clients) x',
+  ],
+  [
+    'SELECT x.day, x.date AS date FROM (SELECT y.day, y.date FROM (SELECT date AS day, date FROM orders) y) x',
+    'SELECT x.day, x.placed_on AS date FROM (SELECT y.day, y.placed_on FROM (SELECT placed_on AS day, placed_on FROM purchases) y) x',
+  ],
   ['SELECT id FROM orders', 'SELECT "key" FROM purchases', 'key'],
   ['SELECT id, [day] FROM [orders]', 'SELECT [key], [placed_at] FROM [purchases]', 'key'],
   [
