@@ -48,7 +48,13 @@ const edits: readonly ((before: Document, number: number) => Document)[] = [
 
 test('after any edits, lines run as if the diagram were drawn anew', () => {
   const readContent = createContentReader(undefined);
-  const read = (document: Document) => readContent({ ...document, target: mongoDbTarget, options });
+  const isMarked = ({ id }: { readonly id: string }) => id.charCodeAt(id.length - 1) % 5 === 0;
+  const read = (document: Document) => {
+    const content = readContent({ ...document, target: mongoDbTarget, options });
+    // The window marks some of the lines.
+    const findFault = (relationship: { readonly id: string }) => (isMarked(relationship) ? 'No key' : undefined);
+    return { ...content, reader: { ...content.reader, findFault } };
+  };
   const draw = (document: Document, before?: ReturnType<typeof createScene>) =>
     createScene(read(document), before && { before });
   let document: Document = all;

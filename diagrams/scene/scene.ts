@@ -4,9 +4,8 @@ import type { Container } from '../../model/container.ts';
 import type { DecorativeSymbolRecord } from '../../model/decorativeSymbol.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById, inheritIndex } from '../../model/indexById.ts';
-import { mapList, mapListInSlices } from '../../model/lists.ts';
+import { mapListInSlices } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { ErdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { EntityIcon } from '../../config/target.ts';
@@ -144,7 +143,7 @@ function* createLines(
   relationships: readonly RelationshipRecord[],
   { boxes, content, before: { lines: linesBefore, ...before } }: LinesOptions,
 ): Sliced<readonly SceneLine[]> {
-  const former = mapList(linesBefore, (line) => unmarkedLines.get(line) ?? line);
+  const former = unmarkedLines.get(linesBefore) ?? linesBefore;
   const findBoxes: FindBoxes = (area) => indexBoxes(boxes)(area);
   const { changedBoxes, changedAreas } = findChanges(before.boxes, boxes);
   const usualLines = yield* getSceneLines({
@@ -157,22 +156,20 @@ function* createLines(
   });
   const lines = yield* spreadLines(usualLines, { findBoxes, before: { lines: former, changedAreas } });
   const { findFault } = content.reader ?? {};
-  return findFault
-    ? yield* mapListInSlices(lines, (line) => {
-        const fault = line.role === 'relationship' ? findFault(line.relationship) : undefined;
-        return fault === line.fault ? line : withFault(line, fault);
-      })
-    : lines;
+  if (!findFault) return lines;
+  const marked = yield* mapListInSlices(lines, (line) => {
+    const fault = line.role === 'relationship' ? findFault(line.relationship) : undefined;
+    return fault ? withFault(line, fault) : line;
+  });
+  if (marked !== lines) unmarkedLines.set(marked, lines);
+  return marked;
 }
 
 /** Marks depend on the fields of both boxes, and the route of a line doesn't change with them. */
-const withFault = memoizeWith((line: SceneLine, fault: string | undefined): SceneLine => {
-  const marked = fault ? { ...line, fault } : omit(line, ['fault']);
-  unmarkedLines.set(marked, line);
-  return marked;
-});
+const withFault = memoizeWith((line: SceneLine, fault: string): SceneLine => ({ ...line, fault }));
 
-const unmarkedLines = new WeakMap<SceneLine, SceneLine>();
+/** What is known of the routes hangs on the very list that was drawn before its lines were marked. */
+const unmarkedLines = new WeakMap<readonly SceneLine[], readonly SceneLine[]>();
 
 /**
  * Removes boxes from a part of a large scene, and throws the result away. Until the browser has compiled this code, an
