@@ -282,7 +282,15 @@ test('what is let go where nobody sees it stays where it was', { timeout: 120_00
 });
 
 test('the second click of a double click never means the next object', { timeout: 120_000 }, async () => {
-  const { page, clickRow, clickOn, click, see, type, press, getModel, listEntities } = await sitDown();
+  const { page, clickRow, clickOn, click, see, type, press, findBox, getModel, listEntities } = await sitDown();
+  const { x, y } = await findBox('customers');
+  await page.mouse.click(x + 60, y + 14, { button: 'right' });
+  await clickOn('[role=menuitem] ::-p-text(Rename)', 2);
+  await page.waitForSelector('.diagram-page input:focus');
+  await type('people\n');
+  expect(await listEntities()).toEqual(['people', 'orders']);
+  await press('Control+z');
+
   await clickRow('customers');
   for (const [button, entities] of [
     ['Duplicate', ['customers', 'orders', 'customers_1']],
@@ -410,7 +418,7 @@ test(
   'a relationship is drawn from the primary key, and with Ctrl from the foreign key',
   { timeout: 120_000 },
   async () => {
-    const { page, findBox, getModel } = await sitDown();
+    const { page, press, type, findBox, getModel, listEntities } = await sitDown();
     const from = await findBox('orders');
     const to = await findBox('customers');
     const scale = from.width / 240;
@@ -433,5 +441,13 @@ test(
       parentField: [['customers', 'customerId']],
       childField: [['orders', 'buyer']],
     });
+
+    // The focus is still on a box, but the new line is what is selected.
+    await press('F2');
+    await page.waitForSelector('.properties input:focus');
+    await press('Control+a');
+    await type('bought by\n');
+    expect((await getModel()).relationships?.[1]?.name).toBe('bought by');
+    expect(await listEntities()).toEqual(['customers', 'orders']);
   },
 );

@@ -20,20 +20,27 @@ export const doubleClickOnButton = 300;
  */
 export const ignoreSecondClicks = (signal: AbortSignal): void => {
   const early = { signal, capture: true };
-  let lastClick = -Infinity;
+  let lastClick = { timeStamp: -Infinity, place: { x: 0, y: 0 } };
   let wasOnButton = false;
   let isSecond = false;
 
-  const press = (event: MouseEvent): void => {
+  const isEarly = (event: MouseEvent): boolean => {
     const button = findButton(event);
     // What isn't a button has only come to this place with the first click, such as a field of the dialog that it opened.
     const isMeant = button ? button.matches('[data-step], [aria-haspopup]') : !wasOnButton;
-    isSecond = !isMeant && event.detail > 1 && event.timeStamp - lastClick < doubleClickOnButton;
+    return !isMeant && event.timeStamp - lastClick.timeStamp < doubleClickOnButton;
+  };
+  /** A name that the first click has opened would take this for a press elsewhere, and close again. */
+  const point = (event: PointerEvent): void => {
+    if (isEarly(event) && isSlip(lastClick.place, getPlace(event))) event.stopImmediatePropagation();
+  };
+  const press = (event: MouseEvent): void => {
+    isSecond = event.detail > 1 && isEarly(event);
     // The focus stays where the first click has put it: in the name of what is new.
     if (isSecond) event.preventDefault();
   };
   const click = (event: MouseEvent): void => {
-    lastClick = event.timeStamp;
+    lastClick = { timeStamp: event.timeStamp, place: getPlace(event) };
     if (!isSecond || event.detail < 2) {
       wasOnButton = findButton(event) !== null;
       return;
@@ -42,9 +49,12 @@ export const ignoreSecondClicks = (signal: AbortSignal): void => {
     event.stopImmediatePropagation();
   };
 
+  addEventListener('pointerdown', point, early);
   addEventListener('mousedown', press, early);
   addEventListener('click', click, early);
 };
+
+const getPlace = ({ clientX, clientY }: MouseEvent): Point => ({ x: clientX, y: clientY });
 
 const findButton = ({ target }: MouseEvent): Element | null =>
   target instanceof Element ? target.closest('button') : null;
@@ -104,8 +114,7 @@ export const takeSlipsForClicks = (signal: AbortSignal): void => {
   addEventListener('click', turnToRow, early);
 };
 
-const isNear = ({ event: start }: Press, end: MouseEvent): boolean =>
-  isSlip({ x: start.clientX, y: start.clientY }, { x: end.clientX, y: end.clientY });
+const isNear = ({ event: start }: Press, end: MouseEvent): boolean => isSlip(getPlace(start), getPlace(end));
 
 const click = ({ target, event }: Press): void => {
   const { clientX, clientY, ctrlKey, metaKey, shiftKey } = event;

@@ -5,6 +5,7 @@ import type { Point } from '../../../model/layout.ts';
 import { getRowOffset, rowHeight, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { canBeJoined } from '../../../diagrams/scene/hitTest.ts';
 import { findRow, getRowKey } from '../../../diagrams/scene/fieldRows.ts';
+import type { DiagramTarget } from '../../../diagrams/actions.ts';
 import type { DiagramSelection } from '../../../diagrams/scene/highlights.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../../../diagrams/scene/sceneItems.ts';
 import type { Gesture, Pointer } from '../stage/gesture.ts';
@@ -20,7 +21,8 @@ import { toCanvas } from '../../../diagrams/view.ts';
 export interface KeyboardStage extends GestureStage {
   readonly getFocused: () => FocusedName | undefined;
   readonly focus: (boxId: string, row?: number) => void;
-  readonly editName: (boxId: string, row?: number) => void;
+  /** Returns false where the diagram shows no name that could be edited. */
+  readonly editName: (boxId: string, row?: number) => boolean;
   readonly findItem: (id: string) => Stop | undefined;
   /** Forgets that a line has just been drawn, and returns whether it was so. */
   readonly leaveNewLine: () => boolean;
@@ -79,25 +81,28 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
 
   function pressKey(event: KeyboardEvent, box: SceneBox, row: number | undefined): boolean {
     const direction = directions[event.key];
-    if (direction && event.altKey)
+    const line = getSelectedLine(stage.getSelection());
+    if (direction && event.altKey) {
+      if (line) return true;
       return row === undefined
         ? changeItem(stage, box, direction, event.shiftKey)
         : moveField(stage, box, row, direction);
+    }
     if (direction) return row === undefined ? goOn(event, box, direction) : goToRow(stage, box, row, direction);
 
     const target = row === undefined ? getItemTarget(box) : getRowTarget(box, row);
     const actions = stage.getActions();
     switch (event.key) {
       case 'Enter':
-        if (event.ctrlKey || event.metaKey) actions.onOpen(target);
+        if (event.ctrlKey || event.metaKey) actions.onOpen(line ?? target);
         else if (row === undefined && box.list.rows.length > 0) selectRow(stage, box, 0);
         return true;
       case ' ':
         actions.onSelect(target, { isAdditive: event.ctrlKey || event.metaKey });
         return true;
       case 'F2':
-        stage.editName(box.id, row);
-        return true;
+        // What has no name on the diagram, such as a line, is renamed in its properties.
+        return !line && stage.editName(box.id, row);
       case 'Escape':
         // Out of the rows first: a relationship that begins at one of them is to end at another box.
         if (row !== undefined) leaveRows(stage, box);
@@ -133,9 +138,10 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
         pressKey(event, item, findSelectedRow(item, stage.getSelection()))
       );
 
-    if (direction) return changeItem(stage, item, direction, event.shiftKey);
-    if (event.key === 'F2') stage.editName(item.id);
-    else if (event.key === ' ' && focused)
+    const line = getSelectedLine(stage.getSelection());
+    if (direction) return line !== undefined || changeItem(stage, item, direction, event.shiftKey);
+    if (event.key === 'F2') return !line && stage.editName(item.id);
+    if (event.key === ' ' && focused)
       stage.getActions().onSelect(getItemTarget(item), { isAdditive: event.ctrlKey || event.metaKey });
     else return false;
     return true;
@@ -167,6 +173,24 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
     connection?.line.cancel();
     connection = undefined;
   }
+};
+
+/** The keyboard goes from a box through its lines, and the focus stays with the box: keys mean the line then. */
+const getSelectedLine = ({ itemIds, relationshipIds: [id] }: DiagramSelection): DiagramTarget | undefined =>
+  id !== undefined && itemIds.length === 0 ? { category: 'relationship', path: [id] } : undefined;
+
+/** What a key is about that acts on an object: the selected line, or else what has the focus, or what is selected. */
+export const findKeyTarget = (stage: KeyboardStage): DiagramTarget => {
+  const focused = stage.getFocused();
+  const selection = stage.getSelection();
+  const line = getSelectedLine(selection);
+  if (line) return line;
+  const item = stage.findItem(focused?.boxId ?? selection.itemIds[0] ?? '');
+  if (item?.kind === 'box') {
+    const row = findSelectedRow(item, selection) ?? focused?.row;
+    return row === undefined ? getItemTarget(item) : getRowTarget(item, row);
+  }
+  return item ? getItemTarget(item) : getTarget({ kind: 'canvas' });
 };
 
 /** Selects nothing, as a press on the empty canvas does. */

@@ -9,10 +9,10 @@ import type { Pointing, Pressed } from '../stage/kind.tsx';
 import type { OverlayContent } from './gesture.ts';
 import { startFrame, startLineDrag, startMove, startResize, startRowScroll } from './gestures.tsx';
 import { showHover } from './hover.tsx';
-import { findSelectedRow, type KeyboardStage } from './keyboard.tsx';
+import { findKeyTarget, findSelectedRow, type KeyboardStage } from './keyboard.tsx';
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { ErdProps } from './erdKind.tsx';
-import { getClicked, getItemTarget, getRowTarget, getTarget, isSelected } from './targets.ts';
+import { getClicked, getRowTarget, getTarget, isSelected } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
 import { findRowScroll } from './wheel.ts';
 
@@ -50,21 +50,6 @@ export const createPointing = (stage: PointerStage): Pointing => ({
   },
   dragAway: () => stage.setOverlay(undefined),
 });
-
-/** A menu that is opened by a key is about what has the focus, or else about what is selected. */
-const findKeyTarget = (stage: PointerStage): DiagramTarget => {
-  const focused = stage.getFocused();
-  const selection = stage.getSelection();
-  const [lineId] = selection.relationshipIds;
-  // The keyboard goes from a box through its lines, and the focus stays with the box.
-  if (lineId && selection.itemIds.length === 0) return { category: 'relationship', path: [lineId] };
-  const item = stage.findItem(focused?.boxId ?? selection.itemIds[0] ?? '');
-  if (item?.kind === 'box') {
-    const row = findSelectedRow(item, selection) ?? focused?.row;
-    return row === undefined ? getItemTarget(item) : getRowTarget(item, row);
-  }
-  return item ? getItemTarget(item) : getTarget({ kind: 'canvas' });
-};
 
 /** The outline that follows the pointer, where something is about to become a box. */
 const newBox = { width: erdConfig.defaultCollectionWidth, height: erdConfig.defaultCollectionHeight };
