@@ -43,7 +43,7 @@ export const alterEntities = async (
   const getContainerId = ({ bucketId = '' }: Entity, before: Entity): Id | undefined => {
     const schema = indexById(schemas).get(bucketId);
     if (!schema) return before.bucketId;
-    const container = findHome(model, schema) ?? schema;
+    const container = findHome({ target, model }, schema) ?? schema;
     buckets.add(container);
     joining.openContainerIds.add(container.id);
     return container.id;

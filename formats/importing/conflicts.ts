@@ -5,8 +5,14 @@ import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
-import { createNameFinder, createOriginFinder, withNamesOf, withoutRepeatedCode } from './namesOfModel.ts';
-import { createMatcher, pair } from './findPartners.ts';
+import {
+  createNameFinder,
+  createOriginFinder,
+  createSpeller,
+  withNamesOf,
+  withoutRepeatedCode,
+} from './namesOfModel.ts';
+import { createMatcher, type Naming, pair } from './findPartners.ts';
 import type { Edit } from './keepValues.ts';
 import type { NotedSource } from '../reading/objectNotes.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -65,7 +71,7 @@ export interface Decision<Item> {
   readonly tellsSizes?: boolean;
 }
 
-interface Level<Item> extends Pick<NotedSource, 'source'> {
+interface Level<Item> extends Pick<NotedSource, 'source'>, Pick<Naming, 'ignoresCase'> {
   /** It knows what the objects are called in their sources. */
   readonly model: Model;
   readonly existing: readonly Item[];
@@ -79,10 +85,14 @@ interface Level<Item> extends Pick<NotedSource, 'source'> {
  * compared by name. New objects get free names.
  */
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
-  const { model, source, existing, incoming, convention, choose } = level;
+  const { model, source, existing, incoming, convention, ignoresCase, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
-  const findRenamed = createNameFinder(existing, getGroup);
-  const findOrigin = createOriginFinder(model, existing, { source, groupOf: getGroup });
+  const findRenamed = createNameFinder({ existing, incoming, groupOf: getGroup, ignoresCase });
+  const findOrigin = createOriginFinder(model, existing, {
+    source,
+    groupOf: getGroup,
+    spell: createSpeller(incoming, { ignoresCase }),
+  });
   const origins = incoming.map(findOrigin);
   const known = incoming.map((item, index) => withNamesOf(origins[index] ?? findRenamed(item), item));
   const owns = new Map<Item, Item>();

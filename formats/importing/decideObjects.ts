@@ -17,6 +17,7 @@ import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
 import { readNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
@@ -35,9 +36,20 @@ import { isSampled, type Joining } from './joining.ts';
 export const decideContainers = async (
   model: Model,
   parts: ModelParts,
-  { displayName, convention, choose, openContainerIds, comingNames, source, unreadNames = [] }: Joining,
+  {
+    target,
+    displayName,
+    convention,
+    choose,
+    openContainerIds,
+    comingNames,
+    source,
+    unreadNames = [],
+    ignoresCase,
+  }: Joining,
 ): Promise<readonly Decision<Container>[]> => {
-  const isComing = (name: string): boolean => comingNames.has(name) || unreadNames.includes(name);
+  const coming = new Set([...comingNames, ...unreadNames.map((name) => foldName(target, name))]);
+  const isComing = (name: string): boolean => coming.has(foldName(target, name));
   const listLost = ({ id }: Container): readonly string[] =>
     listEntitiesAndViews(model).flatMap((item) =>
       item.bucketId === id && !listNames(item).some(isComing) ? getObjectName(item, displayName) : [],
@@ -48,6 +60,7 @@ export const decideContainers = async (
     existing: model.buckets ?? [],
     incoming: parts.buckets ?? [],
     convention,
+    ignoresCase,
     choose: (existing) =>
       openContainerIds.has(existing.id)
         ? 'merge'
@@ -99,6 +112,7 @@ export const decideObjects = async (
       incoming,
       source: joining.source,
       convention: joining.convention,
+      ignoresCase: joining.ignoresCase,
       choose: (own, item) => {
         if (replacedIds.has(String(own.bucketId))) return 'replace';
         if (sharedIds.has(own.id) || extendedIds.includes(item.id)) return 'merge';

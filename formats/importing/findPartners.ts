@@ -132,15 +132,15 @@ const compare = (own: ReadonlySet<string> = new Set(), other: ReadonlySet<string
  * is intended.
  */
 export const foldCase = (...lists: readonly (readonly string[])[]): ((key: string) => string) => {
-  const apart = new Set(
-    lists.flatMap((keys) =>
-      [...Map.groupBy(new Set(keys), (key) => key.toLowerCase())].flatMap(([folded, { length }]) =>
-        length > 1 ? folded : [],
-      ),
-    ),
-  );
+  const apart = new Set(lists.flatMap(listTwins));
   return (key) => (apart.has(key.toLowerCase()) ? key : key.toLowerCase());
 };
+
+/** The keys in small letters of which the list has several spellings. */
+export const listTwins = (keys: readonly string[]): readonly string[] =>
+  [...Map.groupBy(new Set(keys), (key) => key.toLowerCase())].flatMap(([folded, { length }]) =>
+    length > 1 ? folded : [],
+  );
 
 export const getFieldKey = (field: Field, displayName: NameKind): string => {
   if (field.choice) return `choice ${field.choice}`;

@@ -50,6 +50,7 @@ import {
 } from './placeParts.ts';
 import { renameInReadTexts } from './renameInReadTexts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
+import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
@@ -111,6 +112,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     target,
     choose,
     displayName,
+    ignoresCase: areNamesWithoutCase(target),
     convention,
     breathe,
     mergeSourceId: mergeSource?.id,
@@ -120,7 +122,11 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     sharedIds: new Set(),
     changed: new Map(),
     removedIds: new Set(),
-    comingNames: new Set(files.flatMap(({ parts }) => listEntitiesAndViews(parts).flatMap(listNames))),
+    comingNames: new Set(
+      files.flatMap(({ parts }) =>
+        listEntitiesAndViews(parts).flatMap((item) => listNames(item).map((name) => foldName(target, name))),
+      ),
+    ),
     warnings: [],
     replaced: [],
     keptNames: [],
@@ -242,7 +248,10 @@ const sendToDestination = (
 
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
   const outside = leaveOutsideSchemas(model, parts);
-  const placed = placeAsInModel(model, followMoves(model, outside.parts, request), { ...request, containerName });
+  const placed = placeAsInModel({ target, model }, followMoves(model, outside.parts, request), {
+    ...request,
+    containerName,
+  });
   const outsideIds = new Set([...placed.outsideIds, ...outside.outsideIds]);
   return nameContainerKeys(
     request,

@@ -13,6 +13,7 @@ import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Edit } from './keepValues.ts';
@@ -113,7 +114,7 @@ const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', Relatio
   const digest = readNotes(model, own.id, joining);
   const isNamed = !isDefaultRelationshipName(ownName);
   const isNew =
-    name !== ownName &&
+    foldName(joining.target, name) !== foldName(joining.target, ownName) &&
     !isDefaultRelationshipName(name) &&
     !digest.hasSaid(describeName(read)) &&
     // Another source may call it otherwise.

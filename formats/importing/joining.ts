@@ -62,7 +62,7 @@ export interface Joining extends Pairing, AboutFile {
   /** How the model's objects were changed that the import has touched. */
   readonly changed: Map<Id, 'merge' | 'replace'>;
   readonly removedIds: Set<Id>;
-  /** The names of the objects in all files. */
+  /** The names of the objects in all files, as `foldName` gives them. */
   readonly comingNames: ReadonlySet<string>;
   readonly warnings: string[];
   /** Values of people that the source may have replaced, and the objects that have others now. */

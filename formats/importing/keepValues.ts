@@ -19,6 +19,7 @@ import {
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
 import { saysNothing } from './joinItems.ts';
 import type { ObjectDigest } from '../reading/objectNotes.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
 import {
@@ -286,10 +287,18 @@ const keepRow = (
   };
   const edits: Edit[] = [];
   const own = getGivenName(target, read) === undefined ? partner : withoutGeneratedName(target, partner);
-  const kept = keepValues({ ...scope, edits, isRow: true }, { own, read: withoutGeneratedName(target, read) }, at);
+  const spelled = withSpellingOf(target, partner, withoutGeneratedName(target, read));
+  const kept = keepValues({ ...scope, edits, isRow: true }, { own, read: spelled }, at);
   scope.edits?.push(...edits.map((edit) => ({ ...edit, itemId, rowId: partner.id, list: keyword })));
   if (scope.idMap) scope.idMap[read.id] = partner.id;
   return { ...kept.own, ...kept.read, id: partner.id };
+};
+
+/** The read row with its name as the model writes it, if both are the same in a database. */
+const withSpellingOf = (target: TargetConfigs, own: Row, read: Row): Row => {
+  const [name, written] = [own, read].map((row) => getRowName(target, row));
+  const isSame = name && written && foldName(target, name) === foldName(target, written);
+  return isSame ? { ...read, [findNameKeyword(target, read) ?? '']: name } : read;
 };
 
 /** What a person has written on a row that its source has given without a name. */

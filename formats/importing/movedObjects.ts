@@ -6,8 +6,10 @@ import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { digestStatement, findEntry, type Statement } from '../../model/sourceDigest.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { listNames } from './namesOfModel.ts';
+import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
+import { createSpeller, listNames } from './namesOfModel.ts';
 import type { Joining } from './joining.ts';
 import { listNotes, note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { moveToContainers } from './placeParts.ts';
@@ -31,10 +33,10 @@ export const listSourceContainers = (parts: ModelParts): ReadonlyMap<Id, Stateme
 export const followMoves = (
   model: Model,
   parts: ModelParts,
-  { openContainerIds, source }: Pick<Joining, 'openContainerIds' | 'source'>,
+  { target, openContainerIds, source }: Pick<Joining, 'target' | 'openContainerIds' | 'source'>,
 ): ModelParts => {
   const { buckets = [] } = parts;
-  const findPlace = createPlaceFinder(model, parts, { source });
+  const findPlace = createPlaceFinder({ target, model }, parts, { source });
   const places = new Map(
     listEntitiesAndViews(parts).flatMap((item) => {
       const place = findPlace(item);
@@ -46,19 +48,20 @@ export const followMoves = (
   const placed = moveToContainers(parts, (id, item) => places.get(item.id)?.id ?? id);
   const used = new Set(listEntitiesAndViews(placed).map(({ bucketId }) => bucketId));
   // A schema that a person has emptied and removed doesn't come back.
-  const isLeft = (container: Container): boolean => used.has(container.id) || findHome(model, container) !== undefined;
+  const isLeft = (container: Container): boolean =>
+    used.has(container.id) || findHome({ target, model }, container) !== undefined;
   const added = new Set([...places.values()].filter(({ id }) => !indexById(buckets).has(id)));
   for (const { id } of added) openContainerIds.add(id);
   return { ...placed, buckets: [...buckets.filter(isLeft), ...added] };
 };
 
 /** Creates a search for the container that an object was moved to. It is that of the parts, if they have it, too. */
-const createPlaceFinder = (model: Model, parts: ModelParts, source: NotedSource) => {
+const createPlaceFinder = ({ target, model }: ModelOfTarget, parts: ModelParts, source: NotedSource) => {
   const { buckets = [] } = parts;
-  const homes = new Map(buckets.map((container) => [container.id, findHome(model, container)?.id]));
+  const homes = new Map(buckets.map((container) => [container.id, findHome({ target, model }, container)?.id]));
   const listKeys = (item: TreeItem, containerId: Id | undefined): readonly string[] =>
     listNames(item).map((name) => `${containerId} ${name}`);
-  const findOwn = createOwnSearch(model, source);
+  const findOwn = createOwnSearch({ target, model }, parts, source);
   // Those that people have renamed have left their names to others.
   const inModel = (item: TreeItem): TreeItem => {
     const container = indexById(buckets).get(item.bucketId ?? '');
@@ -83,27 +86,37 @@ const createPlaceFinder = (model: Model, parts: ModelParts, source: NotedSource)
 };
 
 /** The model's container for that of a database, under any name. */
-export const findHome = ({ buckets = [], ...model }: Model, container: Container): Container | undefined => {
+export const findHome = ({ target, model }: ModelOfTarget, container: Container): Container | undefined => {
+  const { buckets = [] } = model;
   const name = getObjectName(container, 'technical');
   const names = listNames(container).join('.');
   return (
     // Two databases may have a schema of one name.
     buckets.find((own) => listNames(own).join('.') === names) ??
     buckets.find((own) => listNames(own).includes(name)) ??
-    buckets.find(({ id }) => readNotes(model, id, {}).hasSaid(describeName(container)))
+    buckets.find(({ id }) => readNotes(model, id, {}).hasSaid(describeName(container))) ??
+    buckets.find((own) => listNames(own).some((each) => foldName(target, each) === foldName(target, name)))
   );
 };
 
 /** Creates a search for the model's objects that come from this place. */
-const createOwnSearch = (model: Model, source: NotedSource) => {
+const createOwnSearch = ({ target, model }: ModelOfTarget, parts: ModelParts, source: NotedSource) => {
   const places = [placeOf('schema'), placeOf('name')];
   const noted = listEntitiesAndViews(model).flatMap((item) => {
     const texts = listNotes(model, item.id, placeOf('schema'), source);
     return texts.map((notes) => ({ item, place: places.map((place) => findEntry(notes, place)).join(' ') }));
   });
   const known = Map.groupBy(noted, ({ place }) => place);
+  const ignoresCase = areNamesWithoutCase(target);
+  const spell = createSpeller(listEntitiesAndViews(parts), { ignoresCase });
+  const spellContainer = createSpeller(parts.buckets ?? [], { ignoresCase });
   return (container: Container, item: TreeItem): readonly TreeItem[] => {
-    const found = known.get([describeContainer(container), describeName(item)].map(digestStatement).join(' ')) ?? [];
+    const places = spellContainer(container).flatMap((schema) =>
+      spell(item).map((each) =>
+        [describeContainer(schema as Container), describeName(each)].map(digestStatement).join(' '),
+      ),
+    );
+    const found = known.get(places.find((place) => known.has(place)) ?? '') ?? [];
     return [...new Set(found.map((each) => each.item))];
   };
 };

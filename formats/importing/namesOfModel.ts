@@ -13,6 +13,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
+import { foldCase, listTwins, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
@@ -23,17 +24,29 @@ import { describeName, listPlaces, type Places } from './statements.ts';
 /** The names of an item. A file may use either of them. */
 export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
+interface NameSearch<Item> extends Pick<Naming, 'ignoresCase'> {
+  readonly existing: readonly Item[];
+  readonly incoming: readonly Item[];
+  readonly groupOf?: (item: Item) => string;
+}
+
 /**
  * Creates a function that finds the model's item for a technical name in the file, unless that is also shown under the
  * name in the file.
  */
-export const createNameFinder = <Item extends TreeItem>(
-  existing: readonly Item[],
-  groupOf: (item: Item) => string = () => '',
-): ((item: Item) => Item | undefined) => {
+export const createNameFinder = <Item extends TreeItem>({
+  existing,
+  incoming,
+  groupOf = () => '',
+  ignoresCase = false,
+}: NameSearch<Item>): ((item: Item) => Item | undefined) => {
   const keyOf = (item: Item, name: string): string => `${groupOf(item)} ${name}`;
   const named = new Map(existing.map((item) => [keyOf(item, getName(item)), item]));
   const coded = new Map(existing.map((item) => [keyOf(item, getObjectName(item, 'technical')), item]));
+
+  const findInOtherCase = ignoresCase
+    ? createCaselessFinder(existing, incoming, (item) => keyOf(item, getObjectName(item, 'technical')))
+    : () => undefined;
 
   return (item) => {
     const name = getObjectName(item, 'technical');
@@ -41,9 +54,27 @@ export const createNameFinder = <Item extends TreeItem>(
     const namesake = named.get(keyOf(item, getName(item)));
     const isKnown = indexById(existing).has(item.id) || (namesake && getObjectName(namesake, 'technical') === name);
     // Another import may have taken the names of the same source for business names.
-    return isKnown ? undefined : (coded.get(key) ?? (namesake ? undefined : named.get(key)));
+    if (isKnown) return undefined;
+    return coded.get(key) ?? (namesake ? undefined : (named.get(key) ?? findInOtherCase(item)));
   };
 };
+
+/** Snowflake has `REGION` for the model's `region`. Where somebody insists on a name as it is written, it differs. */
+const createCaselessFinder = <Item extends TreeItem>(
+  existing: readonly Item[],
+  incoming: readonly Item[],
+  keyOf: (item: Item) => string,
+): ((item: Item) => Item | undefined) => {
+  const fold = foldCase(existing.map(keyOf), incoming.map(keyOf));
+  const isFree = ({ isCaseSensitive }: TreeItem): boolean => isCaseSensitive !== true;
+  const known = new Map(existing.filter(isFree).map((item) => [fold(keyOf(item)), item]));
+  return (item) => (isFree(item) ? known.get(fold(keyOf(item))) : undefined);
+};
+
+interface OriginSearch<Item> {
+  readonly groupOf: (item: Item) => string;
+  readonly spell: (item: TreeItem) => readonly TreeItem[];
+}
 
 /**
  * Creates a function that finds the model's item that was made of this one, whatever people have called it since. If two
@@ -52,7 +83,7 @@ export const createNameFinder = <Item extends TreeItem>(
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  { source, groupOf }: NotedSource & { readonly groupOf: (item: Item) => string },
+  { source, groupOf, spell }: NotedSource & OriginSearch<Item>,
 ): ((item: Item) => Item | undefined) => {
   const place = placeOf('name');
   const noted = existing.flatMap((item) =>
@@ -61,13 +92,30 @@ export const createOriginFinder = <Item extends TreeItem>(
   const origins = Map.groupBy(noted, ({ item, name }) => `${groupOf(item)} ${name}`);
 
   return (item) => {
-    const named = origins.get(`${groupOf(item)} ${digestStatement(describeName(item))}`) ?? [];
-    const found = named.map((each) => each.item);
+    const spellings = spell(item).map((each) => origins.get(`${groupOf(item)} ${digestStatement(describeName(each))}`));
+    const found = (spellings.find((named) => named) ?? []).map((each) => each.item);
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
     const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);
     // Two databases may have a schema of one name.
     return namesakes.find((own) => getName(own) === getName(item)) ?? namesakes[0] ?? possible.at(-1);
+  };
+};
+
+/**
+ * Creates a function that lists an item under its name as it is written, and as databases store names without quotes. If
+ * its source has two names that differ only by case, each is itself.
+ */
+export const createSpeller = (
+  incoming: readonly TreeItem[],
+  { ignoresCase }: Pick<Naming, 'ignoresCase'>,
+): ((item: TreeItem) => readonly TreeItem[]) => {
+  const keyOf = (item: TreeItem): string => `${item.bucketId} ${getObjectName(item, 'technical')}`;
+  const twins = new Set(ignoresCase ? listTwins(incoming.map(keyOf)) : []);
+  return (item) => {
+    if (!ignoresCase || item.isCaseSensitive || twins.has(keyOf(item).toLowerCase())) return [item];
+    const name = getObjectName(item, 'technical');
+    return [...new Set([name, name.toLowerCase(), name.toUpperCase()])].map((code) => ({ ...item, code }));
   };
 };
 
@@ -84,13 +132,13 @@ export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undef
 /** The read item with the model's names on all of its fields. */
 export const withFieldNamesOf = <Item extends TreeItem>(
   { own, read, places = listPlaces(read) }: Sides<TreeItem, Item> & { readonly places?: Places },
-  { model, ...source }: NotedSource & { readonly model: Model },
+  { model, ignoresCase, ...source }: NotedSource & Pick<Naming, 'ignoresCase'> & { readonly model: Model },
 ): Item => {
   const digest = readNotes(model, own.id, source);
-  return renameBelow({ model, digest, places }, own, read);
+  return renameBelow({ model, digest, places, ignoresCase }, own, read);
 };
 
-interface Renaming {
+interface Renaming extends Pick<Naming, 'ignoresCase'> {
   readonly model: Model;
   readonly digest: Digest;
   readonly places: Places;
@@ -115,7 +163,7 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
   );
   const taken = new Set(origins.values());
   const left = existing.filter((own) => !taken.has(own));
-  const findRenamed = createNameFinder(left);
+  const findRenamed = createNameFinder({ existing: left, incoming: read, ignoresCase: renaming.ignoresCase });
   const renamedFields = new Map(
     read.flatMap((field) => {
       const own = origins.get(field) ?? (isNamed(field) ? findRenamed(field) : undefined);

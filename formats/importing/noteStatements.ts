@@ -20,6 +20,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import { listNames } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { AboutFile, Joining } from './joining.ts';
@@ -86,10 +87,10 @@ const createKeyDescriber = ({
 export const listLostObjects = (
   model: Model,
   { files, wholeSources }: { readonly files: readonly AboutFile[]; readonly wholeSources: ReadonlySet<string> },
-  { idMap, comingNames, removedIds }: Joining,
+  { target, idMap, comingNames, removedIds }: Joining,
 ): readonly string[] => {
   const ids = new Set(Object.values(idMap));
-  const unread = files.flatMap(({ unreadNames = [] }) => unreadNames);
+  const unread = files.flatMap(({ unreadNames = [] }) => unreadNames.map((name) => foldName(target, name)));
   const read = new Set([...ids, ...unread, ...comingNames, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
   const isLost = (item: TreeItem): boolean => {
@@ -97,7 +98,7 @@ export const listLostObjects = (
     if (droppedChecks.some((isDropped) => isDropped(item))) return true;
     const noted = Object.entries(getSourceNotes(model, item.id)).filter(([, text]) => findEntry(text, placeOf('name')));
     return (
-      !listNames(item).some((name) => read.has(name)) &&
+      !listNames(item).some((name) => read.has(foldName(target, name))) &&
       noted.length > 0 &&
       noted.every(([source]) => wholeSources.has(source))
     );

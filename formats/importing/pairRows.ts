@@ -2,6 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { listRows, textOf, textOrEmpty } from '../../model/objects.ts';
 import { digestValue, type Digest } from '../../model/sourceDigest.ts';
 import type { ObjectDigest } from '../reading/objectNotes.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, type Row } from './pairIds.ts';
 import {
   describeSubject,
@@ -114,6 +115,8 @@ export const pairRows = (
     ({ id }) => id,
   );
   match(nameOf, nameOf);
+  const foldedNameOf = (row: Row): string | undefined => nameOf(row) && foldName(terms.target, nameOf(row));
+  match(foldedNameOf, foldedNameOf);
   match(
     (row) => recalled.find(row, findNameKeyword(terms.target, row)),
     (row) => nameOf(row) && digestValue(nameOf(row)),

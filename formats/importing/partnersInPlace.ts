@@ -40,7 +40,7 @@ export const findPartnersInPlace = (
   const left = own.filter((field) => !taken.has(field));
   const others = read.filter(({ id }) => !origins.has(id));
   const named = findPartners(show(model, left, others), show(file, others, left), naming);
-  const findRenamed = createNameFinder(left);
+  const findRenamed = createNameFinder({ existing: left, incoming: others, ignoresCase: naming.ignoresCase });
   const partners = others.flatMap((field) => {
     const partner = (field.name && findRenamed(field)) || indexById(own).get(named.get(field.id)?.id ?? '');
     return partner ? [[field.id, partner] as const] : [];

@@ -23,7 +23,7 @@ import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewrit
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { findSourcePath } from '../../modelling/references/definitionSources.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { sqlDialects } from '../sql/dialectNames.ts';
+import { foldName, sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
 import { asModel } from './openReferences.ts';
 import { listNotes, placeOf } from '../reading/objectNotes.ts';
@@ -86,7 +86,7 @@ interface PlacedParts {
  * called `item`, it must also have most fields in common. A view goes where the model has what it shows.
  */
 export const placeAsInModel = (
-  model: Model,
+  { target, model }: ModelOfTarget,
   parts: ModelParts,
   {
     containerName,
@@ -102,8 +102,8 @@ export const placeAsInModel = (
   const file = asModel(model, parts);
   const isSame = (known: Entity, entity: Entity): boolean => {
     const [own, read] = [listFieldsOf(model, known), listFieldsOf(file, entity)];
-    const names = new Set(own.flatMap(namesOf));
-    const shared = read.filter((field) => names.has(getObjectName(field, 'technical')));
+    const names = new Set(own.flatMap(namesOf).map((name) => foldName(target, name)));
+    const shared = read.filter((field) => names.has(foldName(target, getObjectName(field, 'technical'))));
     const count = Math.min(own.length, read.length);
     return count === 0 || shared.length > count / 2;
   };
@@ -116,6 +116,13 @@ export const placeAsInModel = (
     ),
     ({ name }) => name,
   );
+  const ofServer = Map.groupBy(
+    (model.collections ?? []).flatMap((entity) =>
+      [...new Set(namesOf(entity).map((name) => foldName(target, name)))].map((name) => ({ name, entity })),
+    ),
+    ({ name }) => name,
+  );
+  const findNamesakes = (name: string) => known.get(name) ?? ofServer.get(foldName(target, name)) ?? [];
   const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
   const moveTo = <Item extends TreeItem>(own: TreeItem, item: Item): Item => {
@@ -129,7 +136,7 @@ export const placeAsInModel = (
   const collections = parts.collections?.map((entity) => {
     const [origin, ...namesakes] = known.get(digestStatement(describeName(entity))) ?? [];
     const isOnly = origin && namesakes.length === 0;
-    const [own, ...others] = isOnly ? [origin] : (known.get(getObjectName(entity, 'technical')) ?? []);
+    const [own, ...others] = isOnly ? [origin] : findNamesakes(getObjectName(entity, 'technical'));
     return entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)
       ? entity
       : moveTo(own.entity, entity);
