@@ -11,9 +11,14 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createShopSource } from '../../testing/exampleShop.ts';
 import { countOverlaps } from '../../testing/countOverlaps.ts';
 import { getBoundaries } from '../geometry/rectangles.ts';
+import { getDiagramContent } from '../scene/diagramContent.ts';
+import { createScene } from '../scene/scene.ts';
 import { fitView, usualPane } from '../view.ts';
 import { arrangeBoxes, showsOrder } from './arrange.ts';
 import { placeNewObjects } from './placeNewObjects.ts';
+import { findSharedStretches } from './widenGaps.ts';
+
+const { options } = createShopSource();
 
 const arrange = ({
   model,
@@ -131,7 +136,6 @@ test.each([
 
 test('where two arrangements can be read as well, children stand to the right of their parents', async () => {
   const model = await modelOfDdl(readFileSync('examples/shop.sql', 'utf8'), 'postgres');
-  const { options } = createShopSource();
   const { layout } = await placeNewObjects({
     document: { model, layout: emptyLayout },
     target: exampleTarget,
@@ -143,6 +147,24 @@ test('where two arrangements can be read as well, children stand to the right of
       places.get(parentCollection)!.x + 100 < places.get(childCollection)!.x,
   );
   expect(rightwards.length).toBeGreaterThan(model.relationships!.length / 2);
+});
+
+test.each([1, 2, 3])('no two lines run on top of each other unless they end at one field (%i)', async (seed) => {
+  let state = seed * 7919 + 20;
+  const pick = (count: number) => (state = (state * 16_807) % 2_147_483_647) % count;
+  const tables = Array.from({ length: 20 }, (_table, number) => {
+    const columns = Array.from({ length: 2 + pick(5) }, (_column, place) =>
+      number > 0 && place < 1 + pick(2) ? `c${place} int REFERENCES t${pick(number)} (id)` : `c${place} int`,
+    );
+    return `CREATE TABLE t${number} (id int PRIMARY KEY, ${columns.join(', ')});`;
+  });
+  const request = { target: exampleTarget, options };
+  const model = await modelOfDdl(tables.join('\n'));
+  const document = await placeNewObjects({ ...request, document: { model, layout: emptyLayout } });
+  const { lines, boxes } = createScene(getDiagramContent({ ...request, ...document }));
+
+  expect(findSharedStretches(lines)).toEqual([]);
+  expect([lines.length > 20, countOverlaps(boxes)]).toEqual([true, 0]);
 });
 
 const getOffsets = (boxes: readonly ErdBox[], fromId: string) => {
@@ -226,7 +248,7 @@ test.each([
     model: { id: 'model', appTarget: 'JSON', modelName: '', collections } as unknown as Model,
     layout: emptyLayout,
     boxes: collections.map(({ id }) => box(id)),
-    alignEmpty,
+    options: { ...options, general: { ...options.general, alignEmptyEntities: alignEmpty } },
   });
   expect(new Set(boxes.filter(({ id }) => id !== 'full').map((each) => each[side])).size).toBe(1);
   expect([boxes.length, countOverlaps(boxes)]).toEqual([6, 0]);

@@ -13,12 +13,14 @@ import { frameGap, groupBoxesByContainer, noContainer } from '../layout/containe
 import { getContainerInset } from '../layout/putPosition.ts';
 import { getTreeLook } from '../layout/nesting.ts';
 import { bundleBoxes, createBundle, unbundle, type Bundle } from './bundles.ts';
-import { findEmptyEntities, lineUp, type Alignment } from './emptyEntities.ts';
+import { findEmptyEntities, lineUp } from './emptyEntities.ts';
 import { arrangeInGrid, guessArea, type GridRequest, type Link } from './grid.ts';
 import { getShownWidth, pack } from '../geometry/pack.ts';
+import type { DiagramOptions } from '../scene/diagramContent.ts';
 import { getFittingZoom, getRoom, usualPane } from '../view.ts';
 import { createFloorPlan, placeByFloorPlan, getRooms, type FloorPlan } from './floorPlan.ts';
 import { getTriesPerBox } from './shortenLines.ts';
+import { widenGaps } from './widenGaps.ts';
 
 export interface ArrangeRequest extends Document {
   readonly target: TargetConfigs;
@@ -26,7 +28,8 @@ export interface ArrangeRequest extends Document {
   readonly boxes: readonly ErdBox[];
   /** Containers that get a place even if they contain none of the boxes. */
   readonly containerIds?: readonly Id[];
-  readonly alignEmpty?: Alignment | undefined;
+  /** With these, lines get room beside each other, as they are drawn. */
+  readonly options?: DiagramOptions | undefined;
   /** The pane that shows the diagram. */
   readonly pane?: Size | undefined;
   readonly breathe?: Breathe;
@@ -42,7 +45,7 @@ export interface Arrangement extends Pick<BoxMove, 'boxes' | 'containers'> {
  * all of them as large as possible.
  */
 export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement> => {
-  const { boxes, model, containerIds = [], pane = usualPane } = request;
+  const { boxes, model, layout, target, options, containerIds = [], pane = usualPane } = request;
   const members = groupBoxesByContainer(boxes, model);
   const groupOf = new Map([...members].flatMap(([groupId, list]) => list.map(({ id }) => [id, groupId] as const)));
   const toGroups = ([one, other]: Link): Link => [groupOf.get(one) ?? '', groupOf.get(other) ?? ''];
@@ -72,10 +75,13 @@ export const arrangeBoxes = async (request: ArrangeRequest): Promise<Arrangement
   const origin = { x: erdConfig.padding, y: erdConfig.padding };
   const placed = frames.map((frame) => moveBy(frame, origin));
 
-  return {
+  const arranged = {
     boxes: placed.flatMap(unbundle).map((box) => ({ ...box, x: Math.round(box.x), y: Math.round(box.y) })),
     containers: placed.filter(({ id }) => id !== noContainer).map(({ members: _members, ...frame }) => frame),
   };
+  return options
+    ? widenGaps({ model, layout, target, options }, arranged, request.breathe ?? createBreather())
+    : arranged;
 };
 
 /**
@@ -210,7 +216,8 @@ const placeFrames = ({ plan, frames, shape }: Placing): readonly Bundle[] => {
 };
 
 const arrangeGroup = async (request: ArrangeRequest, group: GridRequest<ErdBox>): Promise<readonly ErdBox[]> => {
-  const { model, alignEmpty = 'none' } = request;
+  const { model, options } = request;
+  const alignEmpty = options?.general.alignEmptyEntities ?? 'none';
   if (alignEmpty === 'none') return arrangeByLines(request, group);
 
   const emptyIds = findEmptyEntities(model);

@@ -10,8 +10,8 @@ import { getBoundaries } from '../geometry/rectangles.ts';
 import { fitContainerBoxes, getAllBoxesFromDbLevel } from '../layout/containers.ts';
 import { moveToFreePlaces } from '../layout/moveToFreePlaces.ts';
 import { completeMembers, showMembers } from '../layout/viewMembers.ts';
+import type { DiagramOptions } from '../scene/diagramContent.ts';
 import { arrangeBoxes } from './arrange.ts';
-import type { Alignment } from './emptyEntities.ts';
 
 interface NewViews {
   readonly document: Document;
@@ -20,7 +20,7 @@ interface NewViews {
   /** Objects that were moved to another container since. */
   readonly movedIds?: readonly Id[] | undefined;
   readonly target: TargetConfigs;
-  readonly alignEmpty?: Alignment | undefined;
+  readonly options?: DiagramOptions | undefined;
   readonly pane?: Size | undefined;
   readonly breathe: Breathe;
 }
@@ -30,7 +30,7 @@ interface NewViews {
  * others. All objects must have a box on the model's diagram.
  */
 export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
-  const { document, before, movedIds = [], target, alignEmpty, pane, breathe } = request;
+  const { document, before, movedIds = [], target, options, pane, breathe } = request;
   const { diagramViews } = document.model;
   const moved = new Set(movedIds);
   const known = new Set(before.diagramViews?.filter(({ entities }) => !entities?.some((id) => moved.has(id))));
@@ -57,7 +57,7 @@ export const arrangeNewViews = async (request: NewViews): Promise<Document> => {
         target,
         boxes,
         containerIds: buckets ?? [],
-        alignEmpty,
+        options,
         pane,
         breathe,
       });

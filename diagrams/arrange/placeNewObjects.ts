@@ -60,7 +60,6 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
   }
 
   const resized = fitContainerBoxes({ model, layout: resize(document, sizes) });
-  const alignEmpty = options.general.alignEmptyEntities;
   const linked = request.distribution === false ? { ...model, relationships: [] } : model;
   const arranged = await arrangeBoxes({
     model: linked,
@@ -68,7 +67,7 @@ export const placeNewObjects = async (request: PlaceRequest): Promise<Document> 
     target,
     boxes,
     containerIds,
-    alignEmpty,
+    options,
     pane: request.pane,
     breathe,
   });

@@ -140,7 +140,7 @@ const isOverlap = (one: number, end: number, other: number, otherEnd: number): b
   Math.min(Math.max(one, end), Math.max(other, otherEnd)) > Math.max(Math.min(one, end), Math.min(other, otherEnd));
 
 /** Whether both lines belong to the same field. These may run together, since it is visible where they divide. */
-const isRelated = ({ path }: Stretch, other: Stretch): boolean => {
+export const isRelated = ({ path }: Stretch, other: Stretch): boolean => {
   const start = path[0];
   const end = path.at(-1);
   const from = other.path[0];

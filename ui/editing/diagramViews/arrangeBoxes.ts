@@ -82,11 +82,11 @@ export const findArrangement = (
   containerIds: readonly Id[],
 ): Thunk<Promise<ArrangedDiagram | undefined>> =>
   async function findArrangementAction(dispatch, getState) {
-    const { model, layout, target } = getDiagramSource(getState());
-    const alignEmpty = getState().options.general.alignEmptyEntities;
+    const source = getDiagramSource(getState());
+    const { model } = source;
     const boxes = all.filter((box) => !isGround(model, box));
     const rectangles = all.filter((box) => isGround(model, box));
-    const arranged = await dispatch(findPlaces({ model, layout, target, boxes, containerIds, alignEmpty }));
+    const arranged = await dispatch(findPlaces({ ...source, boxes, containerIds }));
     return arranged && { ...arranged, rectangles: placeRectangles({ boxes, rectangles, arranged }) };
   };
 

@@ -29,13 +29,12 @@ export const arrangeImportedViews = (
   { before, movedIds, signal }: ImportedViews,
 ): Thunk<Promise<Document>> =>
   function arrangeImportedViewsAction(dispatch, getState) {
-    const { alignEmptyEntities: alignEmpty } = getState().options.general;
     return arrangeNewViews({
       document,
       before,
       movedIds,
       target: getTarget(getState()),
-      alignEmpty,
+      options: getState().options,
       pane: dispatch(measureDiagramPane),
       breathe: createBreather(signal),
     });
