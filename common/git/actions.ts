@@ -1,6 +1,6 @@
 import type { RequestOf } from '../messages/channels.ts';
 import type { ActionChannels, TagChannels } from './channels.ts';
-import type { GitStepLabel, StoppedOperation } from './records.ts';
+import type { BranchPlace, GitStepLabel, StoppedOperation } from './records.ts';
 import { toBranchReference, toTagReference } from './references.ts';
 import { splitRemoteBranch } from './remoteAddress.ts';
 
@@ -46,14 +46,15 @@ export const gitActions = {
     ];
   },
   mergeBranch: (words: Words<'git:mergeBranch'>) => [step('MERGE_CHANGES', ...mergeCommands(words))],
-  pushCommits: ({ remoteName, sourceBranch, setUpstream }: Words<'git:pushCommits'> & InRemote) => [
+  pushCommits: ({ place, sourceBranch, setUpstream }: Words<'git:pushCommits'> & Placed) => [
     step('PUSH', {
       args: [
         'push',
         '--progress',
         ...(setUpstream ? ['--set-upstream'] : []),
-        remoteName,
-        toBranchReference(sourceBranch),
+        place.remoteName,
+        // With the source alone, git's settings could choose another target.
+        `${toBranchReference(sourceBranch)}:${toBranchReference(place.name)}`,
       ],
     }),
   ],
@@ -98,15 +99,15 @@ export const gitActions = {
     step('CHECKOUT_BRANCH_FROM_TAG', { args: ['checkout', '-b', branchName, toTagReference(tagName)] }),
   ],
 
-  /** `upstream`: the branch of the remote that goes too. */
-  deleteBranch: ({ branchName, upstream }: { readonly branchName: string; readonly upstream?: RemoteBranch }) => [
-    ...(upstream
+  /** `place`: that of the remote's branch that goes too. */
+  deleteBranch: ({ branchName, place }: { readonly branchName: string } & Partial<Placed>) => [
+    ...(place
       ? [
           deletion('GIT_REMOVE_BRANCH_REMOTE_TITLE', [
             'push',
-            upstream.remoteName,
+            place.remoteName,
             '--delete',
-            toBranchReference(upstream.name),
+            toBranchReference(place.name),
           ]),
         ]
       : []),
@@ -122,8 +123,8 @@ interface InRemote {
   readonly remoteName: string;
 }
 
-interface RemoteBranch extends InRemote {
-  readonly name: string;
+interface Placed {
+  readonly place: BranchPlace;
 }
 
 interface Stopped {

@@ -8,6 +8,7 @@ import type {
   FileVersions,
   HistoryCommit,
   HistoryFilters,
+  LocalBranch,
   LocalRepository,
   MergeType,
   ModelDetectionType,
@@ -205,6 +206,9 @@ interface RepositoryChannels {
   'git:getCurrentHeadReference': (request: { readonly folderPath: string }) => {
     readonly branchName: string;
     readonly detachedState: { readonly latestCommitHash: string } | null;
+    /** Where the branch lives, and the remote's branch once it exists there. */
+    readonly remote?: RemoteRecord;
+    readonly published?: string;
   };
   /** Says of each path whether the file, and whether its folder, lies in a repository. */
   'git:getRecentFilesVersionedGit': (request: { readonly recentFiles: readonly string[] }) => {
@@ -221,6 +225,7 @@ export interface OwnCommits {
 
 export interface Remotes {
   readonly remotes: readonly RemoteRecord[];
+  readonly localBranches: readonly LocalBranch[];
   readonly remoteBranches: readonly string[];
 }
 
@@ -294,6 +299,8 @@ export interface ActionChannels {
     request: WithRemote & {
       readonly sourceBranch?: string | undefined;
       readonly subtreeFolderPath?: string | undefined;
+      /** The current branch follows the source from now on. */
+      readonly setUpstream?: boolean | undefined;
     },
   ) => ChainAnswer;
   /** Merges without fetching anything. */
@@ -302,6 +309,7 @@ export interface ActionChannels {
       readonly sourceBranch: string;
     },
   ) => ChainAnswer;
+  /** Pushes a branch to its `place`. */
   'git:pushCommits': (
     request: WithRemote & { readonly sourceBranch: string; readonly setUpstream?: boolean | undefined },
   ) => ChainAnswer;

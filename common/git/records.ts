@@ -42,15 +42,23 @@ export type StoppedOperation = 'merge' | 'rebase' | 'cherry-pick' | 'revert' | '
 
 export interface LocalBranch {
   readonly name: string;
-  /** The remote's branch that this one follows: "origin/main". */
+  /** The branch that this one follows in git's settings: "origin/main". That may be another one, which it was made of. */
   readonly upstream?: string;
+  /** Where the branch lives on a server, or will live after its first push. Nothing without a remote. */
+  readonly place?: BranchPlace;
+  /** The remote's branch in that place, once it exists: "origin/orders". */
+  readonly published?: string;
+}
+
+export interface BranchPlace {
+  /** The name of a remote, or the address of a repository that has none here. */
+  readonly remoteName: string;
+  readonly name: string;
 }
 
 export interface CurrentBranch extends LocalBranch {
-  /**
-   * The remote's branch that pushes go to, once it exists. The branch may follow another one: "work", made of "main".
-   */
-  readonly published?: string;
+  /** Where the commits to pull come from. */
+  readonly pulledFrom?: string;
   /** Whether a commit is checked out and no branch. `name` is then the short hash of the commit. */
   readonly isDetached?: boolean;
 }

@@ -1,5 +1,5 @@
 import { withoutEscapes } from '../withoutEscapes.ts';
-import type { LocalBranch, RemoteAddress, RemoteRecord } from './records.ts';
+import type { BranchPlace, RemoteAddress, RemoteRecord } from './records.ts';
 
 /** Nothing for what leads to no host: a folder of this computer, or no address at all. */
 export const parseRemoteAddress = (address: string): RemoteAddress | undefined => {
@@ -52,15 +52,11 @@ export const getDefaultRemote = <Remote extends Pick<RemoteRecord, 'name'>>(
   remotes: readonly Remote[] = [],
 ): Remote | undefined => remotes.find(({ name }) => name === 'origin') ?? remotes[0];
 
-/** The branch in a remote. A branch may also follow one of another name, which it was made of: that isn't its own. */
-export const findOwnUpstream = ({ name, upstream }: LocalBranch): string | undefined =>
-  upstream?.endsWith(`/${name}`) ? upstream : undefined;
+/** "origin/orders" */
+export const toBranchOfRemote = ({ remoteName, name }: BranchPlace): string => `${maskAddress(remoteName)}/${name}`;
 
 /** The remote that a branch like "origin/feature/orders" belongs to may itself have a slash in its name. */
-export const splitRemoteBranch = (
-  branch: string,
-  remoteNames: readonly string[],
-): { readonly remoteName: string; readonly name: string } | undefined => {
+export const splitRemoteBranch = (branch: string, remoteNames: readonly string[]): BranchPlace | undefined => {
   const remoteName = remoteNames
     .filter((name) => branch.startsWith(`${name}/`))
     .toSorted((a, b) => b.length - a.length)[0];

@@ -6,11 +6,10 @@ import type { ActionChannels, FileVersion, TagChannels } from '../../common/git/
 import { createGitError, refuse } from '../../common/git/errorCodes.ts';
 import type { ChainAnswer } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
-import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import type { RequestOf } from '../../common/messages/channels.ts';
 import { announceModel } from './announceModel.ts';
 import { performActionChain, performSteps, runStep, type ChainStep } from './actionChain.ts';
-import { findReferences, getBranches, nameForMerge } from './branches.ts';
+import { findBranch, findReferences, nameForMerge } from './branches.ts';
 import {
   checkNoIgnoredFileIsLost,
   checkNoConflictsExist,
@@ -19,7 +18,7 @@ import {
   checkNoOtherFileIsLost,
   checkStashIsApplicable,
 } from './preventLoss.ts';
-import { getDefaultRemoteName, getRemotes } from './remotes.ts';
+import { fetchBranchFromNowOn, getBranches, getDefaultRemoteName, getRemotes, noRemote } from './remotes.ts';
 import { continueOperation, explainRefusal } from './continueOperation.ts';
 import { findObject, keepsLineFeeds, orUndefined, runCommand, type Repository, type RunOptions } from './repository.ts';
 import { restoreAndThrow } from './restoreWritten.ts';
@@ -111,7 +110,7 @@ const stageVersion = async (
 };
 
 export const pullCommits = async (repository: Repository, words: Words<'git:pullCommits'>): Promise<ChainAnswer> => {
-  const { sourceBranch, subtreeFolderPath } = words;
+  const { sourceBranch, subtreeFolderPath, setUpstream } = words;
   const remoteNames = (await getRemotes(repository)).map(({ name }) => name);
   const isNewFolder = Boolean(subtreeFolderPath) && !(await isCommitted(repository, subtreeFolderPath));
   return performSteps(repository, gitActions.pullCommits({ ...words, remoteNames, isNewFolder }), {
@@ -120,6 +119,7 @@ export const pullCommits = async (repository: Repository, words: Words<'git:pull
       const references = await findReferences(repository, sourceBranch);
       const reference = references.find((found) => found === toRemoteReference(sourceBranch)) ?? references[0];
       if (!reference) return { error: { code: 'remoteBrachNotExist', message: 'Remote branch does not exist.' } };
+      if (setUpstream) await orUndefined(repository.git(['branch', `--set-upstream-to=${reference}`]));
       return mergeReference(repository, { step, name: sourceBranch, reference, subtreeFolderPath });
     },
   });
@@ -208,8 +208,14 @@ const getConflictData = async (repository: Repository, models: StopAtModels) => 
 };
 
 export const pushCommits = async (repository: Repository, words: Words<'git:pushCommits'>): Promise<ChainAnswer> => {
-  const remoteName = await getDefaultRemoteName(repository);
-  return performSteps(repository, gitActions.pushCommits({ ...words, remoteName }));
+  const { place, published } = findBranch(await getBranches(repository), words.sourceBranch);
+  if (!place) throw refuse(noRemote);
+  return performSteps(repository, gitActions.pushCommits({ ...words, place }), {
+    GIT_CONTEXT_ACTIONS_COMMANDS_PUSH: async (step) => {
+      if (published === undefined) await fetchBranchFromNowOn(repository, place);
+      return runStep(repository, step);
+    },
+  });
 };
 
 export const discardChanges = async (
@@ -271,14 +277,9 @@ export const deleteBranch = async (
   repository: Repository,
   { branchName, deleteFromRemoteRepository }: Words<'git:deleteBranch'>,
 ): Promise<ChainAnswer> => {
-  const [{ localBranches }, remotes] = await Promise.all([getBranches(repository), getRemotes(repository)]);
-  const branch = localBranches.find(({ name }) => name === branchName);
-  const upstream = splitRemoteBranch(
-    (branch && findOwnUpstream(branch)) ?? '',
-    remotes.map(({ name }) => name),
-  );
-  const steps = gitActions.deleteBranch({ branchName, ...(deleteFromRemoteRepository && upstream && { upstream }) });
-  return performSteps(repository, steps);
+  const { place, published } = findBranch(await getBranches(repository), branchName);
+  const isEverywhere = deleteFromRemoteRepository && published !== undefined;
+  return performSteps(repository, gitActions.deleteBranch({ branchName, ...(isEverywhere && place && { place }) }));
 };
 
 export const createTag = async (repository: Repository, words: Words<'git:createTag'>): Promise<ChainAnswer> => {

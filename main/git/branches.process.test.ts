@@ -65,7 +65,7 @@ test('a branch follows none that its remote has no longer', async () => {
   const repositoryFolderPath = shop.folder;
   await request('git:fetch', { repositoryFolderPath });
   const { currentBranch } = await request('git:status', { repositoryFolderPath });
-  expect(currentBranch).toEqual({ name: 'feature' });
+  expect(currentBranch).toEqual({ name: 'feature', place: { remoteName: 'origin', name: 'feature' } });
 });
 
 test('a branch is counted, compared and listed, not the tag that has its name', async () => {
@@ -148,7 +148,7 @@ test('what a branch has to push is counted from where it was pushed, whichever o
   expect(shop.git('symbolic-ref', '--short', 'HEAD')).toBe('main');
   const deletion = { branchName: 'work', deleteFromRemoteRepository: true };
   await request('git:deleteBranch', { repositoryFolderPath, ...deletion });
-  expect(remote.git('branch', '--format=%(refname:short)').split('\n')).toEqual(['main', 'work']);
+  expect(remote.git('branch', '--format=%(refname:short)').split('\n')).toEqual(['main']);
 });
 
 test('a hook that fails after a checkout does not undo it', async () => {

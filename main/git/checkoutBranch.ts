@@ -1,9 +1,9 @@
 import type { RequestOf } from '../../common/messages/channels.ts';
+import { refuse } from '../../common/git/errorCodes.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
-import { findOwnUpstream, splitRemoteBranch } from '../../common/git/remoteAddress.ts';
-import { getBranches } from './branches.ts';
+import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
 import { checkNoCommitIsLost, checkNoOperationHasStopped } from './preventLoss.ts';
-import { getRemotes } from './remotes.ts';
+import { getBranches } from './remotes.ts';
 import type { Repository } from './repository.ts';
 import { restoreAndThrow } from './restoreWritten.ts';
 
@@ -23,11 +23,17 @@ export const checkoutBranch = async (
     });
   if (!remoteBranch) return void (await checkOut(branchName));
 
-  const { localBranches } = await getBranches(repository);
-  const following = localBranches.find((branch) => findOwnUpstream(branch) === branchName);
-  if (following) return void (await checkOut(following.name));
-  const remoteNames = (await getRemotes(repository)).map(({ name }) => name);
-  const { name } = splitRemoteBranch(branchName, remoteNames) ?? { name: branchName };
-  // The full reference is used, since a tag may have the same name as the remote branch.
-  await checkOut('-b', name, '--track', toRemoteReference(branchName));
+  const { localBranches, remotes } = await getBranches(repository);
+  const { remoteName = '', name } = splitRemoteBranch(
+    branchName,
+    remotes.map((remote) => remote.name),
+  ) ?? { name: branchName };
+  // The branch of that name may belong to another remote, such as "main" of a fork.
+  for (const wanted of [name, `${remoteName}-${name}`]) {
+    const local = localBranches.find((branch) => branch.name === wanted);
+    // The full reference is used, since a tag may have the same name as the remote branch.
+    if (!local) return void (await checkOut('-b', wanted, '--track', toRemoteReference(branchName)));
+    if (local.published === branchName || local.upstream === branchName) return void (await checkOut(wanted));
+  }
+  throw refuse(`Both "${name}" and "${remoteName}-${name}" are branches already. Please rename one of them first.`);
 };

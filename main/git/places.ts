@@ -6,7 +6,8 @@ import type { EntrySyncStatus } from '../../common/git/records.ts';
 import { toRemoteReference, toShortName } from '../../common/git/references.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { AnswerOf } from '../../common/messages/channels.ts';
-import { fetchRemotes, getRemotes } from './remotes.ts';
+import { findBranch } from './branches.ts';
+import { fetchRemotes, getBranches, getRemotes } from './remotes.ts';
 import { openRepository, orUndefined, type Repository } from './repository.ts';
 
 /** Fails with an explanation if the folder isn't the root of a repository. */
@@ -67,18 +68,24 @@ export const getRecentFilesVersionedGit = async (
 };
 
 export const getCurrentHeadReference = async (folder: string): Promise<AnswerOf<'git:getCurrentHeadReference'>> => {
-  const { git } = openRepository(folder);
+  const repository = openRepository(folder);
+  const { git } = repository;
   const branch = await orUndefined(git(['symbolic-ref', '--quiet', 'HEAD']));
-  if (branch !== undefined) return { branchName: toShortName(branch), detachedState: null };
-  return { branchName: '', detachedState: { latestCommitHash: (await git(['rev-parse', 'HEAD'])).trim() } };
+  if (branch === undefined) {
+    return { branchName: '', detachedState: { latestCommitHash: (await git(['rev-parse', 'HEAD'])).trim() } };
+  }
+  const known = await getBranches(repository);
+  const { name: branchName, place, published } = findBranch(known, toShortName(branch));
+  const remote = known.remotes.find(({ name }) => name === place?.remoteName);
+  return { branchName, detachedState: null, ...(remote && { remote }), ...(published && { published }) };
 };
 
 export const hasUncommittedChanges = async (filePath: string): Promise<boolean> =>
   (await openRepository(dirname(filePath)).git(['status', '--porcelain', '--', basename(filePath)])) !== '';
 
 /**
- * Returns how far a file's branch is from its remote, after a fetch. If the branch was never pushed, all its commits
- * count as ahead.
+ * Returns how far a file's branch is from the place where it lives on a server, after a fetch. If the branch was never
+ * pushed, all its commits count as ahead.
  */
 export const getRepositoryEntrySyncStatus = async (
   repository: Repository,
@@ -86,19 +93,25 @@ export const getRepositoryEntrySyncStatus = async (
 ): Promise<EntrySyncStatus> => {
   const { git } = repository;
   await fetchRemotes(repository);
-  const { branchName, detachedState } = await getCurrentHeadReference(repository.folder);
-  const remotes = await git(['branch', '--remotes', '--contains', 'HEAD']);
-  const status = { isDetached: detachedState !== null, isCommitExistsInRemote: remotes.trim() !== '' };
+  const { detachedState, published } = await getCurrentHeadReference(repository.folder);
+  const having = (await git(['for-each-ref', '--format=%(refname)', '--contains=HEAD', 'refs/remotes'])).split('\n');
+  const status = {
+    isDetached: detachedState !== null,
+    // A commit is reached from any branch, and a branch only in its place.
+    isCommitExistsInRemote: detachedState
+      ? having.some(Boolean)
+      : published !== undefined && having.includes(toRemoteReference(published)),
+  };
   if (detachedState) return { ...status, behindCommitsCount: 0, aheadCommitsCount: 0 };
 
-  const upstream =
-    (await orUndefined(git(['rev-parse', '--symbolic-full-name', '@{upstream}']))) ??
-    toRemoteReference(`origin/${branchName}`);
   const count = async (...range: readonly string[]) =>
-    orUndefined(git(['rev-list', '--count', ...range, '--', basename(filePath)]));
+    Number((await orUndefined(git(['rev-list', '--count', ...range, '--', basename(filePath)]))) ?? 0);
+  if (published === undefined)
+    return { ...status, behindCommitsCount: 0, aheadCommitsCount: await count('HEAD', '--not', '--remotes') };
+  const place = toRemoteReference(published);
   return {
     ...status,
-    behindCommitsCount: Number((await count(`HEAD..${upstream}`)) ?? 0),
-    aheadCommitsCount: Number((await count(`${upstream}..HEAD`)) ?? (await count('HEAD', '--not', '--remotes'))),
+    behindCommitsCount: await count(`HEAD..${place}`),
+    aheadCommitsCount: await count(`${place}..HEAD`),
   };
 };

@@ -1,11 +1,12 @@
 import type { Remotes } from '../../common/git/channels.ts';
 import { refuse } from '../../common/git/errorCodes.ts';
-import type { RemoteRecord } from '../../common/git/records.ts';
+import type { BranchPlace, RemoteRecord } from '../../common/git/records.ts';
+import { toBranchReference } from '../../common/git/references.ts';
 import { getDefaultRemote, maskAddress, parseRemoteAddress } from '../../common/git/remoteAddress.ts';
-import { getBranches } from './branches.ts';
+import { listBranches, readReferences } from './branches.ts';
 import { findConfigurationVersion } from './gitFolder.ts';
 import { writeGitLog } from './gitLog.ts';
-import type { Repository } from './repository.ts';
+import { orUndefined, type Repository } from './repository.ts';
 
 interface KnownRemotes {
   /** The version of the settings file from which they were read. */
@@ -50,16 +51,32 @@ export const fetchRemotes = async (repository: Repository): Promise<void> => {
   if (failures.length > 0) throw failures[0];
 };
 
-/** Returns the remote to which branches and tags are pushed. */
+export const noRemote = 'The repository has no remote to push to.';
+
+/** Returns the remote to which tags are pushed. */
 export const getDefaultRemoteName = async (repository: Repository): Promise<string> => {
   const remote = getDefaultRemote(await getRemotes(repository));
-  if (!remote) throw refuse('The repository has no remote to push to.');
+  if (!remote) throw refuse(noRemote);
   return remote.name;
 };
 
-const getRemotesAndBranches = async (repository: Repository): Promise<Remotes> => {
-  const [remotes, { remoteBranches }] = await Promise.all([getRemotes(repository), getBranches(repository)]);
-  return { remotes, remoteBranches };
+/**
+ * A shallow clone, or one of a single branch, fetches only that one, so git wouldn't notice what becomes of another
+ * after it was pushed. With the "*", fetching doesn't fail once the server has deleted the branch.
+ */
+export const fetchBranchFromNowOn = async ({ git }: Repository, { remoteName, name }: BranchPlace): Promise<void> => {
+  const fetched = await orUndefined(git(['config', '--get-all', `remote.${remoteName}.fetch`]));
+  const isFetched = fetched?.split('\n').some((line) => {
+    const [beginning = '', end] = line.replace(/^\+|:.*$/g, '').split('*');
+    const branch = toBranchReference(name);
+    return end === undefined ? branch === beginning : branch.startsWith(beginning) && branch.endsWith(end);
+  });
+  if (isFetched === false) await git(['remote', 'set-branches', '--add', remoteName, `${name}*`]);
+};
+
+export const getBranches = async (repository: Repository): Promise<Remotes> => {
+  const [remotes, references] = await Promise.all([getRemotes(repository), readReferences(repository)]);
+  return { remotes, ...listBranches(references, remotes) };
 };
 
 /** Adds or replaces a remote. If it can't be reached, the change is undone. */
@@ -78,12 +95,12 @@ export const addNewRemote = async (
     await git(replaced ? ['remote', 'set-url', remoteName, '--', replaced.ref] : ['remote', 'remove', remoteName]);
     throw Object.assign(error as Error, { repositoryUrl: maskAddress(remoteUrl) });
   }
-  return getRemotesAndBranches(repository);
+  return getBranches(repository);
 };
 
 export const removeRemote = async (repository: Repository, remoteName: string): Promise<Remotes> => {
   await repository.git(['remote', 'remove', remoteName]);
-  return getRemotesAndBranches(repository);
+  return getBranches(repository);
 };
 
 export const logRepositoryRemotes = (repositoryFolderPath: string, remotes: readonly RemoteRecord[]): void => {

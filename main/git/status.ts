@@ -6,8 +6,8 @@ import type {
   RepositoryStatus,
 } from '../../common/git/records.ts';
 import { toRemoteReference } from '../../common/git/references.ts';
-import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
-import { listBranches, readReferences } from './branches.ts';
+import { splitRemoteBranch } from '../../common/git/remoteAddress.ts';
+import { findBranch, listBranches, readReferences } from './branches.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { getRemotes } from './remotes.ts';
 import { orUndefined, splitAtNul, splitOnce, type Repository } from './repository.ts';
@@ -24,23 +24,22 @@ export const getStatus = async (
     findStoppedOperation(repository),
     getRemotes(repository),
   ]);
-  const { workTreeFiles, ahead } = status;
-  const branches = listBranches(references);
-  // The short name is used, since git would write "remotes/origin/main" if there is a tag named "origin/main".
-  const { name: currentName, isDetached } = status.currentBranch;
-  const upstream = isDetached ? undefined : branches.localBranches.find(({ name }) => name === currentName)?.upstream;
-  const currentBranch = { ...status.currentBranch, ...(upstream && { upstream }) };
-  const { published, commitsToPush } = await compareWithRemote(repository, {
-    currentBranch,
+  const { workTreeFiles, ahead, behind } = status;
+  const branches = listBranches(references, remotes);
+  // The names are those of the references, since git would write "remotes/origin/main" if there is a tag "origin/main".
+  const { name, isDetached } = status.currentBranch;
+  const branch = isDetached ? status.currentBranch : findBranch({ ...branches, remotes }, name);
+  const { commitsToPush, commitsToPull, ...source } = await compareWithServer(repository, {
+    branch,
     ahead,
-    remote: getDefaultRemote(remotes),
-    remoteBranches: branches.remoteBranches,
+    behind,
+    remotes,
   });
   const conflicts = workTreeFiles.filter(({ fileStatus }) => fileStatus === 'conflict');
   return {
-    currentBranch: { ...currentBranch, ...(published && { published }) },
+    currentBranch: { ...branch, ...source },
     ...branches,
-    commitsToPull: status.behind,
+    commitsToPull,
     commitsToPush,
     mergeConflicts: await countInFiles(repository, conflicts),
     isMergeInProgress: stoppedOperation !== null,
@@ -132,26 +131,42 @@ const readChange = (signs: string): GitFileStatus => {
 };
 
 interface Distance {
-  readonly currentBranch: CurrentBranch;
-  /** The number of commits that the tracked branch doesn't have. */
+  readonly branch: CurrentBranch;
+  /** How many commits the branch has that the followed one doesn't have, and the other way round. */
   readonly ahead: number;
-  readonly remote: RemoteRecord | undefined;
-  readonly remoteBranches: readonly string[];
+  readonly behind: number;
+  readonly remotes: readonly RemoteRecord[];
 }
 
 /**
- * Counts the commits to push. Branches are pushed to the one with the same name, even if they track another. If that
- * doesn't exist yet, all commits count that are on no remote branch. Without a remote, nothing can be pushed.
+ * Counts the commits to push and to pull, both compared with the place where the branch lives, whichever other it
+ * follows. If the server doesn't have it yet, all commits are to be pushed that are on no remote branch, and those of
+ * the followed branch can be pulled. Without a remote, nothing can be pushed.
  */
-const compareWithRemote = async (
+const compareWithServer = async (
   repository: Repository,
-  { currentBranch: { name, isDetached, upstream }, ahead, remote, remoteBranches }: Distance,
-): Promise<{ readonly published?: string; readonly commitsToPush: number }> => {
-  if (!remote) return { commitsToPush: 0 };
-  const place = `${remote.name}/${name}`;
-  const isPublished = !isDetached && remoteBranches.includes(place);
-  if (isPublished && upstream === place) return { commitsToPush: ahead, published: place };
-  const known = isPublished ? toRemoteReference(place) : '--remotes';
-  const count = await orUndefined(repository.git(['rev-list', '--count', 'HEAD', '--not', known, '--']));
-  return { commitsToPush: Number(count ?? 0), ...(isPublished && { published: place }) };
+  { branch: { upstream, published }, ahead, behind, remotes }: Distance,
+): Promise<Pick<RepositoryStatus, 'commitsToPush' | 'commitsToPull'> & Pick<CurrentBranch, 'pulledFrom'>> => {
+  const fromFollowed = { commitsToPull: behind, ...(upstream && { pulledFrom: upstream }) };
+  if (remotes.length === 0) return { commitsToPush: 0, ...fromFollowed };
+  if (published !== undefined && published === upstream) return { commitsToPush: ahead, ...fromFollowed };
+  const count = async (...range: readonly string[]) =>
+    Number((await orUndefined(repository.git(['rev-list', '--count', ...range, '--']))) ?? 0);
+  if (published === undefined) return { commitsToPush: await count('HEAD', '--not', '--remotes'), ...fromFollowed };
+
+  const place = toRemoteReference(published);
+  const [commitsToPush, commitsToPull] = await Promise.all([count(`${place}..HEAD`), count(`HEAD..${place}`)]);
+  return commitsToPull === 0 && isSameBranchElsewhere({ upstream, published }, remotes)
+    ? { commitsToPush, ...fromFollowed }
+    : { commitsToPush, commitsToPull, pulledFrom: published };
+};
+
+/** Whoever works in a fork pushes to "origin/main", and pulls what others have done from "upstream/main". */
+const isSameBranchElsewhere = (
+  { upstream = '', published = '' }: Pick<CurrentBranch, 'upstream' | 'published'>,
+  remotes: readonly RemoteRecord[],
+): boolean => {
+  const names = remotes.map(({ name }) => name);
+  const followed = splitRemoteBranch(upstream, names);
+  return followed !== undefined && followed.name === splitRemoteBranch(published, names)?.name;
 };

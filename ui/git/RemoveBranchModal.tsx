@@ -11,7 +11,7 @@ export const RemoveBranchModal = ({
   request: branch,
   onAnswer,
 }: DialogProps<BranchToRemove, { readonly deleteFromRemoteRepository: boolean }>) => {
-  const { branchName, upstream } = branch;
+  const { branchName, published } = branch;
   const id = useId();
   const [typed, setTyped] = useState('');
   const [deleteFromRemoteRepository, setRemote] = useState(false);
@@ -35,9 +35,9 @@ export const RemoveBranchModal = ({
           value={typed}
           onChange={({ target }) => setTyped(target.value)}
         />
-        {upstream && (
+        {published && (
           <Check
-            label={`${getText('GIT_REMOVE_BRANCH_REMOTE_TITLE')} ${upstream}`}
+            label={`${getText('GIT_REMOVE_BRANCH_REMOTE_TITLE')} ${published}`}
             value={deleteFromRemoteRepository}
             onChange={setRemote}
           />

@@ -3,7 +3,7 @@ import { getBranchOptions } from './branchOptions.ts';
 
 const branches = {
   currentBranch: { name: 'main' },
-  localBranches: [{ name: 'main', upstream: 'origin/main' }, { name: 'orders' }],
+  localBranches: [{ name: 'main', published: 'origin/main' }, { name: 'orders' }],
   remoteBranches: ['origin/main', 'origin/prices', 'origin/orders-2'],
 };
 

@@ -1,5 +1,4 @@
 import type { CurrentBranch, LocalBranch } from '../../common/git/records.ts';
-import { findOwnUpstream } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { SearchOption } from './searchOption.ts';
 
@@ -27,11 +26,11 @@ export const getBranchOptions = (
   const label = (branch: string) => getText('GIT_CONTEXT_TOP_BAR_BRANCH_SELECTOR___REMOTE_BRANCH', { branch });
   const isMatch = (name: string) => name.toLowerCase().includes(typed.toLowerCase());
   const own = local.filter(({ value }) => isMatch(value));
-  const upstreams = new Set(localBranches.map(findOwnUpstream));
+  const published = new Set(localBranches.map((branch) => branch.published));
   // The name of a branch that exists means that one, not a new one.
   const isNew = own.length > 0;
   const remote = remoteBranches
-    .filter((name) => !upstreams.has(name) && isMatch(name))
+    .filter((name) => !published.has(name) && isMatch(name))
     .map((name): SearchOption<BranchKind> => ({ kind: 'remote', value: name, label: label(name), isNew }));
   const matches = [...remote, ...own];
   const create: SearchOption<BranchKind> = {

@@ -21,7 +21,7 @@ test.each<[BranchKind, string, object | undefined]>([
 });
 
 test('a branch goes once its name is typed, with the commits that nothing else has', () => {
-  const branch = { branchName: 'orders', upstream: 'origin/orders', ownCommits: { here: 1, everywhere: 3 } };
+  const branch = { branchName: 'orders', published: 'origin/orders', ownCommits: { here: 1, everywhere: 3 } };
   const judge = (typed: string, deleteFromRemoteRepository = false) =>
     judgeRemoval(branch, { typed, deleteFromRemoteRepository });
 

@@ -1,5 +1,4 @@
 import type { OwnCommits } from '../../common/git/channels.ts';
-import { findOwnUpstream } from '../../common/git/remoteAddress.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../frame/dialogs/dialogs.ts';
 import type { Thunk } from '../store/store.ts';
@@ -58,8 +57,8 @@ export const goToBranch = ({
 
 export interface BranchToRemove {
   readonly branchName: string;
-  /** The branch of a remote that it follows: "origin/feature". */
-  readonly upstream: string | undefined;
+  /** The remote's branch in its place: "origin/feature". */
+  readonly published: string | undefined;
   readonly ownCommits: OwnCommits;
 }
 
@@ -71,15 +70,14 @@ export const removeBranchModal = defineDialog<BranchToRemove, { readonly deleteF
 /** Commits that only this branch has are lost with it, so the person types its name first. */
 export const removeBranch = (branchName: string): Thunk<Promise<void>> =>
   async function removeBranchAction(dispatch, getState, { host }) {
-    const branch = getState().gitContext.localBranches.find(({ name }) => name === branchName);
-    const upstream = branch && findOwnUpstream(branch);
+    const { published } = getState().gitContext.localBranches.find(({ name }) => name === branchName) ?? {};
     const repository = getRepositoryRequest(getState());
     const ownCommits = await dispatch(
       runOnRepository(() =>
-        host.main.request('git:countOwnCommits', { ...repository, branchName, remoteBranch: upstream }),
+        host.main.request('git:countOwnCommits', { ...repository, branchName, remoteBranch: published }),
       ),
     );
-    const answer = ownCommits && (await dispatch(openDialog(removeBranchModal, { branchName, upstream, ownCommits })));
+    const answer = ownCommits && (await dispatch(openDialog(removeBranchModal, { branchName, published, ownCommits })));
     if (!answer) return;
     const request = { ...getRepositoryRequest(getState()), branchName, ...answer };
     const result = await dispatch(runOnRepository(() => host.main.request('git:deleteBranch', request)));

@@ -144,6 +144,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_PULL__INPUT_OPTION_UNDO_STATE_WARNING: 'This is a temporary solution: the conflicts will pop up again if you re-trigger the operation!',
   GIT_CONTEXT_ACTIONS_PULL__INPUT_PLACEHOLDER: 'Solve conflicts...',
   GIT_CONTEXT_ACTIONS_PULL__PULL_BUTTON: 'Pull',
+  GIT_CONTEXT_ACTIONS_PULL__PULL_FROM: 'Pull from',
   GIT_CONTEXT_ACTIONS_PULL__TIP: 'Download upstream changes into your active branch.',
 
   GIT_CONTEXT_ACTIONS_PULL_SUBTREE__NO_DIR_SELECTED_TOOLTIP: 'Select the local subfolder into which you want to pull',
@@ -156,6 +157,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_PUSH__ALL_COMMITS_ARE_PUSHED: 'All commits pushed',
   GIT_CONTEXT_ACTIONS_PUSH__COMMITS_NUMBER: '${commitsToPush} commit(s) to push',
   GIT_CONTEXT_ACTIONS_PUSH__PUSH_BUTTON: 'Push',
+  GIT_CONTEXT_ACTIONS_PUSH__PUSH_TO: 'Push to',
   GIT_CONTEXT_ACTIONS_PUSH__TIP: 'Upload local commits to the remote Git repository.',
 
   GIT_CONTEXT_ACTIONS_DISCARD__ACTION_TITLE: 'your uncommitted changes',

@@ -9,7 +9,7 @@ import { changeRefusedMessage } from './refusedMessage.ts';
 import { runGitAction } from './runGitAction.ts';
 
 export interface Pull {
-  /** A branch of a remote. When left out, the one that the current branch follows. */
+  /** A branch of a remote. When left out, the one that the current branch is pulled from. */
   readonly sourceBranch?: string | undefined;
   /** The folder that takes the files, where they come from another repository. */
   readonly subtreeFolderPath?: string;
@@ -20,10 +20,12 @@ export const pullCommits = ({ sourceBranch, subtreeFolderPath }: Pull = {}): Thu
   beginMerge(
     subtreeFolderPath ? 'pullSubtree' : 'pull',
     async function requestPullAction(dispatch, getState, { host }) {
+      const { pulledFrom, upstream } = getState().gitContext.currentBranch;
       const answer = await host.main.request('git:pullCommits', {
         ...getRepositoryRequest(getState()),
-        sourceBranch: sourceBranch ?? getState().gitContext.currentBranch.upstream,
+        sourceBranch: sourceBranch ?? pulledFrom,
         subtreeFolderPath,
+        setUpstream: !sourceBranch && !upstream,
       });
       const [fetched] = answer.gitOperationStatuses;
       if (fetched?.result === 'success')

@@ -96,13 +96,17 @@ const Field = ({ field, view, onChange }: FieldProps) => {
         </div>
       );
     }
-    case 'fact':
+    case 'fact': {
+      const value = field.getValue(view);
       return (
-        <div className="git-field" title={field.tip && getText(field.tip)}>
-          <span>{label}</span>
-          <span className="name">{field.getValue(view)}</span>
-        </div>
+        value && (
+          <div className="git-field" title={field.tip && getText(field.tip)}>
+            <span>{label}</span>
+            <span className="name">{value}</span>
+          </div>
+        )
       );
+    }
     case 'tick': {
       const { name = 'isMore', isOffered, getValue, findObstacle } = field;
       const obstacle = findObstacle?.(view);

@@ -11,7 +11,14 @@ import { clearInputs, getFilesOfAction } from '../actions/runGitAction.ts';
 import { getAction, type GitAction } from '../gitContext.ts';
 import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
-import { findMergeObstacle, findPushObstacle, getPushSteps, getDetachmentNotice } from './obstacles.ts';
+import {
+  countCommitsInTheWay,
+  findMergeObstacle,
+  findPushObstacle,
+  getPushSteps,
+  getDetachmentNotice,
+  placeField,
+} from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 
 const countFiles = ({ state }: PanelView, action: GitAction): number => getFilesOfAction(state, action).length;
@@ -30,7 +37,7 @@ const findCommitObstacle = (view: PanelView): string | undefined => {
 
 const findObstacleToPush = ({ state }: PanelView): string | undefined =>
   findPushObstacle(state) ??
-  (state.gitContext.commitsToPull > 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PULL_BEFORE_AUTO_PUSH') : undefined);
+  (countCommitsInTheWay(state) > 0 ? getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PULL_BEFORE_AUTO_PUSH') : undefined);
 
 const commitAndPush = (message: string): Thunk<Promise<boolean>> =>
   async function commitAndPushAction(dispatch) {
@@ -79,6 +86,7 @@ export const commitPanel: Panel = {
       label: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_ON_BRANCH',
       getValue: ({ state }) => state.gitContext.currentBranch.name,
     },
+    placeField,
   ],
   files: {
     all: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_ALL_CHANGES',

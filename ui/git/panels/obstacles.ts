@@ -1,9 +1,9 @@
 import { gitActions, type GitStep } from '../../../common/git/actions.ts';
 import type { StoppedOperation } from '../../../common/git/records.ts';
-import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
+import { maskAddress, toBranchOfRemote } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
-import type { PanelNotice, PanelView } from './panel.ts';
+import type { PanelField, PanelNotice, PanelView } from './panel.ts';
 
 /** Another merge has to be ended first, and so has anything that was begun in a terminal, such as a rebase. */
 export const findMergeObstacle = ({ gitContext }: WindowState): string | undefined => {
@@ -46,9 +46,24 @@ export const getDetachmentNotice = ({ state }: PanelView): PanelNotice | undefin
 export const findPushObstacle = (state: WindowState): string | undefined =>
   findRemoteObstacle(state) ?? findDetachment(state);
 
+/** Every panel that can push says where to. */
+export const placeField: PanelField = {
+  kind: 'fact',
+  label: 'GIT_CONTEXT_ACTIONS_PUSH__PUSH_TO',
+  getValue: ({ state }) => {
+    const { place } = state.gitContext.currentBranch;
+    return place ? toBranchOfRemote(place) : '';
+  },
+};
+
+/** What others have pushed to the place of the branch. News of the branch that it was made of can wait. */
+export const countCommitsInTheWay = ({ gitContext: { commitsToPull, currentBranch } }: WindowState): number =>
+  currentBranch.pulledFrom === currentBranch.published ? commitsToPull : 0;
+
 /** Nothing without a remote. */
-export const getPushSteps = ({ gitContext: { remotes, currentBranch } }: WindowState): readonly GitStep[] => {
-  const remote = getDefaultRemote(remotes);
-  const words = { sourceBranch: currentBranch.name, setUpstream: !currentBranch.upstream };
-  return remote ? gitActions.pushCommits({ ...words, remoteName: remote.name }) : [];
+export const getPushSteps = ({ gitContext: { currentBranch } }: WindowState): readonly GitStep[] => {
+  const { name: sourceBranch, place, upstream } = currentBranch;
+  if (!place) return [];
+  const remoteName = maskAddress(place.remoteName);
+  return gitActions.pushCommits({ sourceBranch, setUpstream: !upstream, place: { ...place, remoteName } });
 };

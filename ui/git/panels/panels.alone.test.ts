@@ -166,6 +166,39 @@ test('the commits of a branch that was never pushed are listed before its first 
   expect(getAction(store.getState(), 'push').commits).toMatchObject([{ message: 'Orders' }]);
 });
 
+test('a branch made of the main one is pushed to its own place, whatever happens to that', async () => {
+  using remote = createTestRepository({ isBare: true, files: { 'a.json': '1' } });
+  using repository = createTestRepository({ cloneOf: remote.folder });
+  repository.git('checkout', '--quiet', '-b', 'orders', 'origin/main');
+  repository.commit('Orders', { 'orders.json': '1' });
+  const commitTo = (branch: string) => {
+    using other = createTestRepository({ cloneOf: remote.folder, author: 'Bob' });
+    other.git('checkout', '--quiet', branch);
+    other.commit(branch, { [branch]: '1' });
+    other.git('push', '--quiet');
+  };
+  const listFacts = ({ action, fields = [] }: Panel) =>
+    fields.flatMap((field) => (field.kind === 'fact' ? [field.getValue(getPanelView(store.getState(), action))] : []));
+  commitTo('main');
+  await store.dispatch(openLocalRepository(repository.folder));
+  await store.dispatch(askRemotes);
+  await expect.poll(() => look(pullPanel)).toEqual(['1 commit to pull', undefined]);
+  expect([pullPanel, pushPanel, commitPanel].map(listFacts)).toEqual([
+    ['origin/main'],
+    ['origin/orders'],
+    ['orders', 'origin/orders'],
+  ]);
+  expect(look(pushPanel)).toEqual(['1 commit to push', undefined]);
+  expect(await press(pushPanel)).toBe(true);
+
+  commitTo('orders');
+  await store.dispatch(askRemotes);
+  await expect.poll(() => look(pushPanel)).toEqual(['All commits pushed', 'Need to pull 1 commit']);
+  expect(listFacts(pullPanel)).toEqual(['origin/orders']);
+  expect(await press(pullPanel)).toBe(true);
+  await expect.poll(() => look(pushPanel)).toEqual(['All commits pushed', 'Nothing to push']);
+});
+
 test('a merge that stops on a conflict can be undone, after a warning', async () => {
   using repository = createTestRepository({ files: { 'a.txt': '1' } });
   repository.git('checkout', '--quiet', '-b', 'feature');

@@ -1,6 +1,6 @@
 import { toProviderRepository } from '../../../common/git/providerAddress.ts';
 import { toRemoteReference } from '../../../common/git/references.ts';
-import { findOwnUpstream, getDefaultRemote } from '../../../common/git/remoteAddress.ts';
+import { getDefaultRemote } from '../../../common/git/remoteAddress.ts';
 import type { AssignableUser, NewPullRequest, PullRequest } from '../../../common/git/providers.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { openAddress } from '../../frame/openAddress.ts';
@@ -25,8 +25,7 @@ import { getTargetOptions, ensureTargetRemote } from './targetRepository.ts';
 const getTargetRemote = ({ state, inputs }: PanelView): string =>
   inputs.remote || (getDefaultRemote(state.gitContext.remotes)?.name ?? '');
 
-const findSourceBranch = ({ state: { gitContext } }: PanelView): string | undefined =>
-  findOwnUpstream(gitContext.currentBranch) ?? gitContext.currentBranch.published;
+const findSourceBranch = ({ state }: PanelView): string | undefined => state.gitContext.currentBranch.published;
 
 const getTargetBranches = (view: PanelView): readonly string[] => {
   const beginning = `${getTargetRemote(view)}/`;
@@ -56,20 +55,29 @@ const findBranches = (view: PanelView): PullRequestBranches | undefined => {
   const sourceBranch = findSourceBranch(view);
   const targetBranch = getTargetBranch(view);
   if (!sourceBranch || !targetBranch || !view.state.gitContext.remoteBranches.includes(sourceBranch)) return undefined;
-  const targetRepoData = findOtherRepository(view);
-  return { sourceBranch, targetBranch, ...(targetRepoData && { targetRepoData }) };
+  return { sourceBranch, targetBranch, ...findOtherRepositories(view) };
 };
 
-/** A pull request may go to another repository: the one that this was forked from, or another fork of it. */
-const findOtherRepository = (view: PanelView): PullRequestBranches['targetRepoData'] => {
+/**
+ * A pull request may go to another repository: the one that this was forked from, or another fork of it. It may also
+ * come from another: the person's own fork, where the clone is of the team's repository.
+ */
+const findOtherRepositories = (view: PanelView): Pick<PullRequestBranches, 'currentRepo' | 'targetRepoData'> => {
   const { gitContext, pullRequests } = view.state;
+  const { remotes, currentBranch } = gitContext;
   const account = findRepositoryAccount(view.state);
-  const own = getDefaultRemote(gitContext.remotes);
-  const target = gitContext.remotes.find(({ name }) => name === getTargetRemote(view));
-  if (!account || !target?.refData || target === own) return undefined;
+  const own = getDefaultRemote(remotes);
+  const target = remotes.find(({ name }) => name === getTargetRemote(view));
+  const source = remotes.find(({ name }) => name === currentBranch.place?.remoteName) ?? own;
+  if (!account || !target?.refData || !source?.refData || (target === own && source === own)) return {};
+  const targetRepoData = toProviderRepository(target.refData, account);
+  if (source !== own) return { targetRepoData, currentRepo: toProviderRepository(source.refData, account) };
   const { repoId } = pullRequests.metadata ?? {};
-  return { ...toProviderRepository(target.refData, account), ...(repoId && { repoId }) };
+  return { targetRepoData: { ...targetRepoData, ...(repoId && { repoId }) } };
 };
+
+const findOtherRepository = (view: PanelView): PullRequestBranches['targetRepoData'] =>
+  findOtherRepositories(view).targetRepoData;
 
 const getCheck = (view: PanelView) => {
   const { sourceBranch, targetBranch } = findBranches(view) ?? {};
@@ -148,7 +156,8 @@ const getNotice = (view: PanelView): PanelNotice | undefined => {
 
 const findObstacle = (view: PanelView): string | undefined => {
   if (!findBranches(view)) return getText('GIT_CONTEXT_ACTIONS__NO_REMOTE_BRANCH_WARNING');
-  if (view.state.pullRequests.isCollaborator === false) {
+  // Whoever has a fork needs no rights in the repository that it comes from.
+  if (view.state.pullRequests.isCollaborator === false && !findOtherRepositories(view).currentRepo) {
     return getText('GIT_CONTEXT_ACTIONS__SUBMIT_FOR_REVIEW_SUBMIT_BUTTON_DISABLED_TOOLTIP');
   }
   const check = getCheck(view);
@@ -195,9 +204,9 @@ const getEnd = (view: PanelView): Pick<NewPullRequest, 'deleteSourceBranch' | 's
 
 /** A main branch is never deleted after a merge. */
 const isMainBranch = ({ state: { gitContext, pullRequests } }: PanelView): boolean => {
-  const { upstream = '' } = gitContext.currentBranch;
+  const { place: { name = '' } = {} } = gitContext.currentBranch;
   const { repoDefaultBranch } = pullRequests.openingDefaults ?? {};
-  return repoDefaultBranch ? upstream.endsWith(`/${repoDefaultBranch}`) : usualTargets.test(upstream);
+  return repoDefaultBranch ? name === repoDefaultBranch : usualTargets.test(`/${name}`);
 };
 
 const getReviewers = (view: PanelView): readonly AssignableUser[] =>

@@ -9,11 +9,13 @@ import { getAction, gitContextChanged, type GitContextState } from '../gitContex
 import { addNewRemote } from '../newRemote/addRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 import {
+  countCommitsInTheWay,
   findMergeObstacle,
   findPushObstacle,
   findRemoteObstacle,
   getPushSteps,
   getDetachmentNotice,
+  placeField,
 } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 import { listFoldersAbove } from '../../../common/fileName.ts';
@@ -22,13 +24,13 @@ const toOption = (value: string): SearchOption => ({ value, label: value });
 
 const getRemoteNames = ({ gitContext }: WindowState): readonly string[] => gitContext.remotes.map(({ name }) => name);
 
-/** The branch that is checked out, the one that it follows, and the one that pushes go to. */
+/** The branch that is checked out, the one that is pulled, and the one that pushes go to. */
 const getReferences = ({ currentBranch, remoteBranches }: GitContextState) => {
-  const { name, isDetached, upstream = '', published } = currentBranch;
-  const toReference = remoteBranches.includes(upstream) ? toRemoteReference : toBranchReference;
+  const { name, isDetached, pulledFrom = '', published } = currentBranch;
+  const toReference = remoteBranches.includes(pulledFrom) ? toRemoteReference : toBranchReference;
   return {
     current: isDetached ? 'HEAD' : toBranchReference(name),
-    upstream: upstream && toReference(upstream),
+    pulledFrom: pulledFrom && toReference(pulledFrom),
     published: published && toRemoteReference(published),
   };
 };
@@ -43,7 +45,7 @@ const getRemoteNotice = ({ state }: PanelView): PanelNotice | undefined => {
 const findPullObstacle = (state: WindowState): string | undefined =>
   findMergeObstacle(state) ??
   findRemoteObstacle(state) ??
-  (state.gitContext.currentBranch.upstream
+  (state.gitContext.currentBranch.pulledFrom
     ? undefined
     : getText('GIT_CONTEXT_ACTIONS__TOOLTIP_NO_REMOTE_TRACKING_BRANCH'));
 
@@ -58,18 +60,25 @@ export const pullPanel: Panel = {
   action: 'pull',
   heading: ['GIT_CONTEXT_ACTIONS__PULL', 'GIT_CONTEXT_ACTIONS_PULL_ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PULL__TIP',
+  fields: [
+    {
+      kind: 'fact',
+      label: 'GIT_CONTEXT_ACTIONS_PULL__PULL_FROM',
+      getValue: ({ state }) => state.gitContext.currentBranch.pulledFrom ?? '',
+    },
+  ],
   getNotice: (view) => getRemoteNotice(view) ?? getDetachmentNotice(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPull, remotes, currentBranch, newsOfRemotes } = gitContext;
     if (remotes.length === 0 || currentBranch.isDetached) return '';
-    if (!currentBranch.upstream) return getText('GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
+    if (!currentBranch.pulledFrom) return getText('GIT_CONTEXT_ACTIONS_PULL_NO_REMOTE_TRACKING_BRANCH');
     return commitsToPull > 0
       ? getText('GIT_CONTEXT_ACTIONS_PULL_COMMITS_NUMBER', { commitsToPull })
       : getText(nothingToPull[newsOfRemotes]);
   },
   getRange: ({ state: { gitContext } }) => {
-    const { current, upstream } = getReferences(gitContext);
-    return gitContext.commitsToPull > 0 && upstream ? { from: current, to: upstream } : undefined;
+    const { current, pulledFrom } = getReferences(gitContext);
+    return gitContext.commitsToPull > 0 && pulledFrom ? { from: current, to: pulledFrom } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PULL_CHANGES',
   buttons: [
@@ -82,7 +91,7 @@ export const pullPanel: Panel = {
   getSteps: ({ state }) =>
     gitActions.pullCommits({
       remoteNames: getRemoteNames(state),
-      sourceBranch: state.gitContext.currentBranch.upstream,
+      sourceBranch: state.gitContext.currentBranch.pulledFrom,
     }),
   isMerging: true,
 };
@@ -163,6 +172,7 @@ export const pushPanel: Panel = {
   action: 'push',
   heading: ['GIT_CONTEXT_ACTIONS__PUSH', 'GIT_CONTEXT_ACTIONS_PUSH__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PUSH__TIP',
+  fields: [placeField],
   getNotice: (view) => getRemoteNotice(view) ?? getDetachmentNotice(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch, remotes } = gitContext;
@@ -173,7 +183,7 @@ export const pushPanel: Panel = {
       : getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PUBLISH_BRANCH');
   },
   getRange: ({ state: { gitContext } }) => {
-    const { current: to, upstream, published: from = upstream } = getReferences(gitContext);
+    const { current: to, pulledFrom, published: from = pulledFrom } = getReferences(gitContext);
     return gitContext.commitsToPush > 0 ? { to, ...(from && { from }) } : undefined;
   },
   reviewTooltip: 'GIT_CONTEXT_ACTIONS__TOOLTIP_REVIEW_PUSH_CHANGES',
@@ -181,7 +191,8 @@ export const pushPanel: Panel = {
     {
       text: 'GIT_CONTEXT_ACTIONS_PUSH__PUSH_BUTTON',
       findObstacle: ({ state }) => {
-        const { commitsToPull, commitsToPush, currentBranch } = state.gitContext;
+        const { commitsToPush, currentBranch } = state.gitContext;
+        const commitsToPull = countCommitsInTheWay(state);
         const obstacle = findPushObstacle(state);
         if (obstacle) return obstacle;
         if (commitsToPull > 0) return getText('GIT_CONTEXT_ACTIONS__TOOLTIP_PULLS_TO_PULL', { commitsToPull });
@@ -234,6 +245,7 @@ export const mergePanel: Panel = {
       getEnd: ({ state }) =>
         getText('GIT_CONTEXT_ACTIONS_MERGE__INTO_BRANCH', { branch: state.gitContext.currentBranch.name }),
     },
+    placeField,
   ],
   describe: ({ state, inputs: { branch } }) => {
     if (branch === '') return '';

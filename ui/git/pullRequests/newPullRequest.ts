@@ -19,33 +19,38 @@ import { askRepositoryProvider, changeAtProvider, readForScreen, readFromProvide
 import { reviewTraits } from './traits.ts';
 
 /** Both as remotes have them: "origin/orders". */
-export interface PullRequestBranches {
+export interface PullRequestBranches extends Repositories {
   readonly sourceBranch: string;
   readonly targetBranch: string;
-  /** The repository that a fork comes from, if the pull request goes there. */
+}
+
+/** The repositories of a pull request, where they aren't both the open one. */
+interface Repositories {
+  /** Has the source branch. */
+  readonly currentRepo?: ProviderSubject['currentRepo'];
+  /** Where the pull request goes, such as the repository that a fork comes from. */
   readonly targetRepoData?: ProviderSubject['targetRepoData'];
 }
+
+const pickRepositories = ({ currentRepo, targetRepoData }: Repositories): Repositories => ({
+  ...(currentRepo && { currentRepo }),
+  ...(targetRepoData && { targetRepoData }),
+});
 
 export const creationTopic = 'new pull request';
 
 /** Whether the branches differ, and whether there is an open pull request between them already. */
-export const checkIfPRCanBeCreated = ({
-  sourceBranch,
-  targetBranch,
-  targetRepoData,
-}: PullRequestBranches): Thunk<Promise<void>> =>
+export const checkIfPRCanBeCreated = (branches: PullRequestBranches): Thunk<Promise<void>> =>
   async function checkIfPRCanBeCreatedAction(dispatch, getState, { host: { main } }) {
+    const { sourceBranch, targetBranch } = branches;
+    const repositories = pickRepositories(branches);
     const { remoteBranches } = getState().gitContext;
     const key = `${sourceBranch} ${targetBranch}`;
     if (![sourceBranch, targetBranch].every((branch) => remoteBranches.includes(branch))) {
       dispatch(pullRequestsChanged({ creation: { key, isDiffForMerge: false } }));
       return;
     }
-    const { headBranch, baseBranch, headBranchOwner } = nameBranches(getState(), {
-      sourceBranch,
-      targetBranch,
-      targetRepoData,
-    });
+    const { headBranch, baseBranch, headBranchOwner } = nameBranches(getState(), branches);
     await dispatch(
       readForScreen({
         topic: creationTopic,
@@ -60,10 +65,10 @@ export const checkIfPRCanBeCreated = ({
               askRepositoryProvider(
                 'getSimplePullRequests',
                 { headBranch, baseBranch, ...(headBranchOwner !== undefined && { headBranchOwner }) },
-                { targetRepoData },
+                repositories,
               ),
             ),
-            dispatch(findDefaultReviewers({ headBranch, baseBranch, targetRepoData })),
+            dispatch(findDefaultReviewers({ headBranch, baseBranch, ...repositories })),
           ]);
           return { isDiffForMerge, existingPRData, defaultReviewers };
         },
@@ -72,7 +77,7 @@ export const checkIfPRCanBeCreated = ({
     );
   };
 
-interface BranchesToReview extends Pick<PullRequestBranches, 'targetRepoData'> {
+interface BranchesToReview extends Repositories {
   readonly headBranch: string;
   readonly baseBranch: string;
 }
@@ -81,12 +86,12 @@ interface BranchesToReview extends Pick<PullRequestBranches, 'targetRepoData'> {
 const findDefaultReviewers = ({
   headBranch: sourceBranch,
   baseBranch: targetBranch,
-  targetRepoData,
+  ...repositories
 }: BranchesToReview): Thunk<Promise<readonly AssignableUser[]>> =>
   async function findDefaultReviewersAction(dispatch, getState) {
     const account = findRepositoryAccount(getState());
     if (!account || !reviewTraits[account.provider].hasDefaultReviewers) return [];
-    const ask = askRepositoryProvider('getDefaultReviewers', { sourceBranch, targetBranch }, { targetRepoData });
+    const ask = askRepositoryProvider('getDefaultReviewers', { sourceBranch, targetBranch }, repositories);
     const reviewers = await dispatch(ask).catch(() => []);
     return reviewers.filter((person) => !isSamePerson(account, person));
   };
@@ -108,14 +113,14 @@ export const getOpeningDefaults: Thunk<Promise<void>> = async function getOpenin
 /** The branches without the names of their remotes. */
 const nameBranches = (
   state: WindowState,
-  { sourceBranch, targetBranch, targetRepoData }: PullRequestBranches,
+  { sourceBranch, targetBranch, currentRepo, targetRepoData }: PullRequestBranches,
 ): { readonly headBranch: string; readonly baseBranch: string; readonly headBranchOwner?: string | undefined } => {
   const names = state.gitContext.remotes.map(({ name }) => name);
   const withoutRemote = (branch: string) => splitRemoteBranch(branch, names)?.name ?? branch;
   return {
     headBranch: withoutRemote(sourceBranch),
     baseBranch: withoutRemote(targetBranch),
-    headBranchOwner: targetRepoData && findRepositorySubject(state)?.currentRepo?.owner,
+    headBranchOwner: targetRepoData && (currentRepo ?? findRepositorySubject(state)?.currentRepo)?.owner,
   };
 };
 
@@ -126,6 +131,7 @@ interface WantedPullRequest
 export const openPullRequest = ({
   sourceBranch,
   targetBranch,
+  currentRepo,
   targetRepoData,
   ...wanted
 }: WantedPullRequest): Thunk<Promise<PullRequest | undefined>> =>
@@ -133,7 +139,8 @@ export const openPullRequest = ({
     let opened: PullRequest | undefined;
     await dispatch(
       changeAtProvider(async function askForPullRequestAction() {
-        const branches = nameBranches(getState(), { sourceBranch, targetBranch, targetRepoData });
+        const repositories = pickRepositories({ currentRepo, targetRepoData });
+        const branches = nameBranches(getState(), { sourceBranch, targetBranch, ...repositories });
         opened = await dispatch(
           askRepositoryProvider(
             'openPullRequest',
@@ -145,15 +152,16 @@ export const openPullRequest = ({
                 ...(branches.headBranchOwner !== undefined && { currentBranchOwner: branches.headBranchOwner }),
               },
             },
-            { targetRepoData },
+            repositories,
           ),
         );
         // The counts are those of the open repository.
-        if (!targetRepoData) {
+        const own = findRepositorySubject(getState())?.currentRepo;
+        if (!targetRepoData || (targetRepoData.owner === own?.owner && targetRepoData.name === own.name)) {
           const { reviewers = opened.reviewers, assignees = opened.assignees } = wanted;
           dispatch(incrementOpenPullRequestCounts({ ...opened, reviewers, assignees }));
         }
-        await dispatch(addMissingPeople(opened, { ...wanted, targetRepoData }));
+        await dispatch(addMissingPeople(opened, { ...wanted, ...repositories }));
       }),
     );
     return opened;
@@ -162,7 +170,7 @@ export const openPullRequest = ({
 /** Some providers take people only once the pull request is there. */
 const addMissingPeople = (
   pullRequest: PullRequest,
-  { reviewers = [], assignees = [], targetRepoData }: Omit<WantedPullRequest, 'sourceBranch' | 'targetBranch'>,
+  { reviewers = [], assignees = [], ...others }: Omit<WantedPullRequest, 'sourceBranch' | 'targetBranch'>,
 ): Thunk<Promise<void>> =>
   async function addMissingPeopleAction(dispatch) {
     const findMissing = (wanted: readonly AssignableUser[], there: readonly AssignableUser[]) =>
@@ -171,13 +179,14 @@ const addMissingPeople = (
       reviewers: findMissing(reviewers, pullRequest.reviewers),
       assignees: findMissing(assignees, pullRequest.assignees),
     };
+    const repositories = pickRepositories(others);
     if (missing.reviewers.length > 0) {
       const request = { pullRequest, reviewers: missing.reviewers };
-      await dispatch(askRepositoryProvider('addReviewers', request, { targetRepoData }));
+      await dispatch(askRepositoryProvider('addReviewers', request, repositories));
     }
     if (missing.assignees.length > 0) {
       const request = { pullRequest, assignees: missing.assignees };
-      await dispatch(askRepositoryProvider('addAssignees', request, { targetRepoData }));
+      await dispatch(askRepositoryProvider('addAssignees', request, repositories));
     }
   };
 

@@ -12,7 +12,7 @@ import { isPending, questionAnswered, questionAsked } from './pullRequests.ts';
 export const askRepositoryProvider = <Name extends keyof ProviderOperations>(
   operation: Name,
   request: Parameters<ProviderOperations[Name]>[0],
-  more: Pick<ProviderSubject, 'targetRepoData'> = {},
+  more: Partial<Pick<ProviderSubject, 'currentRepo' | 'targetRepoData'>> = {},
 ): Thunk<Promise<ReturnType<ProviderOperations[Name]>>> =>
   async function askRepositoryProviderAction(dispatch, getState) {
     const subject = findRepositorySubject(getState());

@@ -36,18 +36,20 @@ const findInClone = (path: string | undefined): Thunk<Promise<RepositorySource>>
     if (!path || !folderPath || !clone?.isRepository) throw explain('MODEL_SHARE_MANAGER__ERROR_NO_REPOSITORY');
     if (!clone.originRemoteUrl) throw explain('MODAL_SHARE_MANAGER__ERROR_REPOSITORY_WITHOUT_REMOTE');
 
-    const { refData } = clone.originRemoteUrl;
+    const repositoryFolderPath = clone.repositoryRootFolderPath ?? folderPath;
+    await main.request('git:getBranchHeadCommitHash', { repositoryFolderPath }).catch(() => {
+      throw explain('MODEL_SHARE_MANAGER__ERROR_REPOSITORY_IS_EMPTY');
+    });
+    const head = await main.request('git:getCurrentHeadReference', { folderPath });
+    const { branchName, detachedState, remote = clone.originRemoteUrl } = head;
+
+    const { refData } = remote;
     const account = refData && findRemoteConnection(refData, await dispatch(readAccounts));
     // Everybody reaches these at the same host, with or without a login.
     const cloud = refData && findCloudProvider(refData);
     const server = account ?? (cloud && { provider: cloud, domain: cloudDomains[cloud] ?? '' });
     if (!refData || !server) throw explain('MODEL_SHARE_MANAGER__ERROR_REPOSITORY_HOST_IS_UNKNOWN');
 
-    const repositoryFolderPath = clone.repositoryRootFolderPath ?? folderPath;
-    const { branchName, detachedState } = await main.request('git:getCurrentHeadReference', { folderPath });
-    await main.request('git:getBranchHeadCommitHash', { repositoryFolderPath }).catch(() => {
-      throw explain('MODEL_SHARE_MANAGER__ERROR_REPOSITORY_IS_EMPTY');
-    });
     const { owner, name, organizationName } = toProviderRepository(refData, server);
     return {
       type: 'gitProviderApi',
