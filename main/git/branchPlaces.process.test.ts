@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository, type TestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
@@ -131,4 +132,17 @@ test('a remote branch is checked out as the local one that lives there, or besid
   expect(await goTo('upstream/main')).toBe('upstream-main');
   shop.git('branch', '--no-track', 'upstream-orders');
   await expect(goTo('upstream/orders')).rejects.toThrow('"upstream-orders" are branches already');
+});
+
+test('a new branch isn’t on the server because another one has its commits', async () => {
+  using server = createTestRepository({ isBare: true, files: { 'shop.json': '1' } });
+  using shop = createTestRepository({ cloneOf: server.folder });
+  const filePath = join(shop.folder, 'shop.json');
+  const isThere = async () => (await request('git:getRepositoryFileSyncStatus', { filePath })).isCommitExistsInRemote;
+  shop.git('checkout', '--quiet', '-b', 'orders', 'origin/main');
+  expect(await isThere()).toBe(false);
+  await request('git:pushCommits', { repositoryFolderPath: shop.folder, sourceBranch: 'orders' });
+  expect(await isThere()).toBe(true);
+  shop.git('checkout', '--quiet', '--detach');
+  expect(await isThere()).toBe(true);
 });

@@ -457,4 +457,8 @@ test('a file of a clone is shared as its remote has it', async () => {
   expect(await share()).toMatch('host is unknown');
   clone.git('remote', 'set-url', 'origin', 'git@github.com:ann/models.git');
   expect(await share()).toBe(link);
+
+  clone.git('remote', 'add', 'fork', 'git@github.com:bob/models.git');
+  clone.git('config', 'branch.main.pushRemote', 'fork');
+  expect(await share()).toBe(link.replace('=ann', '=bob'));
 });

@@ -146,7 +146,7 @@ const Buttons = ({ panel, view, isMain, onPress }: ButtonsProps) => {
             const obstacle = button.findObstacle(view);
             return (
               // A disabled button shows no tooltip, but the element around it does.
-              <span key={button.text} title={obstacle}>
+              <span key={button.text} title={obstacle ?? button.tip?.(view)}>
                 <button
                   type={index === 0 ? 'submit' : 'button'}
                   className={isMain && index === 0 ? 'button primary' : 'button'}

@@ -13,11 +13,11 @@ import { showGitScreen } from '../gitMenu.ts';
 import { getChangedFiles } from '../repositoryFiles.ts';
 import {
   countCommitsInTheWay,
+  describePush,
   findMergeObstacle,
   findPushObstacle,
   getPushSteps,
   getDetachmentNotice,
-  placeField,
 } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 
@@ -86,7 +86,6 @@ export const commitPanel: Panel = {
       label: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_ON_BRANCH',
       getValue: ({ state }) => state.gitContext.currentBranch.name,
     },
-    placeField,
   ],
   files: {
     all: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_ALL_CHANGES',
@@ -112,6 +111,7 @@ export const commitPanel: Panel = {
     {
       text: 'GIT_CONTEXT_ACTIONS_COMMIT__COMMIT_AND_PUSH_BUTTON',
       findObstacle: (view) => findCommitObstacle(view) ?? findObstacleToPush(view),
+      tip: describePush,
       run: ({ inputs }) => commitAndPush(inputs.message.trim()),
     },
   ],

@@ -3,7 +3,7 @@ import type { StoppedOperation } from '../../../common/git/records.ts';
 import { maskAddress, toBranchOfRemote } from '../../../common/git/remoteAddress.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { WindowState } from '../../store/state.ts';
-import type { PanelField, PanelNotice, PanelView } from './panel.ts';
+import type { PanelNotice, PanelView } from './panel.ts';
 
 /** Another merge has to be ended first, and so has anything that was begun in a terminal, such as a rebase. */
 export const findMergeObstacle = ({ gitContext }: WindowState): string | undefined => {
@@ -46,15 +46,15 @@ export const getDetachmentNotice = ({ state }: PanelView): PanelNotice | undefin
 export const findPushObstacle = (state: WindowState): string | undefined =>
   findRemoteObstacle(state) ?? findDetachment(state);
 
-/** Every panel that can push says where to. */
-export const placeField: PanelField = {
-  kind: 'fact',
-  label: 'GIT_CONTEXT_ACTIONS_PUSH__PUSH_TO',
-  getValue: ({ state }) => {
-    const { place } = state.gitContext.currentBranch;
-    return place ? toBranchOfRemote(place) : '';
-  },
+/** "origin/orders". Nothing without a remote. */
+export const getPlaceName = ({ state }: PanelView): string => {
+  const { place } = state.gitContext.currentBranch;
+  return place ? toBranchOfRemote(place) : '';
 };
+
+/** Buttons that also push say where to. */
+export const describePush = (view: PanelView): string =>
+  `${getText('GIT_CONTEXT_ACTIONS_PUSH__PUSH_TO')} ${getPlaceName(view)}`;
 
 /** What others have pushed to the place of the branch. News of the branch that it was made of can wait. */
 export const countCommitsInTheWay = ({ gitContext: { commitsToPull, currentBranch } }: WindowState): number =>

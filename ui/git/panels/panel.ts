@@ -123,6 +123,8 @@ export interface PanelButton {
   readonly text: TextKey;
   /** Why the button is disabled, in words. */
   readonly findObstacle: (view: PanelView) => string | undefined;
+  /** What the button does beside the panel's own action. */
+  readonly tip?: (view: PanelView) => string;
   readonly run: (view: PanelView) => Thunk<Promise<boolean>>;
 }
 

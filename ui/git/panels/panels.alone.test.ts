@@ -183,11 +183,7 @@ test('a branch made of the main one is pushed to its own place, whatever happens
   await store.dispatch(openLocalRepository(repository.folder));
   await store.dispatch(askRemotes);
   await expect.poll(() => look(pullPanel)).toEqual(['1 commit to pull', undefined]);
-  expect([pullPanel, pushPanel, commitPanel].map(listFacts)).toEqual([
-    ['origin/main'],
-    ['origin/orders'],
-    ['orders', 'origin/orders'],
-  ]);
+  expect([pullPanel, pushPanel].map(listFacts)).toEqual([['origin/main'], ['origin/orders']]);
   expect(look(pushPanel)).toEqual(['1 commit to push', undefined]);
   expect(await press(pushPanel)).toBe(true);
 

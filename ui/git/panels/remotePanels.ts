@@ -10,12 +10,13 @@ import { addNewRemote } from '../newRemote/addRemote.ts';
 import type { SearchOption } from '../searchOption.ts';
 import {
   countCommitsInTheWay,
+  describePush,
   findMergeObstacle,
   findPushObstacle,
   findRemoteObstacle,
   getPushSteps,
   getDetachmentNotice,
-  placeField,
+  getPlaceName,
 } from './obstacles.ts';
 import type { Panel, PanelNotice, PanelView } from './panel.ts';
 import { listFoldersAbove } from '../../../common/fileName.ts';
@@ -172,7 +173,7 @@ export const pushPanel: Panel = {
   action: 'push',
   heading: ['GIT_CONTEXT_ACTIONS__PUSH', 'GIT_CONTEXT_ACTIONS_PUSH__ACTION_TITLE'],
   tip: 'GIT_CONTEXT_ACTIONS_PUSH__TIP',
-  fields: [placeField],
+  fields: [{ kind: 'fact', label: 'GIT_CONTEXT_ACTIONS_PUSH__PUSH_TO', getValue: getPlaceName }],
   getNotice: (view) => getRemoteNotice(view) ?? getDetachmentNotice(view),
   describe: ({ state: { gitContext } }) => {
     const { commitsToPush, currentBranch, remotes } = gitContext;
@@ -245,7 +246,6 @@ export const mergePanel: Panel = {
       getEnd: ({ state }) =>
         getText('GIT_CONTEXT_ACTIONS_MERGE__INTO_BRANCH', { branch: state.gitContext.currentBranch.name }),
     },
-    placeField,
   ],
   describe: ({ state, inputs: { branch } }) => {
     if (branch === '') return '';
@@ -266,6 +266,7 @@ export const mergePanel: Panel = {
     {
       text: 'GIT_CONTEXT_ACTIONS_MERGE__MERGE_AND_PUSH_BUTTON',
       findObstacle: ({ state, inputs: { branch } }) => findBranchObstacle(state, branch) ?? findPushObstacle(state),
+      tip: describePush,
       run: ({ inputs: { branch } }) => mergeAndPush(branch),
     },
   ],
