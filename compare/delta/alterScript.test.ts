@@ -111,8 +111,8 @@ test.each([
     'CREATE TABLE t ([prénom ] int, cote int, côté int)',
     'CREATE TABLE t (prenom int, [Côté] int, cote int)',
     [
-      "EXEC sp_rename N'[dbo].[t].[prénom ]', N'prenom', N'COLUMN'",
       "EXEC sp_rename N'[dbo].[t].[côté]', N'Côté', N'COLUMN'",
+      "EXEC sp_rename N'[dbo].[t].[prénom ]', N'prenom', N'COLUMN'",
     ],
   ],
   [

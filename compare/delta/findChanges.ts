@@ -29,10 +29,10 @@ export interface DeltaOptions {
 
 /** What has become of the left model on the way to the right one. */
 export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): DeltaToWrite => {
-  const { target, left, right, options } = comparison;
+  const { target, left, right, rightAsNamed = right.model, options } = comparison;
   const models = markKeyFaults(comparison, {
     old: withOwnItems(target, left.model),
-    new: withOwnItems(target, right.model),
+    new: withOwnItems(target, rightAsNamed),
   });
   const comparing = { target, models, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
   const differences = new Map<Id, Difference>();

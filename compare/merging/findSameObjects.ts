@@ -6,11 +6,11 @@ import { foldCase, getFieldKey } from '../../formats/importing/findPartners.ts';
 import {
   getAlternatives,
   pairAddedInReference,
-  pairIds,
   pairRowIds,
   pairSources,
   type Pairing,
 } from '../../formats/importing/pairIds.ts';
+import { canShareSchema } from '../../formats/importing/typesOfSchemas.ts';
 import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -26,6 +26,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { determineMatching, pairObjects, type KeyOf } from '../visual/alignIds.ts';
+import { pairWithContent } from '../visual/pairWithContent.ts';
 import { withCommonIds } from '../visual/commonIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
@@ -155,7 +156,7 @@ function* pairModels({ target, own, other }: Versions): Sliced<IdMap> {
   const pairing: Pairing = {
     target,
     idMap: {},
-    displayName: 'business',
+    displayName: 'technical',
     ignoresCase: areNamesWithoutCase(target),
   };
   const search = { own, other, pairing };
@@ -166,7 +167,7 @@ function* pairModels({ target, own, other }: Versions): Sliced<IdMap> {
   for (const block of definitionBlocks.toReversed()) {
     const [owns, others] = [own, other].map(({ model }) => usedFirst(model[block]?.properties));
     pairBlock(pairing, own.model[block], other.model[block]);
-    yield* pairAdded(search, owns, others, { nameOf: nameDefinition, areSame: haveSameOrigin });
+    yield* pairAdded(search, owns, others, { nameOf: nameDefinition, areSame: areOneDefinition });
   }
   for (const [list, nameOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], { nameOf });
 
@@ -202,25 +203,11 @@ function* pairAdded(
   { nameOf = nameField, areSame = () => true }: Sameness = {},
 ): Sliced<void> {
   const { pairing } = search;
-  const { idMap, ignoresCase } = pairing;
-  const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
-  const newOwns = owns.filter((item) => isNew(search.own, item));
-  const newOthers = others.filter((item) => isNew(search.other, item));
-  const fold = ignoresCase
-    ? foldCase(
-        newOwns.map((item) => nameOf(item, textOrEmpty)),
-        newOthers.map((item) => nameOf(item, idOf)),
-      )
-    : (key: string) => key;
-  const free = Map.groupBy(newOwns, (item) => fold(nameOf(item, textOrEmpty)));
-  const added = new Set(newOthers);
+  const twins = findTwins(search, { owns, others }, { nameOf, areSame });
   for (const item of others) {
     const own = indexById(owns).get(item.id);
-    const key = added.has(item) && fold(nameOf(item, idOf));
-    const twins = (key && free.get(key)) || [];
-    const place = twins.findIndex((twin) => areSame(search, twin, item));
-    const [twin] = place < 0 ? [] : twins.splice(place, 1);
-    if (twin) pairIds(twin, item, pairing);
+    const twin = twins.get(item);
+    if (twin) pairWithContent(twin, item, pairing);
     if (!own || own === item) continue;
 
     pairBlock(pairing, own.definitions, item.definitions);
@@ -234,29 +221,66 @@ function* pairAdded(
   }
 }
 
+/**
+ * By new objects of the other version, those of the own one. What the database calls the same is the same, and what is
+ * left may have a name in common that people have given it.
+ */
+const findTwins = (
+  search: Search,
+  { owns, others }: Readonly<Record<'owns' | 'others', readonly TreeItem[]>>,
+  { nameOf, areSame }: Required<Sameness>,
+): ReadonlyMap<TreeItem, TreeItem> => {
+  const { idMap, ignoresCase } = search.pairing;
+  const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
+  const newOwns = owns.filter((item) => isNew(search.own, item));
+  const newOthers = newOwns.length > 0 ? others.filter((item) => isNew(search.other, item)) : [];
+  const twins = new Map<TreeItem, TreeItem>();
+  if (newOthers.length === 0) return twins;
+
+  const taken = new Set<TreeItem>();
+  for (const kind of ['technical', 'business'] as const) {
+    const left = newOwns.filter((item) => !taken.has(item));
+    const keys = new Map(left.map((item) => [item, nameOf(item, textOrEmpty, kind)]));
+    const otherKeys = new Map(newOthers.map((item) => [item, twins.has(item) ? '' : nameOf(item, idOf, kind)]));
+    const fold = ignoresCase ? foldCase([...keys.values()], [...otherKeys.values()]) : String;
+    const free = Map.groupBy(left, (item) => fold(keys.get(item) ?? ''));
+    for (const [item, key] of otherKeys) {
+      const twin =
+        (key && free.get(fold(key))?.find((own) => !taken.has(own) && areSame(search, own, item))) || undefined;
+      if (!twin) continue;
+      taken.add(twin);
+      twins.set(item, twin);
+    }
+  }
+  return twins;
+};
+
 /** Each model or entity has one block of a kind, whatever its id is. */
 const pairBlock = ({ idMap }: Pairing, own: TreeItem | undefined, other: TreeItem | undefined): void => {
   if (own && other && own.id !== other.id) idMap[other.id] = own.id;
 };
 
 /** An item of an array has no name, but two people who give it the same type mean the same. */
-const nameField: KeyOf = (item) => {
+const nameField: KeyOf = (item, _, kind) => {
   const field = item as Field;
   if (field.arrayItem || field.subschema) return `item ${typeOf(field)}`;
-  return field.choice || field.conditional || getObjectName(item) ? getFieldKey(field, 'business') : '';
+  return field.choice || field.conditional || getObjectName(item) ? getFieldKey(field, kind) : '';
 };
 
 /** A field has each of its types once. */
 const nameType: KeyOf = (item) => typeOf(item as Field);
 
-const nameDefinition: KeyOf = (item, idOf) =>
-  `${textOrEmpty(item.link)} ${textOrEmpty(item.definitionEntityType)} ${nameField(item, idOf)}`;
+const nameDefinition: KeyOf = (item, ...rest) =>
+  `${textOrEmpty(item.link)} ${textOrEmpty(item.definitionEntityType)} ${nameField(item, ...rest)}`;
+
+const areOneDefinition: Sameness['areSame'] = (search, own, other) =>
+  canShareSchema(own, other) && haveSameOrigin(search, own, other);
 
 /**
  * A field that becomes a definition takes its content along. Two people may make a definition `address` of different
  * fields: what is in them was never the same.
  */
-const haveSameOrigin: Sameness['areSame'] = (search, own, other) => {
+const haveSameOrigin = (search: Search, own: TreeItem, other: TreeItem): boolean => {
   const [ofOwn, ofOther] = [listFormerIds(search.own, own), listFormerIds(search.other, other)];
   return ofOwn.size === 0 || ofOther.size === 0 || [...ofOwn].some((id) => ofOther.has(id));
 };
@@ -264,15 +288,18 @@ const haveSameOrigin: Sameness['areSame'] = (search, own, other) => {
 const listFormerIds = (version: Version, { properties, definitions }: TreeItem): IdSet =>
   new Set([...collectIds([properties, definitions])].filter((id) => !isFree(version, id)));
 
-const nameInContainer: KeyOf = (item, idOf) => `${idOf(item.bucketId)} ${getObjectName(item)}`;
+const nameObject: KeyOf = (item, _, kind) => getObjectName(item, kind);
 
-const lists = [
-  ['buckets', (item: TreeItem) => getObjectName(item)],
-  ['collections', nameInContainer],
-  ['views', nameInContainer],
-  ['relationships', getRelationshipKey],
-  // An edge has the id of its relationship.
-  ['graphConnections', ({ id }: TreeItem, idOf: (id: unknown) => string) => idOf(id)],
-  // The indexes of a container name fields, which are known by now.
-  ['buckets', (item: TreeItem) => getObjectName(item)],
-] as const;
+const nameInContainer: KeyOf = (item, idOf, kind) => `${idOf(item.bucketId)} ${getObjectName(item, kind)}`;
+
+const lists: readonly (readonly ['buckets' | 'collections' | 'views' | 'relationships' | 'graphConnections', KeyOf])[] =
+  [
+    ['buckets', nameObject],
+    ['collections', nameInContainer],
+    ['views', nameInContainer],
+    ['relationships', getRelationshipKey],
+    // An edge has the id of its relationship.
+    ['graphConnections', ({ id }, idOf) => idOf(id)],
+    // The indexes of a container name fields, which are known by now.
+    ['buckets', nameObject],
+  ];

@@ -2,22 +2,26 @@ import type { Sliced } from '../../common/breathe.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getEndsKey } from '../../formats/importing/joinRelationships.ts';
-import { createMatcher, getFieldKey } from '../../formats/importing/findPartners.ts';
+import { createMatcher, foldCase, getFieldKey } from '../../formats/importing/findPartners.ts';
 import { pairIds, pairRowIds, type Pairing } from '../../formats/importing/pairIds.ts';
+import { canShareSchema } from '../../formats/importing/typesOfSchemas.ts';
+import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
-import { omit, ownValue, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, omit, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { getModelSources } from '../../modelling/lineage/sources.ts';
+import { connectsEntitiesOnly } from '../../modelling/items/newFields.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { Matching } from './comparison.ts';
 import { pairShownFields } from './pairShownFields.ts';
+import { getOtherKind, pairWithContent } from './pairWithContent.ts';
 
 interface Sides {
   readonly target: TargetConfigs;
@@ -47,7 +51,7 @@ export function* pairObjects({ target, left, right, matching = 'id' }: Sides): S
       target,
       idMap,
       displayName,
-      ignoresCase: false,
+      ignoresCase: areNamesWithoutCase(target),
       ignoresIds: true,
       references: [],
     });
@@ -81,7 +85,7 @@ const pairSources = (left: Model, right: Model, idMap: Record<Id, Id>): void => 
 };
 
 function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sliced<void> {
-  const { idMap, displayName } = pairing;
+  const { target, idMap, displayName } = pairing;
   idMap[right.id] = left.id;
   pairRowIds(omit(left, itemLists), omit(right, itemLists), pairing);
   pairSources(left, right, idMap);
@@ -92,28 +96,32 @@ function* pairByNames(left: Model, right: Model, pairing: Required<Pairing>): Sl
     if (!own || !other) continue;
     idMap[other.id] = own.id;
     // Files may have definitions of one name, and in one file an entity and a field may have it.
-    const ofKind: KeyOf = (item) => `${item.definitionEntityType} ${getFieldKey(item as Field, displayName)}`;
-    const inFile: KeyOf = (item, idOf) => `${item.link} ${ofKind(item, idOf)}`;
+    const ofKind: KeyOf = (item, _, kind) => `${item.definitionEntityType} ${getFieldKey(item as Field, kind)}`;
+    const inFile: KeyOf = (item, ...rest) => `${item.link} ${ofKind(item, ...rest)}`;
     const withUser =
       (keyOf: KeyOf): KeyOf =>
-      (item, idOf) =>
-        `${users.get(item.id) ?? isUsed(item as Definition)} ${keyOf(item, idOf)}`;
+      (item, ...rest) =>
+        `${users.get(item.id) ?? isUsed(item as Definition)} ${keyOf(item, ...rest)}`;
     for (const keyOf of [withUser(inFile), inFile, withUser(ofKind), ofKind]) {
-      yield* pairList(own.properties, other.properties, { ...pairing, keyOf });
+      yield* pairList(own.properties, other.properties, { ...pairing, keyOf, areSame: canShareSchema });
     }
   }
 
-  const nameOf = (item: TreeItem): string => getObjectName(item, displayName);
-  const inContainer: KeyOf = (item, idOf) => `${idOf(item.bucketId)} ${nameOf(item)}`;
+  const nameOf: KeyOf = (item, _, kind) => getObjectName(item, kind);
+  const inContainer: KeyOf = (item, idOf, kind) => `${idOf(item.bucketId)} ${getObjectName(item, kind)}`;
+  // Each table names its own foreign keys, and each pair of nodes its edges.
+  const ends = ['childCollection', ...(connectsEntitiesOnly(target) ? ['parentCollection'] : [])];
+  const atEnds: KeyOf = (item, idOf, kind) =>
+    [...ends.map((end) => idOf(getProperty(item, end))), getObjectName(item, kind)].join(' ');
   const lists: readonly (readonly [(typeof itemLists)[number], KeyOf])[] = [
     ['buckets', nameOf],
     ['collections', inContainer],
     ['views', inContainer],
-    ['relationships', (item, idOf) => `${getEndsKey(item, idOf)} ${nameOf(item)}`],
+    ['relationships', (item, idOf, kind) => `${getEndsKey(item, idOf)} ${getObjectName(item, kind)}`],
     ['relationships', getEndsKey],
-    ['relationships', nameOf],
+    ['relationships', atEnds],
     ['diagramViews', nameOf],
-    ['decorativeSymbols', (item) => `${item.type} ${nameOf(item)}`],
+    ['decorativeSymbols', (item, _, kind) => `${item.type} ${getObjectName(item, kind)}`],
   ];
   for (const [list, keyOf] of lists) yield* pairList(left[list], right[list], { ...pairing, keyOf });
   for (const edge of right.graphConnections ?? []) {
@@ -141,26 +149,43 @@ const nameUsers = (model: Model, displayName: NameKind): ReadonlyMap<Id, string>
 };
 
 /** The key by which an object is found on the other side. The ids in it are those of the left model. */
-export type KeyOf = (item: TreeItem, idOf: (id: unknown) => string) => string;
+export type KeyOf = (item: TreeItem, idOf: (id: unknown) => string, kind: NameKind) => string;
 
-/** Objects with the same key are paired in their order, unless a better key has paired them already. */
+interface Search extends Pairing {
+  readonly keyOf: KeyOf;
+  /** Whether two objects of one key can be the same. */
+  readonly areSame?: (own: TreeItem, other: TreeItem) => boolean;
+}
+
+/**
+ * Objects with the same key are paired in their order, unless a better key has paired them already. People may call
+ * something otherwise than its database: what is left by one kind of name is looked for by the other.
+ */
 function* pairList(
   left: readonly TreeItem[] = [],
   right: readonly TreeItem[] = [],
-  { keyOf, ...pairing }: Pairing & { readonly keyOf: KeyOf },
+  { keyOf, areSame = () => true, ...pairing }: Search,
 ): Sliced<void> {
-  const { idMap } = pairing;
-  const taken = new Set(right.flatMap(({ id }) => ownValue(idMap, id) ?? []));
-  const free = Map.groupBy(
-    left.filter(({ id }) => !taken.has(id)),
-    (item) => keyOf(item, textOrEmpty),
-  );
+  const { idMap, displayName, ignoresCase } = pairing;
   // What has no partner is nothing that the left model has, even under the same id.
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? (id ? `right ${textOrEmpty(id)}` : '');
-  for (const item of right) {
-    const own = Object.hasOwn(idMap, item.id) ? undefined : free.get(keyOf(item, idOf))?.shift();
-    if (own) pairIds(own, item, pairing);
-    yield;
+  for (const kind of [displayName, getOtherKind(displayName)]) {
+    const taken = new Set(right.flatMap(({ id }) => ownValue(idMap, id) ?? []));
+    const owns = left.filter(({ id }) => !taken.has(id));
+    const others = right.filter(({ id }) => !Object.hasOwn(idMap, id));
+    if (owns.length === 0 || others.length === 0) return;
+
+    const keyOfOwn = (item: TreeItem): string => keyOf(item, textOrEmpty, kind);
+    const keyOfOther = (item: TreeItem): string => keyOf(item, idOf, kind);
+    const fold = ignoresCase ? foldCase(owns.map(keyOfOwn), others.map(keyOfOther)) : String;
+    const free = Map.groupBy(owns, (item) => fold(keyOfOwn(item)));
+    for (const item of others) {
+      const found = free.get(fold(keyOfOther(item))) ?? [];
+      const place = found.findIndex((own) => areSame(own, item));
+      const [own] = place < 0 ? [] : found.splice(place, 1);
+      if (own) pairWithContent(own, item, pairing);
+      yield;
+    }
   }
 }
 
@@ -186,5 +211,5 @@ export const determineMatching = (left: Model, right: Model): Matching => {
   const old = left.collections ?? [];
   const current = right.collections ?? [];
   const areApart = old.length > 0 && current.length > 0 && !current.some(({ id }) => indexById(old).has(id));
-  return areApart ? 'businessName' : 'id';
+  return areApart ? 'technicalName' : 'id';
 };

@@ -14,6 +14,7 @@ import { compareFields, compareItem, type Comparing } from './compareItems.ts';
 import type { ComparedRow, Comparison, ComparisonRequest } from './comparison.ts';
 import { findOtherPlaces } from './otherPlaces.ts';
 import { createHeading, createRow, gatherMarks, listRowsOfFields } from './rows.ts';
+import { spellNamesAs } from './spellNames.ts';
 
 /** Compares two models of one target. The layout of their diagrams doesn't count. */
 export function* compareModelObjects({ target, left, right, options = {} }: ComparisonRequest): Sliced<Comparison> {
@@ -23,13 +24,17 @@ export function* compareModelObjects({ target, left, right, options = {} }: Comp
     model: updateViews({ target, model: document.model }),
   })) as [typeof left, typeof right];
   yield;
-  const aligned = yield* alignIds({ target, left: old, right: current, matching: options.matching });
+  const found = yield* alignIds({ target, left: old, right: current, matching: options.matching });
+  const isByName = (options.matching ?? 'id') !== 'id';
+  const aligned = isByName ? { ...found, model: spellNamesAs(target, old.model, found.model) } : found;
+  yield;
   const conflicts = new Set(options.guidsToTreatAsGitConflicts);
   const comparing = { target, left: old.model, right: aligned.model, conflicts };
   const { ignoreExtraProperties = false } = options;
   const shown = yield* findDifferences({ ...comparing, ignoreExtraProperties });
   const whole = ignoreExtraProperties && (yield* findDifferences({ ...comparing, marksExtraProperties: true }));
-  return { target, options, left: old, right: aligned, ...shown, ...(whole && { whole }) };
+  const sides = { left: old, right: aligned, ...(isByName && { rightAsNamed: found.model }) };
+  return { target, options, ...sides, ...shown, ...(whole && { whole }) };
 }
 
 function* findDifferences(comparing: Comparing): Sliced<Pick<Comparison, 'root' | 'differences'>> {

@@ -3,6 +3,7 @@ import type { Document } from '../../model/document.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
+import type { Model } from '../../model/model.ts';
 
 /** How the objects of both models find each other. */
 export type Matching = 'id' | 'businessName' | 'technicalName';
@@ -36,6 +37,8 @@ export interface Comparison {
   readonly left: Document;
   /** Under the ids of the left model, wherever an object was found there. */
   readonly right: Document;
+  /** Matched by names, the right model with its own ones: an update script gives objects their new spelling. */
+  readonly rightAsNamed?: Model;
   readonly root: ComparedRow;
   /** The rows that differ themselves, in the order of the tree. None when the models are alike. */
   readonly differences: readonly ComparedRow[];

@@ -1,5 +1,6 @@
 import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -96,7 +97,9 @@ export const pairRowIds = (
   const { target, idMap, ignoresIds } = pairing;
   const keyOf = (row: Row): string => {
     const keyId = textOf(row['keyId']);
-    return keyId ? (ownValue(idMap, keyId) ?? keyId) : (getRowName(target, row) ?? printContent(row, idMap));
+    if (keyId) return ownValue(idMap, keyId) ?? keyId;
+    const name = getRowName(target, row);
+    return name === undefined ? printContent(row, idMap) : foldName(target, name);
   };
   for (const [keyword, value] of Object.entries(incoming)) {
     if (typeof value !== 'object' || keysOfNoRows.has(keyword)) continue;

@@ -64,6 +64,12 @@ const findOwners = (
 const getSchema = ({ quorvelanMeta }: TreeItem): string | undefined =>
   quorvelanMeta?.schemaOfType?.name ?? quorvelanMeta?.namespaceOfType;
 
+/** Whether two types can be one. Nobody says a schema of those that people have made themselves. */
+export const canShareSchema = (...types: readonly [TreeItem, TreeItem]): boolean => {
+  const [one, other] = types.map((type) => getSchema(type)?.toLowerCase());
+  return !one || !other || one === other;
+};
+
 /** The name without what was added to tell it apart. */
 const getPlainName = (type: Field): string => {
   const { name = '' } = type;

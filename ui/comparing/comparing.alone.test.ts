@@ -368,7 +368,7 @@ test('a conflict in which no change meets another needs no person', async () => 
   expect(sorted.unresolvableConflicts).toHaveLength(4);
 });
 
-test.each(['id', 'businessName'] as const)(
+test.each(['id', 'technicalName'] as const)(
   'exchanged sides, matched by %s, give the same merged model',
   async (matching) => {
     const changed = matching === 'id' ? renamed : withOtherIds(changeEntity('orders', { properties: [note] }));
