@@ -2,13 +2,17 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../common/breathe.ts';
 import { compareWithBase } from '../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../compare/merging/mergeModels.ts';
+import type { Peer } from '../common/messages/peer.ts';
+import type { ViewStatements } from '../formats/sql/views/channels.ts';
 import type { Field, TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
-import { getItemByPath } from '../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../modelling/navigation.ts';
+import { asOwnItem } from '../modelling/polyglot/asOwnItem.ts';
+import { changeViewStatement } from '../ui/editing/entities/changeViewStatement.ts';
 import { addField } from '../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../ui/editing/fields/addFieldsToView.ts';
 import { changeFieldTechnicalName } from '../ui/editing/fields/fieldNames.ts';
@@ -21,7 +25,9 @@ import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../ui/ed
 import { undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../ui/store/store.ts';
+import { parseViewStatements } from '../workers/plugins/parseViewStatements.ts';
 import { type Chance, createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
+import { polyglotEdits } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
 import { modelOfDdl, writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
@@ -49,20 +55,23 @@ const model = await modelOfDdl(
   'redshift',
 );
 
-const pickField = ({ pick, model: { views, collections } }: Chance): IdPath => {
-  const { id, properties } = pick<TreeItem>(pick<readonly TreeItem[] | undefined>([views, views, collections]));
-  return [id, pick(properties).id];
+/** Below a derived entity, paths lead through its definition. */
+const getPath = (item: TreeItem): IdPath => (isReference(item) ? [item.id, item.ref!] : [item.id]);
+const listFields = (edited: Model, item: TreeItem): readonly IdPath[] =>
+  (getItemByPath(edited, getPath(item))?.properties ?? []).map(({ id }) => [...getPath(item), id]);
+
+const pickField = ({ pick, model: edited }: Chance): IdPath => {
+  const { views, collections } = edited;
+  return pick(listFields(edited, pick<TreeItem>(pick<readonly TreeItem[] | undefined>([views, views, collections]))));
 };
-const pickColumn = ({ pick, model: { collections } }: Chance): IdPath => {
-  const { id, properties } = pick(collections);
-  return [id, pick(properties).id];
-};
+const pickColumn = ({ pick, model: edited }: Chance): IdPath => pick(listFields(edited, pick(edited.collections)));
 
 /** Whether views can do without a column. One that shows nothing else couldn't be created. */
-const mayGo = ({ model: { collections, views } }: Chance, [ownerId, fieldId]: IdPath): boolean => {
-  const column = indexById(indexById(collections).get(ownerId!)?.properties).get(fieldId!);
-  const isAll = views!.some(
-    ({ id, properties = [] }) => id !== ownerId && properties.every(({ refIdPath }) => refIdPath?.includes(fieldId!)),
+const mayGo = ({ model: edited }: Chance, path: IdPath): boolean => {
+  const [ownerId, fieldId] = [path[0], path.at(-1)!];
+  const column = indexById(edited.collections).has(ownerId!) && getItemByPath(edited, path);
+  const isAll = edited.views!.some(
+    ({ id, properties = [] }) => id !== ownerId && properties.every(({ refIdPath }) => refIdPath?.includes(fieldId)),
   );
   return !isAll && !(column && getNameInDatabase(column).startsWith('k_'));
 };
@@ -74,8 +83,7 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     const path = pickField(chance);
     const isKept = getNameInDatabase(getItemByPath(chance.model, path)!).startsWith('k_');
     const value = `${isKept ? 'k_' : ''}${chance.pick(['new', 'New', 'new name'])}${chance.pick([...'abcdefghijklmn'])}`;
-    const [owner] = path;
-    const siblings = getItemByPath(chance.model, [owner!])?.properties ?? [];
+    const siblings = getItemByPath(chance.model, path.slice(0, -1))?.properties ?? [];
     const isTaken = siblings.some((each) => getNameInDatabase(each).toLowerCase() === value.toLowerCase());
     return chance.pick(isTaken ? [] : [changeFieldTechnicalName({ path, value })]);
   },
@@ -85,7 +93,7 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   },
   'move a column to another table': (chance) => {
     const path = pickColumn(chance);
-    const targetPath = [chance.pick(chance.model.collections?.filter(({ id }) => id !== path[0])).id];
+    const targetPath = getPath(chance.pick(chance.model.collections?.filter(({ id }) => id !== path[0])));
     return chance.pick(mayGo(chance, path) ? [cutPasteDroppedFields({ paths: [path], targetPath })] : []);
   },
   'switch on or off': (chance) => {
@@ -122,7 +130,24 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     dispatch(pasteFromClipboard());
   },
   'add a column to a table': ({ pick, model: { collections } }) =>
-    addField({ path: [pick(collections).id], fieldType: 'numeric' }),
+    addField({ path: getPath(pick(collections)), fieldType: 'numeric' }),
+  'type a query': ({ pick, model: edited }) => {
+    const [one, other] = [pick(edited.collections), pick(edited.collections)];
+    const nameTable = (table: TreeItem) => `s.${getNameInDatabase(table)}`;
+    const nameColumn = (table: TreeItem) =>
+      `"${getNameInDatabase(getItemByPath(edited, pick(listFields(edited, table)))!)}"`;
+    const items = [
+      `a.${nameColumn(one)} AS k_one, b.${nameColumn(other)} AS k_two`,
+      `b.*, a.${nameColumn(one)} AS k_one`,
+      'count(*) AS k_all',
+    ];
+    return changeViewStatement({
+      selected: { category: 'view', path: [pick(edited.views).id] },
+      fieldKeyword: 'selectStatement',
+      value: `SELECT ${pick(items)} FROM ${nameTable(one)} a JOIN ${nameTable(other)} b ON 1 = 1`,
+    });
+  },
+  convert: polyglotEdits['convert to a polyglot model, and depend on it']!,
   undo: () => undo,
 };
 
@@ -148,11 +173,13 @@ const isListed = (script: string, view: TreeItem): boolean =>
   new RegExp(`^CREATE VIEW \\w+\\.${getNameInDatabase(view)}\\b`, 'm').test(script);
 
 /** Creates the database of a model, and compares what the columns of its views hold with their sources. */
-const checkColumns = async (edited: Model, edit: string, old?: Model): Promise<void> => {
+const checkColumns = async (given: Model, edit: string, old?: Model): Promise<void> => {
+  const asOwn = <Item extends TreeItem>(items: readonly Item[] = []) => items.map((item) => asOwnItem(given, item));
+  const edited: Model = { ...given, collections: asOwn(given.collections), views: asOwn(given.views) };
   const database = await startDatabase('redshift');
   await database.clear();
-  const script = await writeDdl(edited, { format: 'redshift' });
-  const update = old ? await writeAlter(old, edited, { matching: 'id', format: 'redshift' }) : '';
+  const script = await writeDdl(given, { format: 'redshift' });
+  const update = old ? await writeAlter(old, given, { matching: 'id', format: 'redshift' }) : '';
   for (const each of old ? [await writeDdl(old, { format: 'redshift' }), update] : [script]) {
     await database.run(each).catch((cause: unknown) => {
       throw new Error(edit, { cause });
@@ -178,16 +205,19 @@ interface Editing {
   readonly pick: Chance['pick'];
   readonly steps: number;
   readonly check?: typeof checkColumns;
+  readonly names?: readonly string[];
 }
 
-const editRandomly = async ({ pick, steps, check }: Editing): Promise<Model> => {
+const editRandomly = async ({ pick, steps, check, names = Object.keys(edits) }: Editing): Promise<Model> => {
   const preloadedState = { targets: new Map([[target.target.link, target]]), mainModel: model, layout: emptyLayout };
-  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+  const parse = (_channel: string, request: ViewStatements) => parseViewStatements(request, {} as Peer);
+  const services = { host: { main: { request: parse, push: () => {} } } } as unknown as WindowServices;
+  const { dispatch, getState } = createWindowStore({ services, isChecked: true, preloadedState });
   for (let step = 0; step < steps; step += 1) {
-    const name = pick(Object.keys(edits));
+    const name = pick(names);
     const { mainModel: before } = getState();
     try {
-      dispatch(edits[name]!(createChance(target, before, pick)));
+      await dispatch(edits[name]!(createChance(target, before, pick)));
     } catch (error) {
       if (!(error instanceof NothingToPick)) throw new Error(`Step ${step}, ${name}`, { cause: error });
     }
@@ -202,7 +232,8 @@ test.each(listSeeds(6))('each column of a view holds what its source holds, afte
 
 test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)', async (seed) => {
   const pick = createPicker(seed);
-  const [left, right] = [await editRandomly({ pick, steps: 5 }), await editRandomly({ pick, steps: 5 })];
+  const names = Object.keys(edits).filter((name) => name !== 'type a query');
+  const [left, right] = [await editRandomly({ pick, names, steps: 5 }), await editRandomly({ pick, names, steps: 5 })];
   const toDocument = (each: Model) => ({ model: each, layout: emptyLayout });
   const sides = { target, left: toDocument(left), right: toDocument(right) };
   const { comparison, decisions } = atOnce(compareWithBase(sides, toDocument(model)));

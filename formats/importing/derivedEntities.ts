@@ -1,5 +1,4 @@
 import type { TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -8,7 +7,6 @@ import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
-import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 
@@ -49,16 +47,3 @@ export const restorePolyglotReferences = (model: Model, shown: TreeItem, content
       ? { ...omit(field, referenceOnlyKeys), ...pick(before, referenceOnlyKeys) }
       : field;
   });
-
-/** Paths to the fields of a derived entity lead through its definition, which paths from a file lack. */
-export const addDefinitionsToPaths = <Value>(model: Model, value: Value): Value => {
-  if (!model.vodaravoDefinitions?.properties?.length) return value;
-
-  const isObject = (id: Id): boolean => indexById(model.collections).has(id) || indexById(model.views).has(id);
-  return mapIdPaths(value, (path): IdPath => {
-    const [first = '', second] = path;
-    const entity = indexById(model.collections).get(first);
-    const ref = isReferenceToPolyglot(entity) ? entity?.ref : undefined;
-    return ref && second && second !== ref && !isObject(second) ? path.toSpliced(1, 0, ref) : path;
-  });
-};

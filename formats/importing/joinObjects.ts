@@ -23,7 +23,8 @@ import { insertDefinitionToSource } from '../../modelling/references/definitionS
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import type { Decision } from './conflicts.ts';
 import type { Decisions, ObjectDecisions, Replacing } from './decideObjects.ts';
-import { getShownContent, withOriginOf, restorePolyglotReferences, addDefinitionsToPaths } from './derivedEntities.ts';
+import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
+import { getShownContent, withOriginOf, restorePolyglotReferences } from './derivedEntities.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { placeOf, readNotes } from '../reading/objectNotes.ts';

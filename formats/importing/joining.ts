@@ -8,7 +8,7 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import type { Replaced } from './describeReplaced.ts';
-import { addDefinitionsToPaths } from './derivedEntities.ts';
+import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
 import type { Pairing } from './pairIds.ts';
 import type { ServerListing } from './serverObjects.ts';
 

@@ -8,13 +8,8 @@ import { contentKeys, relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { createDerivedObject } from '../../modelling/polyglot/updating/derivedObjects.ts';
-import {
-  changeObjects,
-  findDerivedObjects,
-  getOriginId,
-  type ObjectDefinition,
-  type ObjectKind,
-} from '../../modelling/polyglot/links.ts';
+import { getSurroundings } from '../../modelling/polyglot/updating/ownWork.ts';
+import { changeObjects, getOriginId, type ObjectDefinition, type ObjectKind } from '../../modelling/polyglot/links.ts';
 
 // In memory, containers, views, relationships and annotations from a polyglot model have all their values. In a file
 // they are references, which may only have their differences, so that other programs can read them.
@@ -63,11 +58,7 @@ export const unmarkDerivedObjects = (model: Model): Model => {
 
 /** In files of earlier versions, derived objects only have what differs from their definitions. */
 export const completeDerivedObjects = (model: Model): Model => {
-  const { properties = [] } = model.vodaravoDefinitions ?? {};
-  const definitions = indexById(properties);
-  const objectIds = new Map([...findDerivedObjects(model)].map(([id = '', [first]]) => [id, first?.id ?? '']));
-  const entities = properties.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
-  const around = { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) };
+  const definitions = indexById(model.vodaravoDefinitions?.properties);
   const complete = (object: TreeItem): TreeItem => {
     const definition = isReference(object) ? definitions.get(getOriginId(object) ?? '') : undefined;
     if (!definition) return object;
@@ -78,7 +69,7 @@ export const completeDerivedObjects = (model: Model): Model => {
       'referenceDiff',
       ...keysOfEmptyPlace.filter((key) => isBlank(getProperty(object, key))),
     ]);
-    return { ...createDerivedObject(shown, object.id, around), ...own };
+    return { ...createDerivedObject(shown, object.id, getSurroundings(model)), ...own };
   };
   return changeObjects(model, (objects, kind) => (isOnlyNamed(kind) ? mapList(objects, complete) : objects));
 };

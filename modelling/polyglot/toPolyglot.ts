@@ -28,7 +28,8 @@ import { updateFromSource } from './updating/updateFromSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
 import { listMembers } from './listMembers.ts';
 import { describeLosses, type Loss } from './converting/losses.ts';
-import { separateObjects } from './separateObjects.ts';
+import { collectItemIds, separateObjects } from './separateObjects.ts';
+import { getDefinedId } from './updating/derivedObjects.ts';
 
 export interface PolyglotRequest {
   readonly target: TargetConfigs;
@@ -78,7 +79,8 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   };
   const definitions = frame.definitions ?? getEmptyDefinitions();
   const frameIds = { [model.id]: frame.id, [model.definitions?.id ?? getNewGuid()]: definitions.id };
-  const renamed = replaceIdsByMap({ ...objectIds, ...paired.fieldIds, ...frameIds }, converted);
+  const fieldIds = { ...listIdsInViews(converted), ...paired.fieldIds };
+  const renamed = replaceIdsByMap({ ...objectIds, ...fieldIds, ...frameIds }, converted);
   const merged = changeObjects({ ...frame, definitions }, (theirs, kind) =>
     mergeThreeWay({ base: [], ours: getObjects(renamed, kind), theirs }),
   );
@@ -89,10 +91,18 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
     polyglotModel: updateAllDefinitionRefs(linkFields(listMembers(withDiagramViews(merged, renamed)), entityIds)),
     own,
     objectIds,
-    fieldIds: paired.fieldIds,
+    fieldIds,
     losses,
   };
 }
+
+/** The views of a model that depends on the polyglot one store their fields themselves, and no id may stand twice. */
+const listIdsInViews = ({ views = [] }: Model): IdMap =>
+  Object.fromEntries(
+    views.flatMap((view) =>
+      [...collectItemIds(view.properties, new Set())].map((id) => [id, getDefinedId(id)] as const),
+    ),
+  );
 
 /**
  * Adds the diagram views whose names the polyglot model doesn't have, with those of their objects that were converted.
@@ -212,12 +222,13 @@ export function* dependOnPolyglot({
     omit(deleteRelationshipLinks(asOwnField(field)), ['definitionRefs', 'error']),
   );
   const asItIs = { link, model: replaceIdsByMap({ ...objectIds, ...fieldIds }, unmarked), idMap: {} };
-  const { model: derived } = yield* updateFromSource({
+  const { model: created } = yield* updateFromSource({
     target,
     model: changeObjects(own, () => []),
     source: asItIs,
     createId: (id) => ownIds.get(id) ?? getNewGuid(),
   });
+  const derived = replaceIdsByMap(listIdsToKeep(own, fieldIds), created);
   const converted = yield* convertModelToTarget({
     from: polyglotTarget,
     to: target,
@@ -236,3 +247,14 @@ export function* dependOnPolyglot({
   });
   return updated.model;
 }
+
+/** From the new ids of the fields of views to those that they had. */
+const listIdsToKeep = ({ views = [] }: Model, fieldIds: IdMap): IdMap =>
+  Object.fromEntries(
+    views.flatMap(({ id: viewId, properties }) =>
+      [...collectItemIds(properties, new Set())].flatMap((id) => {
+        const definedId = getDefinedId(id);
+        return fieldIds[id] === definedId ? [[getAssociatedId(definedId, viewId), id] as const] : [];
+      }),
+    ),
+  );

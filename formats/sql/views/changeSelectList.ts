@@ -124,7 +124,7 @@ export const arrangeItems = (
   const { before, between, after } = parts;
   const written = wanted.map((each, place) => {
     const note = typeof each === 'number' ? notes[each] : '';
-    return (parts.items[place] ?? '') + addNote(between[place] ?? after, note);
+    return (parts.items[place] ?? '') + addNote(place < wanted.length - 1 ? (between[place] ?? '') : after, note);
   });
   return before + written.join('');
 };
@@ -165,5 +165,11 @@ const withoutComma = (text: string): string =>
 const insertItem = ({ before, items, between, after }: Parts, place: number, text: string): Parts => {
   const line = /\n[^\S\n]*$/.exec(before)?.[0];
   const separator = between.find((each) => /^\s*,\s*$/.test(each)) ?? `,${line ?? ' '}`;
-  return { before, items: items.toSpliced(place, 0, text), between: between.toSpliced(place, 0, separator), after };
+  const isOnly = items.length === 0;
+  return {
+    before,
+    items: items.toSpliced(place, 0, text),
+    between: isOnly ? between : between.toSpliced(place, 0, separator),
+    after,
+  };
 };

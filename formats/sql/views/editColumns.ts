@@ -1,5 +1,6 @@
 import { isEqual } from '../../../common/records.ts';
 import type { Field } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
@@ -7,9 +8,9 @@ import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { isThere } from '../../../modelling/navigation.ts';
 import { quoteLike } from '../writing/expressions.ts';
-import { findSourcesOfView } from '../writing/renameInQueries.ts';
 import { arrangeItems, findObstacle, nameItems, type NewItem, type Obstacle } from './changeSelectList.ts';
-import { pairFields, type QueryColumn, type ReadColumns, readColumns } from './queryColumns.ts';
+import { pairFields, type QueryColumn, type ReadColumns } from './queryColumns.ts';
+import { listShownFields, readView, withPresentIds } from './readView.ts';
 import { getValue, readSelectList } from './selectList.ts';
 
 export interface ViewEdit {
@@ -27,11 +28,9 @@ interface EditedColumns {
   readonly obstacle?: Obstacle | undefined;
 }
 
-export const readColumnsOfView = (model: Model, view: View): ReadColumns | undefined =>
-  readColumns(textOrEmpty(view.selectStatement), (source) => findSourcesOfView(model, view, source));
-
 /** Changes the select list of a view's query as somebody has changed the fields of the view. */
-export const editColumns = ({ model, before, old, view, versions }: ViewEdit): EditedColumns => {
+export const editColumns = ({ model, before, old: former, view, versions }: ViewEdit): EditedColumns => {
+  const old = withPresentIds(former, view, { before, model });
   const query = textOrEmpty(view.selectStatement);
   const fields = view.properties ?? [];
   const isLost = (field: Field): boolean => field.refIdPath !== undefined && !isThere(model, field.refIdPath);
@@ -43,13 +42,17 @@ export const editColumns = ({ model, before, old, view, versions }: ViewEdit): E
   const isOwnEdit = outline !== outlineFields(old.properties?.filter((field) => !lost.includes(field)));
   const refuse = (obstacle: Obstacle): EditedColumns => (isOwnEdit ? { view, obstacle } : { view });
 
-  const read = readColumnsOfView(before, old);
+  const read = readView(before, old);
   const isSwitchedOff = fields.some((field) => isOff(field) && !isOff(indexById(old.properties).get(field.id)));
   if (!read?.columns) return hasSameFields(old, view) && !isSwitchedOff ? { view } : refuse('unknown');
 
-  const pairs = pairFields(read.columns, old.properties);
-  const places = new Map(read.columns.map((column, place) => [pairs[place]?.id, column]));
-  const wanted = arrange({ model, view, read, places, old, versions });
+  const places = new Map(
+    read.columns.flatMap((column, place) => {
+      const field = read.fields[place];
+      return field ? [[field.id, column] as const] : [];
+    }),
+  );
+  const wanted = arrange({ model, before, view, read, places, old, versions });
   if (typeof wanted === 'string') return refuse(wanted);
 
   const obstacle = findObstacle(read, wanted);
@@ -86,10 +89,10 @@ const outlineFields = (fields: readonly Field[] = []): string =>
 const hasSameFields = ({ properties: one = [] }: View, { properties: other = [] }: View): boolean =>
   one.length === other.length && one.every(({ id }, place) => id === other[place]?.id);
 
-interface Arrangement extends Omit<ViewEdit, 'before'> {
+interface Arrangement extends ViewEdit {
   readonly read: ReadColumns;
   /** The columns of the query by the ids of the old fields. */
-  readonly places: ReadonlyMap<string | undefined, QueryColumn>;
+  readonly places: ReadonlyMap<Id, QueryColumn>;
 }
 
 /** The select list that has the columns of the view: present items by their places, and new ones. */
@@ -122,7 +125,7 @@ const arrange = (given: Arrangement): readonly (number | NewItem)[] | Obstacle =
   if (!versions && !isEqual(listStarred(old.properties), listStarred(fields))) return 'star';
 
   // Some items have no field: a star without columns, and what an earlier version has left behind.
-  const known = new Set([...places].flatMap(([id, { item, isOfStar }]) => (id === undefined || isOfStar ? [] : item)));
+  const known = new Set([...places.values()].flatMap(({ item, isOfStar }) => (isOfStar ? [] : item)));
   for (const item of read.list.items.keys()) {
     if (known.has(item) || wanted.includes(item)) continue;
     const before = wanted.findLastIndex((each) => typeof each === 'number' && each < item);
@@ -136,16 +139,17 @@ const createStarTest = ({ model, view, read, places }: Arrangement): ((field: Fi
   const listStarred = ({ columns = [] }: Partial<ReadColumns> = {}) => columns.filter(({ isOfStar }) => isOfStar);
   const known = new Set(listStarred(read).map(identify));
   const shown = pairFields(
-    listStarred(readColumnsOfView(model, view)).filter((column) => !known.has(identify(column))),
-    view.properties?.filter(({ id }) => !places.has(id)),
+    listStarred(readView(model, view)).filter((column) => !known.has(identify(column))),
+    listShownFields(model, view).filter(({ id }) => !places.has(id)),
   );
-  return (field) => shown.includes(field);
+  return ({ id }) => shown.some((field) => field?.id === id);
 };
 
 const identify = ({ item, source }: QueryColumn): string => [item, source?.owner.id, source?.field.id].join('/');
 
 /** Writes a new item for the select list. Undefined if the query doesn't read what it should show. */
-const writeItem = ({ model, old, view, read, places, versions }: Arrangement, field: Field): NewItem | undefined => {
+const writeItem = (given: Arrangement, field: Field): NewItem | undefined => {
+  const { model, before, old, view, read, places, versions } = given;
   const query = textOrEmpty(view.selectStatement);
   const name = getNameInDatabase(field);
   const withName = (value: string, present = ''): string =>
@@ -155,17 +159,17 @@ const writeItem = ({ model, old, view, read, places, versions }: Arrangement, fi
 
   // Its name tells whose copy it is, if several columns show the same: that of a table which the query reads twice.
   const nameOriginal = (each: Field): string => getNameInDatabase(each).replace(/_\d+$/, '');
-  const alike = (old.properties ?? []).filter(
-    (each) => places.has(each.id) && isEqual(each.refIdPath, field.refIdPath),
+  const { refIdPath } = indexById(listShownFields(model, view)).get(field.id) ?? field;
+  const alike = listShownFields(before, old).filter(
+    (each) => places.has(each.id) && isEqual(each.refIdPath, refIdPath),
   );
-  const original =
-    alike.find((each) => nameOriginal(each) === nameOriginal(field)) ?? (field.refIdPath ? alike[0] : undefined);
-  const column = places.get(original?.id);
+  const original = alike.find((each) => nameOriginal(each) === nameOriginal(field)) ?? (refIdPath && alike[0]);
+  const column = original && places.get(original.id);
   const item = read.list.items[column?.item ?? -1];
   if (column?.isOfStar) return { text: writeColumn(column.table ?? '', column.name ?? ''), isCopy: true };
   if (item) return { text: withName(getValue(query, item), item.column?.name), isCopy: true };
 
-  const [ownerId, fieldId = ''] = field.refIdPath ?? [];
+  const [ownerId, fieldId = ''] = refIdPath ?? [];
   const table = read.tables.find(({ owner }) => owner?.id === ownerId);
   const source = indexById(table?.owner?.properties).get(fieldId);
   if (table && source && isThere(model, field.refIdPath ?? []))
@@ -177,8 +181,8 @@ const writeItem = ({ model, old, view, read, places, versions }: Arrangement, fi
 /** The item of a column that one of two merged versions has added to the query. */
 const findItem = (version: Model, { id }: View, field: Field): string | undefined => {
   const view = indexById(version.views).get(id);
-  const { list, columns = [] } = (view && readColumnsOfView(version, view)) ?? {};
-  const place = pairFields(columns, view?.properties).findIndex((each) => each?.id === field.id);
+  const { list, columns = [], fields = [] } = (view && readView(version, view)) ?? {};
+  const place = fields.findIndex((each) => each?.id === field.id);
   const item = list?.items[columns[place]?.item ?? -1];
   return item && !item.star ? textOrEmpty(view?.selectStatement).slice(item.start, item.end) : undefined;
 };

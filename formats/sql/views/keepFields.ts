@@ -4,8 +4,7 @@ import { omit, pick, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { keepViewField, mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { withoutSpelling } from '../writing/expressions.ts';
-import { readColumnsOfView } from './editColumns.ts';
-import { pairFields } from './queryColumns.ts';
+import { readView } from './readView.ts';
 import { getValue } from './selectList.ts';
 
 /**
@@ -36,8 +35,7 @@ export const keepFieldsOfQuery = (model: Model, old: View, changed: View): reado
 
 /** The fields of a view with what its query says of each. */
 const listColumns = (model: Model, view: View) => {
-  const { list, columns = [] } = readColumnsOfView(model, view) ?? {};
-  const fields = pairFields(columns, view.properties);
+  const { list, columns = [], fields = [] } = readView(model, view) ?? {};
   return columns.flatMap(({ item, name, source }, place) => {
     const [field, written] = [fields[place], list?.items[item]];
     if (!field || !written) return [];

@@ -10,6 +10,7 @@ import { locateTokens, quoteLike } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
 import { findSources, readClauses } from '../writing/queries.ts';
 import { findSourcesOfView } from '../writing/renameInQueries.ts';
+import { withPresentIds } from './readView.ts';
 
 interface Edit {
   readonly model: Model;
@@ -30,7 +31,7 @@ export const writeNaturalJoins = (view: View, { model, before }: Edit): View => 
   const clauses = readClauses(tokens);
   const tables = findSources(tokens, clauses).map(({ first, last, alias, source }) => {
     const [item, ...others] = source ? findSourcesOfView(before, former, source) : [];
-    const columns = item && others.length === 0 ? listColumns(item, model) : [];
+    const columns = item && others.length === 0 ? listColumns(item, { model, before }) : [];
     return { first, end: isAlias(tokens[alias]) ? alias : last, columns };
   });
   const joins = tokens.flatMap((token, natural) => {
@@ -71,11 +72,13 @@ interface Column {
   readonly newName: string | undefined;
 }
 
-const listColumns = (old: TreeItem, model: Model): readonly Column[] => {
+const listColumns = (old: TreeItem, { model, before }: Edit): readonly Column[] => {
   const item = findInLists<TreeItem>([model.collections, model.views], old.id);
-  const now = indexById(item && asOwnItem(model, item).properties);
+  const present = item && asOwnItem(model, item);
+  const now = indexById(present?.properties);
   const nameOf = (field: Field | undefined): string | undefined => field && getNameInDatabase(field);
-  return (old.properties ?? []).map((field) => ({
+  const { properties = [] } = present ? withPresentIds(old, present, { before, model }) : old;
+  return properties.map((field) => ({
     id: field.id,
     name: nameOf(field) ?? '',
     newName: nameOf(now.get(field.id))?.toLowerCase(),

@@ -10,7 +10,7 @@ import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { filterUsedColumns } from '../writing/columnUses.ts';
 import type { QuerySource } from '../writing/queries.ts';
 import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
-import { readColumnsOfView } from './editColumns.ts';
+import { readView } from './readView.ts';
 
 interface Change {
   readonly model: Model;
@@ -61,7 +61,7 @@ const findLostNames = (view: View, { model, versions }: Change): readonly string
 const mayGive = (model: Model, { id }: TreeItem, name: string): boolean => {
   const view = indexById(model.views).get(id);
   if (!view?.selectStatement) return false;
-  const columns = readColumnsOfView(model, view)?.columns;
+  const columns = readView(model, view)?.columns;
   return !columns || columns.some((column) => toSmall(column.name ?? name) === toSmall(name));
 };
 

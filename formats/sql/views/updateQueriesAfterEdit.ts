@@ -13,15 +13,18 @@ import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts'
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { isReference, isThere } from '../../../modelling/navigation.ts';
+import { addDefinitionsToPaths } from '../../../modelling/polyglot/addDefinitionsToPaths.ts';
+import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { isDualityView } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getDependentEntityNames } from '../writing/queries.ts';
 import { renameInQueries, renameInView } from '../writing/renameInQueries.ts';
 import type { Obstacle } from './changeSelectList.ts';
-import { editColumns, readColumnsOfView } from './editColumns.ts';
+import { editColumns } from './editColumns.ts';
 import { writeNaturalJoins } from './naturalJoins.ts';
 import { noteLostNames } from './noteLostNames.ts';
-import { type ColumnSource, pairFields } from './queryColumns.ts';
+import type { ColumnSource } from './queryColumns.ts';
+import { readView } from './readView.ts';
 
 interface Edit extends ModelOfTarget {
   readonly before: Model;
@@ -162,33 +165,44 @@ const listWhatStarsShow = memoize((view: View): readonly string[] => {
  */
 const mostColumns = 2000;
 
-/** Gives the view a field for each column that a star stands for, and arranges and calls them like those of the table. */
+/**
+ * Gives the view a field for each column that a star stands for, and arranges and calls them like those of the table.
+ * What a star doesn't give any more goes.
+ */
 const completeStar = ({ target, model, before }: Edit, view: View): View => {
-  const { columns } = readColumnsOfView(model, view) ?? {};
+  const { columns, fields = [] } = readView(model, view) ?? {};
   const { properties = [] } = view;
   if (!columns?.some(({ isOfStar }) => isOfStar) || columns.length > mostColumns) return view;
 
-  const pairs = pairFields(columns, properties);
-  const paired = new Set(pairs);
   const namesakes = Map.groupBy(properties, nameInSmallLetters);
   const getName = createNameChecker({ fieldKeyword: 'name', siblings: properties });
   const getCode = createNameChecker({ fieldKeyword: 'code', siblings: properties });
   const shown = columns.flatMap(({ item, isOfStar, source }, place) => {
-    const present = pairs[place];
+    const present = fields[place];
     if (!isOfStar || !source) return present ?? [];
     if (present) {
       const isTaken = namesakes.get(nameInSmallLetters(source.field))?.some((each) => each !== present) ?? false;
       const old = findInLists<TreeItem>([before.collections, before.views], source.owner.id);
-      return isTaken ? present : followName(present, indexById(old?.properties).get(source.field.id), source.field);
+      const former = indexById(old && asOwnItem(before, old).properties).get(source.field.id);
+      return isTaken ? present : followName(present, former, source.field);
     }
     const id = getAssociatedId(`${item}/${source.field.id}`, view.id);
     const { name = '', code } = source.field;
     const field = code ? { ...source.field, code: getCode(code) } : source.field;
     return { ...showColumn({ target, model }, { ...source, field }, getName(name)), id };
   });
-  const others = properties.filter((field) => !paired.has(field));
+  const paired = new Set(fields);
+  const starred = listStarred(before, view);
+  const others = properties.filter((field) => !paired.has(field) && !starred.has(field.id));
   const completed = [...shown, ...others];
   return haveSameItems(properties, completed) ? view : { ...view, properties: completed };
+};
+
+/** The fields that stars have given to a view before an edit. */
+const listStarred = (before: Model, { id }: View): ReadonlySet<Id> => {
+  const old = indexById(before.views).get(id);
+  const { columns = [], fields = [] } = (old && readView(before, old)) ?? {};
+  return new Set(columns.flatMap(({ isOfStar }, place) => (isOfStar ? (fields[place]?.id ?? []) : [])));
 };
 
 /** Whoever has given the column of the view a name of its own keeps it. */
@@ -204,6 +218,6 @@ const showColumn = ({ target, model }: ModelOfTarget, { owner, field }: ColumnSo
   // If the target's views can't show others, they show the sources of these.
   if (isOfView && !checkFeature(target, 'views.includeViews'))
     return { ...omit(field, ['description', 'refDescription']), name };
-  const refIdPath: readonly Id[] = [owner.id, field.id, ...(isOfView && field.ref ? [field.ref] : [])];
+  const refIdPath = addDefinitionsToPaths(model, [owner.id, field.id, ...(isOfView && field.ref ? [field.ref] : [])]);
   return showField(model, field, { refIdPath, name });
 };

@@ -86,11 +86,14 @@ const notWork: readonly string[] = [
   ...relationshipLinkKeys,
 ];
 
-const getSurroundings = memoize((model: Model): Surroundings => {
+/** What an object of a derived model stands among. */
+export const getSurroundings = memoize((model: Model): Surroundings => {
   const objectIds = new Map<Id, Id>();
   for (const [id, [first]] of findDerivedObjects(model)) if (id !== undefined && first) objectIds.set(id, first.id);
-  const entities = (model.vodaravoDefinitions?.properties ?? []).filter(
-    ({ definitionEntityType }) => definitionEntityType === 'collection',
+  const { collection = [], view = [] } = Object.groupBy(
+    model.vodaravoDefinitions?.properties ?? [],
+    ({ definitionEntityType = 'field' }) => definitionEntityType,
   );
-  return { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) };
+  const entityIds = new Set(collection.map(({ id }) => id));
+  return { model, objectIds, entityIds, views: view as readonly ObjectDefinition[] };
 });

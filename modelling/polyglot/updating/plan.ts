@@ -78,7 +78,10 @@ export const makePlan = (request: UpdateRequest): Plan => {
   const wasLeftOut = new Set(source.link.leftOutIds);
   const isLeftOut = (id: Id): boolean =>
     !objectIds.has(id) && (!skipped?.has(id) || wasLeftOut.has(id) || indexById(old).has(id));
-  const entities = available.filter(({ definitionEntityType }) => definitionEntityType === 'collection');
+  const { collection = [], view: views = [] } = Object.groupBy(
+    available,
+    ({ definitionEntityType }) => definitionEntityType,
+  );
   const definitions = available.filter(({ id }) => indexById(taken).has(id) || needed.has(id));
   const offeredIds = listObjectIds(source.model);
   const wasKept = new Set(source.link.keptIds);
@@ -98,7 +101,7 @@ export const makePlan = (request: UpdateRequest): Plan => {
       ...(lostIds.length > 0 && { lostIds }),
       ...(joinedContainers.length > 0 && { joinedContainers }),
     },
-    around: { model, objectIds, entityIds: new Set(entities.map(({ id }) => id)) },
+    around: { model, objectIds, entityIds: new Set(collection.map(({ id }) => id)), views },
   };
 };
 

@@ -80,7 +80,7 @@ export const separateRenamedContainers = ({
     const hasOwnName = !origin || getNames(origin) !== getNames(joined);
     if (getNames(joined) === getNames(after) || (hasOwnName && getNames(before) === getNames(after))) return [];
 
-    const around = { model, objectIds: new Map(), entityIds: new Set<Id>() };
+    const around = { model, objectIds: new Map(), entityIds: new Set<Id>(), views: [] };
     const [namesake] = namesakes.get(getNames(after)) ?? [];
     return {
       id,
