@@ -21,7 +21,8 @@ export const createNamer = (
     // Without a technical name, there is nothing from which the business name could be derived.
     const follower = coupled === 'code' || item['code'] ? coupled : undefined;
     return checkers.reduce((named, [fieldKeyword, getName]) => {
-      const value = named[fieldKeyword];
+      // Without a technical name, an item has its name in the database, where a sibling may have that as its technical one.
+      const value = named[fieldKeyword] || (fieldKeyword === 'code' && named[businessKey]);
       if (typeof value !== 'string' || value === '' || fieldKeyword === follower) return named;
 
       const unique = getName(value);

@@ -1,3 +1,5 @@
+import { getNameInDatabase } from '../items/idToNames.ts';
+
 type NamedItem = Readonly<Record<string, unknown>>;
 
 /** The key of the names that must differ: "name", "collectionName", "code", … */
@@ -48,7 +50,10 @@ const takenNames = (siblings: readonly NamedItem[] | undefined, fieldKeyword: st
   if (!siblings) return noNames;
 
   const byKeyword = namesByList.get(siblings) ?? new Map<string, ReadonlySet<unknown>>();
-  const names = byKeyword.get(fieldKeyword) ?? new Set(siblings.map((sibling) => sibling[fieldKeyword]));
+  // What has no technical name has its name in the database. Schemas of two databases may have the same there.
+  const nameOf = (sibling: NamedItem): unknown =>
+    fieldKeyword === 'code' && !sibling['databaseName'] ? getNameInDatabase(sibling) : sibling[fieldKeyword];
+  const names = byKeyword.get(fieldKeyword) ?? new Set(siblings.map(nameOf));
   namesByList.set(siblings, byKeyword.set(fieldKeyword, names));
 
   return names;

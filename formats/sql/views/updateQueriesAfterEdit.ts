@@ -11,7 +11,7 @@ import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
-import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
+import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { isReference, isThere } from '../../../modelling/navigation.ts';
 import { addDefinitionsToPaths } from '../../../modelling/polyglot/addDefinitionsToPaths.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
@@ -175,8 +175,7 @@ const completeStar = ({ target, model, before }: Edit, view: View): View => {
   if (!columns?.some(({ isOfStar }) => isOfStar) || columns.length > mostColumns) return view;
 
   const namesakes = Map.groupBy(properties, nameInSmallLetters);
-  const getName = createNameChecker({ fieldKeyword: 'name', siblings: properties });
-  const getCode = createNameChecker({ fieldKeyword: 'code', siblings: properties });
+  const getNames = createNamer('name', properties);
   const shown = columns.flatMap(({ item, isOfStar, source }, place) => {
     const present = fields[place];
     if (!isOfStar || !source) return present ?? [];
@@ -187,9 +186,8 @@ const completeStar = ({ target, model, before }: Edit, view: View): View => {
       return isTaken ? present : followName(present, former, source.field);
     }
     const id = getAssociatedId(`${item}/${source.field.id}`, view.id);
-    const { name = '', code } = source.field;
-    const field = code ? { ...source.field, code: getCode(code) } : source.field;
-    return { ...showColumn({ target, model }, { ...source, field }, getName(name)), id };
+    const field = getNames(source.field);
+    return { ...showColumn({ target, model }, { ...source, field }, field.name ?? ''), id };
   });
   const paired = new Set(fields);
   const starred = listStarred(before, view);

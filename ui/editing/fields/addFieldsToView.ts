@@ -3,7 +3,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { convertReferenceToAttribute } from '../../../modelling/convert/references.ts';
-import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
+import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { getItemByPath, isReference, isThere } from '../../../modelling/navigation.ts';
 import { isDualityView, isJoinSubquery } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
@@ -32,14 +32,13 @@ export const addReferencedFieldsToView = ({ path, placing, fields }: ShownFields
     const { mainModel } = getState();
     const place = findPlaceInView(mainModel, path, placing);
     const siblings = getChildren(mainModel, place.parentPath);
-    const getName = createNameChecker({ fieldKeyword: 'name', siblings });
-    const getCode = createNameChecker({ fieldKeyword: 'code', siblings });
+    const getNames = createNamer('name', siblings);
     const isAtDualityRoot = isDualityView(getItemByPath(mainModel, place.parentPath));
     const shown = fields.flatMap((refIdPath) => {
       const source = getItemByPath(mainModel, refIdPath) as Field | undefined;
       if (!source) return [];
-      const named = source.code ? { ...source, code: getCode(source.code) } : source;
-      const field = showField(mainModel, named, { refIdPath, name: getName(source.name ?? '') });
+      const { name = '', ...named } = getNames(source);
+      const field = showField(mainModel, named, { refIdPath, name });
       return isAtDualityRoot ? { ...field, referencedColumnName: source.name } : field;
     });
     if (shown.length === 0) return;
