@@ -7,6 +7,7 @@ import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
 import { validate } from '../../config/values/checks/validate.ts';
 import { getErrorMessage } from '../../config/values/errorMessage.ts';
 import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
@@ -110,7 +111,13 @@ const againstKey = {
 
 /** Why a relationship is no key in the database, said at the property with which a person changes that. */
 const findFaultOfRelationship = ({ target, model, owner, descriptor }: PropertyQuestion): string | undefined => {
-  if (owner.selected.category !== 'relationship' || owner.path.length > 0) return undefined;
+  if (owner.path.length > 0) return undefined;
+  if (descriptor.fieldKeyword === 'foreignField') {
+    const relationship = indexById(model.relationships).get(textOrEmpty(owner.values['parentRelationship']));
+    const isUnfinished = relationship !== undefined && getFieldPaths(relationship.parentField).length === 0;
+    return isUnfinished ? findKeyFault({ target, model }, relationship)?.reason : undefined;
+  }
+  if (owner.selected.category !== 'relationship') return undefined;
 
   const relationship = owner.values as unknown as RelationshipRecord;
   const fault = findKeyFault({ target, model }, relationship);

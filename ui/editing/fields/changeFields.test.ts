@@ -12,6 +12,7 @@ import type { Thunk } from '../../store/store.ts';
 import { createShopStore, shopLayout, shopModel } from '../../../testing/exampleShop.ts';
 import { field } from '../../../testing/documentModels.ts';
 import { deriveOrUpdate } from '../../../testing/polyglotShop.ts';
+import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { addField } from './addFields.ts';
 import { getShownDefinition } from '../../../modelling/references/chains.ts';
 import { addReference, replaceByAttributes, replaceByDefinition } from './addReferences.ts';
@@ -265,17 +266,32 @@ describe('another type', () => {
   });
 });
 
-test('a field refers to the chosen entity, then to the chosen field', () => {
+test('a field refers to the chosen entity by its key, or says that a field is still to be chosen', () => {
   const other = run([changeForeignEntityOfField({ path: buyer, value: 'orders' })]);
-  expect(other.model.relationships).toEqual([]);
-  expect(other.at(buyer)).toMatchObject({ foreignCollection: 'orders' });
+  expect(other.model.relationships).toMatchObject([
+    { id: 'places', parentCollection: 'orders', parentField: [['orders', 'orderId']], childField: [buyer] },
+  ]);
+  const waiting = run([removeForeignOfField({ path: buyer })], other.model);
+  expect(waiting.model.relationships).toMatchObject([{ id: 'places', parentField: [], childField: [buyer] }]);
+  expect(waiting.at(buyer)).toMatchObject({ foreignCollection: 'orders', parentRelationship: 'places' });
+  expect(waiting.at(buyer)).not.toHaveProperty('foreignField');
 
-  const linked = run([changeForeignOfField({ path: buyer, value: ['orders', 'orderId'] })], other.model);
-  expect(linked.model.relationships).toMatchObject([{ parentCollection: 'orders', childField: [buyer] }]);
+  const linked = run([changeForeignOfField({ path: buyer, value: ['orders', 'orderId'] })], waiting.model);
+  expect(linked.model.relationships).toMatchObject([{ parentField: [['orders', 'orderId']], childField: [buyer] }]);
 
-  const free = run([removeForeignOfField({ path: buyer })], linked.model);
+  const free = run([changeForeignEntityOfField({ path: buyer, value: '' })], waiting.model);
   expect(free.model.relationships).toEqual([]);
-  expect(free.at(buyer)).toEqual({ id: 'buyer', name: 'buyer', type: 'objectId', foreignCollection: 'orders' });
+  expect(free.at(buyer)).toEqual({ id: 'buyer', name: 'buyer', type: 'objectId' });
+
+  const keyless = changeItemProperty({
+    selected: { category: 'field', path: ['orders', 'orderId'] },
+    fieldKeyword: 'primaryKey',
+    value: false,
+  });
+  const halfway = run([keyless, changeForeignEntityOfField({ path: buyer, value: 'orders' })], free.model);
+  expect(halfway.model.relationships).toMatchObject([
+    { parentCollection: 'orders', parentField: [], childField: [buyer] },
+  ]);
 });
 
 describe('a definition', () => {

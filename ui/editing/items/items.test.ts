@@ -153,7 +153,7 @@ test('actions of descriptors do more than set a property where that is due', () 
   change('replaceByDefinition', buyer, 'type', { refIdPath: ['shop', 'definitions', 'money'], refType: 'model' });
 
   const { mainModel, layout } = getState();
-  expect(mainModel.relationships).toEqual([]);
+  expect(mainModel.relationships).toMatchObject([{ id: 'places', parentField: [] }]);
   expect(getItem(mainModel, buyer)).toMatchObject({ type: 'reference', ref: 'money' });
   expect(mainModel.collections?.[0]?.properties?.[1]).not.toHaveProperty('properties');
   expect(mainModel.buckets?.map(({ collectionIds }) => collectionIds)).toEqual([['customers'], ['orders']]);
