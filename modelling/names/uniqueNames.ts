@@ -43,6 +43,13 @@ const makeUnique = (name: string, taken: ReadonlySet<unknown>, lastNumbers?: Map
   return `${beginning}_${number}${end}`;
 };
 
+/**
+ * What has no technical name has its name in the database. That says nothing of schemas, since two databases may have one
+ * of the same name.
+ */
+export const getTechnicalName = (item: NamedItem): unknown =>
+  item['code'] || (item['databaseName'] ? undefined : getNameInDatabase(item));
+
 const namesByList = new WeakMap<readonly NamedItem[], Map<string, ReadonlySet<unknown>>>();
 const noNames: ReadonlySet<unknown> = new Set();
 
@@ -50,9 +57,8 @@ const takenNames = (siblings: readonly NamedItem[] | undefined, fieldKeyword: st
   if (!siblings) return noNames;
 
   const byKeyword = namesByList.get(siblings) ?? new Map<string, ReadonlySet<unknown>>();
-  // What has no technical name has its name in the database. Schemas of two databases may have the same there.
   const nameOf = (sibling: NamedItem): unknown =>
-    fieldKeyword === 'code' && !sibling['databaseName'] ? getNameInDatabase(sibling) : sibling[fieldKeyword];
+    fieldKeyword === 'code' ? getTechnicalName(sibling) : sibling[fieldKeyword];
   const names = byKeyword.get(fieldKeyword) ?? new Set(siblings.map(nameOf));
   namesByList.set(siblings, byKeyword.set(fieldKeyword, names));
 
