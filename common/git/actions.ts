@@ -80,7 +80,8 @@ export const gitActions = {
 
   createTag: (words: Words<'git:createTag'> & InRemote) => {
     const { tagName, tagDescription, commitHash, pushToRemoteRepository, remoteName } = words;
-    const description = tagDescription ? ['--annotate', `--message=${tagDescription}`] : [];
+    // By default, git leaves out lines that begin with "#".
+    const description = tagDescription ? ['--annotate', '--cleanup=whitespace', `--message=${tagDescription}`] : [];
     return [
       step('CREATE_TAG', { args: ['tag', ...description, tagName, ...(commitHash ? [commitHash] : [])] }),
       ...(pushToRemoteRepository ? gitActions.pushTag({ tagName, remoteName }) : []),

@@ -163,3 +163,15 @@ test('a hook that fails after a checkout does not undo it', async () => {
   expect(shop.git('status', '--short', '--branch')).toBe('## other');
   await expect(request('git:checkoutBranch', { repositoryFolderPath, branchName: 'none' })).rejects.toThrow('none');
 });
+
+test('what a person writes keeps its lines, also those that begin with "#"', async () => {
+  using shop = createTestRepository({ files: { 'shop.json': '1' } });
+  const repositoryFolderPath = shop.folder;
+  const text = '#42 is solved\n\n# Orders\nAll of them';
+  shop.git('config', 'commit.cleanup', 'strip');
+  shop.write({ 'shop.json': '2' });
+  await request('git:commitFiles', { repositoryFolderPath, filePaths: ['shop.json'], commitMessage: text });
+  await request('git:createTag', { repositoryFolderPath, tagName: 'v1', tagDescription: text });
+  expect(shop.git('log', '-1', '--format=%B').trim()).toBe(text);
+  expect(await request('git:getRepositoryTags', { repositoryFolderPath })).toMatchObject([{ tagDescription: text }]);
+});

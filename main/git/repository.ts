@@ -43,7 +43,10 @@ export const openRepository = (folder: string, access: Access = {}): Repository 
     const guard = args[0] === 'clone' ? {} : await guardCommand(folder, args);
     const environment = { ...trust?.environment, ...guard, ...added };
     const identity = makesCommits(args) ? await findIdentitySettings(folder) : [];
-    const settings = [...identity, ...(trust?.configuration ?? []), ...configuration];
+    // What a person has typed stays as it is, while git's own messages have comments.
+    const isTyped = args.some((word) => word.startsWith('--message='));
+    const cleanup = isTyped ? ['commit.cleanup=whitespace'] : [];
+    const settings = [...identity, ...cleanup, ...(trust?.configuration ?? []), ...configuration];
     const run = { ...options, args, folder, configuration: settings, signal };
     const start = async () => {
       if (!login) return runGitProcess({ ...run, environment });

@@ -310,6 +310,27 @@ test.each(['githubServer', 'gitlabServer', 'bitbucketServer'] as const)(
   },
 );
 
+test('an account takes no link away that everybody can read', async () => {
+  const asked: (string | undefined)[] = [];
+  await using server = await listen(
+    createServer(({ url = '', headers }, response) => {
+      const isFile = url === '/shop/models/raw/feature/orders/shop.json';
+      asked.push(isFile ? headers.authorization : 'API');
+      if (url.includes('/blob/')) response.end('<html>');
+      else response.writeHead(isFile ? 200 : 404).end('{"name":"shop"}');
+    }),
+  );
+  const connectionData = connectionTo(server);
+  const read = (way: string) =>
+    openProviders().ask('getRepositoryFileFromUrl', {
+      connectionData,
+      url: `http://${server.host}:${server.port}/shop/models/${way}/feature/orders/shop.json`,
+    });
+  expect(await read('raw')).toEqual({ fileTextContent: '{"name":"shop"}' });
+  expect(asked.at(-1)).toBeUndefined();
+  await expect(read('blob')).rejects.toMatchObject({ code: 'providerHostIssue', status: 404 });
+});
+
 test('a window hears what it has to say, and finds the connection marked until its provider takes it again', async () => {
   await using limited = await answerWith(429, { 'retry-after': '30' });
   let status = 401;

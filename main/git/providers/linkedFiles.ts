@@ -1,7 +1,9 @@
 import { parseDomain } from '../../../common/git/providerAddress.ts';
 import type { FilePlace, ProviderOperations } from '../../../common/git/providerOperations.ts';
 import { readFileText } from './api.ts';
+import { isResponseError } from '../../http/responses.ts';
 import type { ClientContext, ProviderClient } from './providerClient.ts';
+import { isWebPage } from './webPage.ts';
 
 type Reader = Required<ProviderClient>['getRepositoryFileFromUrl'];
 
@@ -18,7 +20,15 @@ export const createLinkReader =
   ): Reader =>
   async ({ url }): Promise<ReturnType<ProviderOperations['getRepositoryFileFromUrl']>> => {
     const file = findFile(url);
-    return file ? getFile(file) : { fileTextContent: await readFileText({ http, address: url }) };
+    const readAddress = async () => ({ fileTextContent: await readFileText({ http, address: url }) });
+    if (!file) return readAddress();
+    return getFile(file).catch(async (error: unknown) => {
+      if (!isResponseError(error) || error.status !== 404) throw error;
+      // Where a branch has a slash in its name, the link was taken for another file. The address itself has no doubts.
+      const found = await readAddress().catch(() => undefined);
+      if (!found || isWebPage(found.fileTextContent)) throw error;
+      return found;
+    });
   };
 
 /** Returns undefined if the link leads to another server. */

@@ -71,7 +71,7 @@ const getAddresses = ({ provider, domain }: ConnectionData) => {
 
 /**
  * Parses a link to a file on this server, as people copy it from the browser. Such a link doesn't show where the name
- * of the branch ends, so names with a slash aren't supported.
+ * of the branch ends, so one with a slash, or a tag, is taken for another file.
  */
 export const findLinkedFile = (url: string, { domain }: Pick<ConnectionData, 'domain'>): LinkedFile | undefined => {
   const isOnCloud = parseDomain(domain).origin === 'https://github.com';
