@@ -1,5 +1,6 @@
 import { maskAddress } from '../../common/git/remoteAddress.ts';
 import { hidePassword } from '../../common/log/hidePassword.ts';
+import { stringifyObject } from '../../common/log/stringifyObject.ts';
 import { appendToLog, mirrorToConsole } from '../log/logFile.ts';
 
 interface GitLogRecord {
@@ -7,6 +8,8 @@ interface GitLogRecord {
   readonly message: string;
   readonly errorStack?: string | undefined;
   readonly repositoryFolderPath?: string | undefined;
+  /** More details, which are written as JSON. */
+  readonly data?: object;
 }
 
 const fileName = 'QuorvelanGit.log';
@@ -26,7 +29,8 @@ export const logGitError = (error: unknown, repositoryFolderPath?: string): void
 export const showCommand = (command: string, folder?: string): void =>
   mirrorToConsole(fileName, folder ? `${folder}: ${command}` : command);
 
-const describe = ({ type, message, errorStack, repositoryFolderPath }: GitLogRecord): string => {
-  const parts = [type?.toUpperCase(), repositoryFolderPath, message, errorStack].filter(Boolean);
+const describe = ({ type, message, errorStack, repositoryFolderPath, data }: GitLogRecord): string => {
+  const details = data && `\n${stringifyObject(hidePassword(data), 2)}`;
+  const parts = [type?.toUpperCase(), repositoryFolderPath, `${message}${details ?? ''}`, errorStack].filter(Boolean);
   return `${new Date()}, ${hidePassword(maskAddress(parts.join(', ')))}`;
 };

@@ -34,7 +34,7 @@ interface RequestOf<Known> extends Pick<HttpOptions, 'headers' | 'timeout'> {
   readonly form?: Known extends { form?: infer Form } ? Form : never;
 }
 
-export interface ApiOptions extends Pick<HttpOptions, 'certificateAuthority'> {
+export interface ApiOptions extends Pick<HttpOptions, 'certificateAuthority' | 'timeout'> {
   readonly http: HttpClient;
   /** The server's address, without a slash at the end. */
   readonly address: string;
@@ -51,10 +51,10 @@ interface AnyRequest extends Pick<HttpOptions, 'headers' | 'timeout'> {
 export const createApi = <Routes>({ http, address, ...connection }: ApiOptions): Api<Routes> => {
   const toAddress = (route: string, { path = {}, query = {} }: AnyRequest) =>
     address + route.replace(/\{(\w+)\}/g, (_, word: string) => encodePath(path[word])) + toQuery(query);
-  const toOptions = ({ headers, timeout = usualTimeout }: AnyRequest) => ({
+  const toOptions = ({ headers, timeout = connection.timeout }: AnyRequest, longest = usualTimeout) => ({
     ...connection,
     headers: { ...connection.headers, ...headers },
-    timeout,
+    timeout: timeout ?? longest,
   });
 
   const send = (name: string, request: AnyRequest): Promise<HttpAnswer<unknown>> => {
@@ -85,17 +85,17 @@ export const createApi = <Routes>({ http, address, ...connection }: ApiOptions):
     return answer;
   };
   const getText = (name: string, request: AnyRequest = {}) =>
-    readFileText({ http, address: toAddress(name.replace('GET ', ''), request), ...toOptions(request) });
+    readFileText({ http, address: toAddress(name.replace('GET ', ''), request), ...toOptions(request, fileTimeout) });
   return Object.assign(ask, { getText }) as unknown as Api<Routes>;
 };
 
 export const toBasicLogin = (name = '', secret = ''): string =>
   `Basic ${Buffer.from(`${name}:${secret}`).toString('base64')}`;
 
-type LinkedFile = Pick<DownloadOptions, 'http' | 'address' | 'headers' | 'certificateAuthority'>;
+type LinkedFile = Pick<DownloadOptions, 'http' | 'address' | 'headers' | 'certificateAuthority' | 'timeout'>;
 
 export const readFileText = async (file: LinkedFile): Promise<string> =>
-  new TextDecoder().decode(await download({ ...file, limit: largestFile, timeout: fileTimeout }));
+  new TextDecoder().decode(await download({ timeout: fileTimeout, ...file, limit: largestFile }));
 
 /** Milliseconds. */
 const usualTimeout = 30_000;

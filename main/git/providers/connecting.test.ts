@@ -135,6 +135,18 @@ test('a person signs in at GitLab in the browser', async () => {
   expect(server.grants).toMatchObject([{ client_id: 'app', grant_type: 'authorization_code', code: 'real' }]);
 });
 
+test.each(['githubServer', 'gitlabServer', 'bitbucketServer'] as const)(
+  'a silent %s is given up after 10 seconds',
+  async (provider) => {
+    const wait = AbortSignal.timeout.bind(AbortSignal);
+    using limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((time) => wait(time / 100));
+    await using server = await listen(createServer(() => {}));
+    const connecting = openProviders().connect({ ...token, provider, domain: `http://127.0.0.1:${server.port}` });
+    await expect(connecting).rejects.toThrow();
+    expect(new Set(limits.mock.calls.flat())).toEqual(new Set([10_000]));
+  },
+);
+
 test('the code of a sign-in is in no log, whatever the provider quotes', async () => {
   await using server = await listen(
     createServer((request, response) => response.writeHead(400) && request.pipe(response)),
@@ -148,7 +160,7 @@ test('the code of a sign-in is in no log, whatever the provider quotes', async (
   http.redirects.set({ routesMap: { 'https://gitlab.com/*': `http://127.0.0.1:${server.port}` } });
 
   await expect(connect(signedIn)).rejects.toMatchObject({ code: 'oAuthConnectionError' });
-  const log = readFileSync(logPath('Quorvelan.log'), 'utf8');
+  const log = readFileSync(logPath('QuorvelanGit.log'), 'utf8');
   expect(log).toContain('code=*****');
   expect(log).not.toContain('one-time-code');
 });

@@ -58,7 +58,7 @@ test.each([
   await using server = await answerWith(status, headers, { message: 'ghp_secret is no good' });
   expect(await askFor(connectionTo(server))).toMatchObject({ ...error, message: expect.stringMatching(message) });
 
-  const log = readFileSync(logPath('Quorvelan.log'), 'utf8');
+  const log = readFileSync(logPath('QuorvelanGit.log'), 'utf8');
   expect(log).toContain(`getPullRequestByNumber failed with status ${status}`);
   expect(log).not.toContain('ghp_secret');
 });

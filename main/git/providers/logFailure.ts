@@ -1,7 +1,7 @@
 import { createTextHider } from '../../../common/log/hideTexts.ts';
 import type { ConnectionData } from '../../../common/git/providers.ts';
 import { isResponseError } from '../../http/responses.ts';
-import { writeLog } from '../../log/writeLog.ts';
+import { writeGitLog } from '../gitLog.ts';
 import type { ProviderCall } from './explainFailure.ts';
 
 interface FailedCall extends ProviderCall {
@@ -13,19 +13,15 @@ interface FailedCall extends ProviderCall {
 export const logFailure = (error: unknown, { connectionData, operation, secrets = [] }: FailedCall): void => {
   const hide = createTextHider([...listSecrets(connectionData), ...secrets]);
   const { provider, connectWith, domain, username, organizationName, tokenExpirationDate } = connectionData;
-  writeLog({
-    kind: 'simpleError',
-    title: 'apiRequestError',
+  writeGitLog({
+    message: `apiRequestError, ${hide(describe(error, operation))}`,
     data: hide({
-      message: describe(error, operation),
-      connection: {
-        provider,
-        authType: connectWith,
-        host: domain,
-        username,
-        organizationName,
-        ...(tokenExpirationDate && { expires: tokenExpirationDate }),
-      },
+      provider,
+      authType: connectWith,
+      host: domain,
+      username,
+      organizationName,
+      ...(tokenExpirationDate && { tokenExpirationDate }),
       ...(isResponseError(error) && { details: error.body }),
     }),
   });

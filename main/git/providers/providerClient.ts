@@ -35,6 +35,8 @@ export interface ClientContext {
   readonly connectionData: ConnectionData;
   /** The certificate authority in PEM format, if the connection has its own. */
   readonly certificateAuthority?: string;
+  /** Milliseconds for requests that don't name their own. */
+  readonly timeout?: number;
 }
 
 export type CreateClient = (context: ClientContext) => ProviderClient;

@@ -65,7 +65,8 @@ export const createProviders = ({
     try {
       const [{ createClient }, http] = await Promise.all([clients[connectionData.provider](), loadHttp()]);
       const certificateAuthority = await readAuthority(connectionData);
-      const client = createClient({ connectionData, http, certificateAuthority });
+      const timeout = greetings.has(call.operation) ? greetingTimeout : undefined;
+      const client = createClient({ connectionData, http, certificateAuthority, timeout });
       const answer = await act(client);
       // The connection works again. A server may refuse a valid login while it starts or is being repaired.
       if (connectionData.error) await connections.markAsRefused(connectionData, false);
@@ -112,6 +113,11 @@ export const createProviders = ({
     },
   };
 };
+
+/** These only ask who the person is. A host that is silent then is out of reach. */
+const greetings: ReadonlySet<string> = new Set(['getUser', 'connectGitProvider']);
+/** Milliseconds. */
+const greetingTimeout = 10_000;
 
 const readAuthority = async (connectionData: ConnectionData): Promise<string | undefined> => {
   const { useCustomCa, sslCustomCaPath } = connectionData;

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { isFoundBy } from '../../../common/git/isFoundBy.ts';
 import type { ListPage, PagedList } from '../../../common/git/providers.ts';
 import { useWindowDispatch } from '../../frame/hooks.tsx';
 import type { Thunk } from '../../store/store.ts';
@@ -68,11 +69,7 @@ export const useRemoteList = <Entry extends { readonly name: string }>(
   return {
     ...loaded,
     isLoading: isLoading || isAsking,
-    entries:
-      wanted === '' ? loaded.entries : loaded.entries.filter(({ name }) => simplify(name).includes(simplify(wanted))),
+    entries: wanted === '' ? loaded.entries : loaded.entries.filter(({ name }) => isFoundBy(wanted, name)),
     ...(nextPage !== undefined && { loadMore: () => setRequest({ searchName, page: nextPage }) }),
   };
 };
-
-/** "Data models" finds "data-models", as it does at most providers. */
-const simplify = (name: string): string => name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, '');

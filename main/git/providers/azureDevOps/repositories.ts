@@ -6,7 +6,7 @@ import { isResponseError } from '../../../http/responses.ts';
 import { toBranchName } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
-import { isFoundBy } from '../localSearch.ts';
+import { isFoundBy } from '../../../../common/git/isFoundBy.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { checkFileIsUnchanged } from '../checkFileIsUnchanged.ts';
 import { whenGone } from '../whenGone.ts';

@@ -2,7 +2,7 @@ import { createGitError } from '../../../../common/git/errorCodes.ts';
 import type { AssignableUser, MergeMethod, PullRequest, PullRequestList } from '../../../../common/git/providers.ts';
 import { unknownOwner } from '../branches.ts';
 import { countPullRequests } from '../countPullRequests.ts';
-import { isFoundBy } from '../localSearch.ts';
+import { isFoundBy } from '../../../../common/git/isFoundBy.ts';
 import { findMergeBase } from '../mergeBase.ts';
 import { findMergeMethod } from '../mergeMethods.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';

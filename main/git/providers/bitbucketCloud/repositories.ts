@@ -6,7 +6,7 @@ import { refuseBranch } from '../branches.ts';
 import { directoriesFirst } from '../directoriesFirst.ts';
 import { checkFileExists } from '../fileExists.ts';
 import { findPathOnServer } from '../linkedFiles.ts';
-import { isFoundBy } from '../localSearch.ts';
+import { isFoundBy } from '../../../../common/git/isFoundBy.ts';
 import { toOffset, toPageInfo, withCursors } from '../offsetPaging.ts';
 import type { ProviderClient } from '../providerClient.ts';
 import { createTakenError, checkFileIsUnchanged } from '../checkFileIsUnchanged.ts';

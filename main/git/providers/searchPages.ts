@@ -1,11 +1,5 @@
 import type { ListPage, PagedList } from '../../../common/git/providers.ts';
 
-/** Whether a name matches the search, for lists that a provider can't search. Without a search, all names match. */
-export const isFoundBy = (search: string | undefined, ...names: readonly string[]): boolean => {
-  const wanted = search?.trim().toLowerCase() ?? '';
-  return names.some((name) => name.toLowerCase().includes(wanted));
-};
-
 interface Pages<Entry, Page extends ListPage> {
   readonly page: Page;
   readonly searchName: string | undefined;
