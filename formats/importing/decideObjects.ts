@@ -22,6 +22,7 @@ import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { keepEdits } from './keepEdits.ts';
+import type { Sides } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames, withFieldNamesOf } from './namesOfModel.ts';
 import { asModel, openReferences } from './openReferences.ts';
@@ -30,7 +31,7 @@ import { withMovedPaths } from './placeParts.ts';
 import { joinPlace, listPlaces, type Places } from './statements.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
-import { withTypesOf } from './withTypesOf.ts';
+import { putTogether, widenFields } from './widenFields.ts';
 import { isSampled, type Joining } from './joining.ts';
 
 export const decideContainers = async (
@@ -101,6 +102,7 @@ export const decideObjects = async (
   const { target, choose, displayName, replacedIds, sharedIds, extendedIds = [] } = joining;
   const moves: PathChange[] = [];
   const shared: Decision<Field>[] = [];
+  const widened = new Map<Id, TreeItem>();
   const decideLevel = <Item extends TreeItem>(
     level: ConflictLevel,
     existing: readonly Item[] = [],
@@ -120,7 +122,7 @@ export const decideObjects = async (
       },
     });
   const align = <Item extends TreeItem>(decisions: readonly Decision<Item>[], read: ModelParts) => {
-    const aligning = { ...joining, moves, shared, formerPlaces, file: asModel(model, read) };
+    const aligning = { ...joining, moves, shared, widened, formerPlaces, file: asModel(model, read) };
     return mapBreathing(decisions, (decision) => alignWithModel(model, decision, aligning), joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
@@ -147,12 +149,27 @@ export const decideObjects = async (
     views: await align(await decideLevel('view', model.views, followed.views), followed),
     definitions: alignedDefinitions,
   };
+  const ofDocuments = widened.size > 0 ? listWidened(model, widened) : [];
   // Several objects may say something of one definition, beside the file's own.
-  const ofShared = Map.groupBy([...decided.definitions, ...shared], ({ item, existing = item }) => existing.id);
+  const ofShared = Map.groupBy(
+    [...decided.definitions, ...shared, ...ofDocuments],
+    ({ item, existing = item }) => existing.id,
+  );
   const merged = [...ofShared.values()].map((decisions) =>
     decisions.reduce((first, { item }) => ({ ...first, item: joinRead(first.item, item, joining) })),
   );
   return { decided: { ...decided, definitions: merged }, opened, followed };
+};
+
+/** The definitions that documents have widened. */
+const listWidened = (model: Model, widened: ReadonlyMap<Id, TreeItem>): readonly Decision<Field>[] => {
+  const list = (definitions: readonly Field[] = []): readonly Decision<Field>[] =>
+    definitions.flatMap((existing) => {
+      if (isStructureType(existing)) return list(existing.properties);
+      const item = putTogether(existing, (each) => widened.get(each.id) ?? each);
+      return item === existing ? [] : { item, existing, arranged: item, strategy: 'merge', edits: [] };
+    });
+  return list(model.definitions?.properties);
 };
 
 /**
@@ -190,6 +207,7 @@ export const alignWithModel = <Item extends TreeItem>(
   joining: Joining & {
     readonly moves: PathChange[];
     readonly shared: Decision<Field>[];
+    readonly widened: Map<Id, TreeItem>;
     readonly file: Model;
     readonly formerPlaces: Places;
   },
@@ -211,10 +229,12 @@ export const alignWithModel = <Item extends TreeItem>(
   });
   const followed = { ...joining, model, places: new Map(placesInFile) };
   const moved = followMovedFields({ own: shown, read: decision.item }, followed);
+  if (isSampled(joining, decision.item))
+    return widenByDocuments(decision, { model, own: shown, read: moved.item, places: moved.places }, joining);
   const { own, read, places, lentIds } = placeFields(
     { model, file: joining.file, digest, places: moved.places, naming: joining },
     { own: shown, read: moved.item },
-    { joining, isSampled: isSampled(joining, decision.item) },
+    joining,
   );
   const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, moved.item, named);
@@ -224,7 +244,7 @@ export const alignWithModel = <Item extends TreeItem>(
     joining,
   );
   const kept = { own: toModel(sides.own), read: toModel(sides.read) };
-  const item = isSampled(joining, decision.item) ? withTypesOf(target, kept, displayName) : kept.read;
+  const item = kept.read;
   const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
   if (lentIds.size === 0) return { ...decision, item, edits, isKeyNew, tellsSizes, arranged };
 
@@ -241,4 +261,28 @@ export const alignWithModel = <Item extends TreeItem>(
     return { ...side, definitions: { ...side.definitions, properties: left } };
   };
   return { ...decision, item: withoutLent(item), edits, isKeyNew, tellsSizes, arranged: withoutLent(arranged) };
+};
+
+/** The object itself is merged as any other. Its fields only get what they lack. */
+const widenByDocuments = <Item extends TreeItem>(
+  decision: Decision<Item>,
+  { model, own, read, ...followed }: Sides<TreeItem, Item> & { readonly model: Model; readonly places: Places },
+  joining: Joining & { readonly widened: Map<Id, TreeItem> },
+): Decision<Item> => {
+  const digest = readNotes(model, own.id, joining);
+  const search = { model, file: model, digest, places: followed.places, naming: joining };
+  const { places, ...widened } = widenFields(search, { own, read }, { joining, definitions: joining.widened });
+  const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
+  const { toSource, toModel } = createTranslation(model, read, named);
+  const withoutFields = <Side extends TreeItem>(side: Side): Side =>
+    omit<TreeItem>(side, ['properties', 'definitions']) as Side;
+  const sides = { own: toSource(withoutFields(own)), read: withoutFields(named) };
+  const { own: left, read: told, ...kept } = keepEdits({ model, ...sides, asInFile: decision.item, places }, joining);
+  const pickFields = (side: TreeItem) => pick(side, ['properties', 'definitions']);
+  return {
+    ...decision,
+    ...kept,
+    item: { ...toModel(told), ...pickFields(widened.read) },
+    arranged: { ...toModel(left), ...pickFields(widened.own) },
+  };
 };

@@ -494,7 +494,7 @@ test.each([
     jsonTarget,
     schema({ a: { type: 'object', patternProperties: { '^[0-9-]+$': { type: 'integer' } } } }),
     { a: { '2020-01-01': 1, 7: { b: 1 }, note: 'x' } },
-    'a object { ^[0-9-]+$ integer, 7 object { b! integer }, note string }',
+    'a object { ^[0-9-]+$ integer|object { properties multipleDocument { b! integer } }, note string }',
   ],
   [mongoDbTarget, { a: [1, 'x'], b: 2.5 }, { a: [1], b: 2 }, 'a! array { integer32|string }, b! double'],
   [
@@ -537,7 +537,7 @@ test.each([
     mongoDbTarget,
     { a: { b: 1 }, l: [{ c: 1 }] },
     { a: 'x', l: {} },
-    'a! document|string { properties multipleDocument { b! integer32 } }, l! document { c! integer32 }',
+    'a! document|string { properties multipleDocument { b! integer32 } }, l! array|document { items multipleArray { document { c! integer32 } }, properties multipleDocument }',
   ],
   [couchbaseTarget, { a: { b: 1 } }, { a: 'x' }, 'KEY!* string, a! object { b! number }'],
   [

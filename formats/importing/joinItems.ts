@@ -159,22 +159,15 @@ export const removeOtherKeyFields = <Item extends TreeItem>(
   return markKeyFields({ target, before: existing, entity: { ...rekeyed, properties } });
 };
 
-/**
- * After a merge, only fields that both sides require are required.
- * @param isChosen tells fields that a person has made required
- */
-export const requireOnlyShared = <Item extends TreeItem>(
-  merged: Item,
-  sides: readonly TreeItem[],
-  isChosen: (field: Field) => boolean = () => false,
-): Item => {
+/** After a merge, only fields that both sides require are required. */
+export const requireOnlyShared = <Item extends TreeItem>(merged: Item, sides: readonly TreeItem[]): Item => {
   // If one side is null, or had no fields yet, it says nothing about them.
   if (!sides.every(({ properties }) => properties?.some(({ primaryKey }) => !primaryKey))) return merged;
   const properties = merged.properties?.map((field) => {
     const own = sides.flatMap((side) => indexById(side.properties).get(field.id) ?? []);
     const isShared = own.length === sides.length;
-    const isRequired = field.primaryKey || (isShared && own.every(({ required }) => required)) || isChosen(field);
-    const below = isShared ? requireOnlyShared(field, own, isChosen) : field;
+    const isRequired = field.primaryKey || (isShared && own.every(({ required }) => required));
+    const below = isShared ? requireOnlyShared(field, own) : field;
     return { ...below, ...(field.required && !isRequired && { required: false }) };
   });
   return { ...merged, properties };

@@ -6,7 +6,7 @@ import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -28,10 +28,9 @@ import { getShownContent, withOriginOf, restorePolyglotReferences } from './deri
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { placeOf, readNotes } from '../reading/objectNotes.ts';
-import { joinPlace, listPlaces } from './statements.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
-import { removeOtherKeyFields, requireOnlyShared, joinContainer, joinItem } from './joinItems.ts';
+import { removeOtherKeyFields, joinContainer, joinItem } from './joinItems.ts';
 
 /** Adds the new objects of a file to the model, and replaces those that were merged or replaced. */
 export const joinObjects = async (model: Model, decisions: Decisions, joining: Joining): Promise<Model> => {
@@ -150,8 +149,7 @@ const hasFieldsOfSource: ReadonlySet<ItemCategory> = new Set(['collection', 'gra
 export const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
   const shown = getShownContent(model, existing);
-  const isChosen = succession.isSampled ? createRequiredCheck({ model, existing, shown }, joining) : undefined;
-  const joined = joinContent({ ...succession, existing: arranged }, joining, isChosen);
+  const joined = joinContent({ ...succession, existing: arranged }, joining);
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
   joining.replaced.push({ edits: succession.edits, merged: content, category });
   const successor =
@@ -174,17 +172,6 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   return { successor, lostIds: findLostFields(shown, content), moves };
-};
-
-/** Creates a check whether the model requires a field of which no source has said that. */
-const createRequiredCheck = (
-  { model, existing, shown }: { readonly model: Model; readonly existing: TreeItem; readonly shown: TreeItem },
-  joining: Joining,
-): ((field: Field) => boolean) => {
-  const digest = readNotes(model, existing.id, joining);
-  const isRequired = ({ id }: Field): boolean => indexFields(shown).get(id)?.field.required === true;
-  const isTold = (field: Field): boolean => digest.has(joinPlace(listPlaces(shown).get(field.id) ?? '', 'required'));
-  return (field) => !digest.isEmpty && isRequired(field) && !isTold(field);
 };
 
 /**
@@ -230,7 +217,6 @@ const findMoves = (model: Model, { before, after, isDefinition }: Change): reado
 const joinContent = (
   { item, existing, strategy, category, isLasting, isSampled, isKeyNew, tellsSizes }: Succession,
   { target, mergeSourceId, removedIds }: Joining,
-  isChosen: ((field: Field) => boolean) | undefined,
 ): TreeItem => {
   // Containers that only have the same name may be different ones.
   if (category === 'bucket' && !isLasting)
@@ -239,8 +225,7 @@ const joinContent = (
   // In documents, keys are only guessed.
   const isRekeyed = category === 'collection' && isKeyNew && !isSampled;
   const own = isRekeyed ? removeOtherKeyFields(target, existing, item) : existing;
-  const merged = strategy === 'merge' ? joinItem(own, item, { target, category, mergeSourceId, tellsSizes }) : item;
-  const successor = strategy === 'merge' && isSampled ? requireOnlyShared(merged, [existing, item], isChosen) : merged;
+  const successor = strategy === 'merge' ? joinItem(own, item, { target, category, mergeSourceId, tellsSizes }) : item;
   // Links between nested entities stay, whatever the file says.
   const nesting = ['childCollection', 'parentCollections'].flatMap((keyword) => {
     const ids = new Set(

@@ -18,7 +18,7 @@ import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
-import { isSameInJson } from './withTypesOf.ts';
+import { isSameInJson } from './compareTypes.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, type Places } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that

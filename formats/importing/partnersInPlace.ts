@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
-import type { Digest } from '../../model/sourceDigest.ts';
+import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { findPartners, isAlternative, type Naming } from './findPartners.ts';
@@ -16,7 +16,7 @@ export interface PartnerSearch {
   readonly model: Model;
   /** The parts that were read, as a model. */
   readonly file: Model;
-  readonly digest: Digest;
+  readonly digest: ObjectDigest;
   readonly places: Places;
   readonly naming: Naming;
 }

@@ -4,10 +4,6 @@ import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { getTargetText } from '../../config/texts/getText.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import { printType } from './describeReplaced.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
 import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
@@ -28,7 +24,7 @@ import type { Sides } from './keepValues.ts';
 import { isOwnOfObject, listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
-import { canHold } from './withTypesOf.ts';
+import { canHold } from './compareTypes.ts';
 
 // A source speaks of paths, such as `customer.home.street`. The model knows where a path lives: in the object itself, in
 // a definition behind references, in an alternative of a choice. So what was read is put there before the merge, which
@@ -46,7 +42,6 @@ export interface Placed<Item> extends Sides<TreeItem, Item> {
 interface Scope {
   readonly search: PartnerSearch;
   readonly joining: Joining;
-  readonly isSampled: boolean;
   readonly own: TreeItem;
   readonly places: Map<Id, string>;
   /** What the source says of the model's definitions, by their ids. */
@@ -65,7 +60,7 @@ interface Scope {
 export const placeFields = <Item extends TreeItem>(
   search: PartnerSearch,
   { own, read }: Sides<TreeItem, Item>,
-  { joining, isSampled }: Pick<Scope, 'joining' | 'isSampled'>,
+  joining: Joining,
 ): Placed<Item> => {
   const places = new Map(search.places);
   const given = new Map<Id, Field>();
@@ -75,7 +70,6 @@ export const placeFields = <Item extends TreeItem>(
   const scope: Scope = {
     search: { ...search, places },
     joining,
-    isSampled,
     own,
     places,
     given,
@@ -202,10 +196,8 @@ const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => 
 const getOnlyItem = ({ properties: [first, ...others] = [] }: Field): Field | undefined =>
   first?.arrayItem && others.length === 0 ? first : undefined;
 
-/** A field without a name is only recognized by its id. That documents have no other fields is said by nobody. */
-const withOwnId = ({ places, joining, isSampled }: Scope, own: Field, given: Field): Field => {
-  const isOpen = isSampled && 'additionalProperties' in given && 'additionalProperties' in own;
-  const read = isOpen ? withChanges<Field>(given, pick(own, ['additionalProperties'])) : given;
+/** A field without a name is only recognized by its id. */
+const withOwnId = ({ places, joining }: Scope, own: Field, read: Field): Field => {
   joining.idMap[read.id] = own.id;
   if (read.name || read.id === own.id) return read;
   places.set(own.id, places.get(read.id) ?? '');
@@ -222,7 +214,7 @@ const splitByBranches = (
   partners: ReadonlyMap<Id, Field>,
 ): { readonly beside: readonly Field[]; readonly branches: readonly Sides<Field, Field>[] } | undefined => {
   const branches = listBranches(own);
-  const isChoiceGone = !scope.isSampled && getOnlyChoice(own as Field) !== undefined;
+  const isChoiceGone = getOnlyChoice(own as Field) !== undefined;
   if (branches.length === 0 || isChoiceGone || !read.properties || read.properties.some(isTransparent))
     return undefined;
 
@@ -235,9 +227,7 @@ const splitByBranches = (
     if (!open.includes(field) || !holder) return true;
     const [known, ...others] = found.flatMap((each) => each.known.get(field.id) ?? []);
     if (known) scope.joining.idMap[field.id] = known.id;
-    // Not all documents have it, but all of this kind may.
-    const required = scope.isSampled && known ? (known.required ?? false) : field.required;
-    if (others.length === 0) holder.fields.push(withChanges(field, { required }));
+    if (others.length === 0) holder.fields.push(field);
     return false;
   });
   const filled = holders.filter(({ fields }) => fields.length > 0);
@@ -298,7 +288,7 @@ const copy = ({ places, copied }: Scope, definition: Field, way: string): Field 
 
 /** The model's reference, if what was read fits what it shows. What the source says of the content goes there. */
 const putIntoDefinition = (scope: Scope, { own, read }: Sides<Field, Field>): Field | undefined => {
-  const { search, joining, isSampled } = scope;
+  const { search, joining } = scope;
   const { target } = joining;
   const definition = getShownDefinition(search.model, own) as Field;
   const content = (isReference(read) ? getShownDefinition(search.file, read) : withoutNull(read)) as Field;
@@ -315,13 +305,10 @@ const putIntoDefinition = (scope: Scope, { own, read }: Sides<Field, Field>): Fi
   const described = omit(isReference(read) ? copy(scope, content, way) : content, Object.keys(ofItsOwn)) as Field;
   const isOfObject = indexById(scope.own.definitions?.properties).has(definition.id);
   const isFixed = own.referenceDiff !== undefined || !(isOfObject || findShared(search, definition.id));
-  if (isSampled || isFixed) {
-    const added = addFields(scope, { own: definition, read: mapFieldsBelow(described, withoutNull) });
-    if (!isSampled) return !added && fits(scope, { own: definition, read: described }) ? reference : undefined;
-    // What another model or file defines takes no new fields.
-    if (added && isFixed) joining.missedNames.push(...listAdded(scope, added, getName(own)));
-    else if (added) give(scope, definition, added);
-    return reference;
+  // What another model or file defines takes no new fields.
+  if (isFixed) {
+    const sides = { own: definition, read: described };
+    return hasAllFields(scope, sides) && fits(scope, sides) ? reference : undefined;
   }
   if (!hasKnownType(described)) return reference;
   if (!fits(scope, { own: definition, read: described })) return undefined;
@@ -350,74 +337,12 @@ const give = ({ given, places, joining }: Scope, definition: Field, content: Fie
 const withoutNewKeys = ({ joining }: Scope, read: Field): Field =>
   mapFieldsBelow(read, (field) => (Object.hasOwn(joining.idMap, field.id) ? field : omit(field, ['required'])));
 
-/**
- * The definition with no more than the fields that a source adds to it, if there are any. Some documents don't change
- * the types that others have, too.
- */
-const addFields = (
-  scope: Scope,
-  { own, read }: Sides<Field, Field>,
-  above: readonly string[] = [],
-): Field | undefined => {
-  const names = [...above, ...(getName(own) ? [getName(own)] : [])];
-  if (!hasKnownType(read)) return undefined;
-  const part = own.properties?.find(isMultipleStructureField);
-  if (!part && !allows(scope.joining.target, own, read)) {
-    tellType(scope, { own, read }, names);
-    return undefined;
-  }
-  if (!read.properties) return undefined;
-
-  const holder = part ?? own;
-  const partners = findPartnersInPlace(scope.search, { own: holder, read });
-  const split = splitByBranches(scope, { own: holder, read }, partners);
-  const add = (sides: Sides<Field, Field>): Field | undefined => {
-    const field = withOwnId(scope, sides.own, sides.read);
-    if (!isReference(sides.own)) return addFields(scope, { own: sides.own, read: field }, names);
-    putIntoDefinition(scope, { own: sides.own, read: field });
-    return undefined;
-  };
-  const properties = [
-    ...(split?.beside ?? read.properties).flatMap((field) => {
-      const known = partners.get(field.id);
-      return known
-        ? (add({ own: known, read: field }) ?? [])
-        : withoutNewKeys(scope, omit(field, ['required']) as Field);
-    }),
-    ...(split?.branches ?? []).flatMap((sides) => add(sides) ?? []),
-  ];
-  if (properties.length === 0) return undefined;
-  scope.places.set(own.id, scope.places.get(read.id) ?? '');
-  const filled = { ...omit<Field>(holder, ['properties']), properties } as Field;
-  return part ? ({ ...omit<Field>(own, ['properties']), properties: [filled] } as Field) : filled;
-};
-
-/** The names of fields that the source hasn't had before. */
-const listAdded = (scope: Scope, { properties = [] }: Field, above: string): readonly string[] =>
-  properties.flatMap((field) => {
-    const { joining, places, search } = scope;
-    const name = [above, ...(field.name ? [field.name] : [])].join('.');
-    if (Object.hasOwn(joining.idMap, field.id) || !field.name) return listAdded(scope, field, name);
-    return search.digest.has(joinPlace(places.get(field.id) ?? '', 'type')) ? [] : name;
+const hasAllFields = (scope: Scope, { own, read }: Sides<TreeItem, TreeItem>): boolean => {
+  const partners = findPartnersInPlace(scope.search, { own, read });
+  return (read.properties ?? []).every((field) => {
+    const known = partners.get(field.id);
+    return known && hasAllFields(scope, { own: getShownDefinition(scope.search.model, known), read: field });
   });
-
-const allows = (target: TargetConfigs, own: Field, read: Field): boolean =>
-  own.type === 'multiple'
-    ? (own.multipleTypes ?? []).some((each) => allows(target, each, read))
-    : (typeOf(own) === typeOf(read) && own.mode === read.mode) ||
-      (getHeldType(target, own) === getHeldType(target, read) && Boolean(own.properties && read.properties)) ||
-      canHold(target, own, read);
-
-const tellType = (
-  { search, joining, places }: Scope,
-  { own, read }: Sides<Field, Field>,
-  names: readonly string[],
-): void => {
-  const [before, found] = [own, read].map((field) => describeType(joining.target, field));
-  const isRepeated = search.digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: found });
-  if (isRepeated) return;
-  const texts = { name: names.join('.'), type: printType(before), found: printType(found) };
-  joining.warnings.push(getTargetText(joining.target, 'IMPORT___KEPT_TYPE', texts));
 };
 
 /**

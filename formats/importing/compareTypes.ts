@@ -1,0 +1,53 @@
+import { checkFeature } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
+import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+
+/** Whether a field of the model's type can hold each value of the type that was read. */
+export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
+  if (own.type === 'any') return true;
+  const [known, shown] = [own, read].map((field) => getStandardType(target, field));
+  if (known?.type === 'string' && shown?.type === 'string') {
+    const plainType = findTypeOfKind(target, 'string')?.type;
+    const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
+    // If documents have their own type for dates, texts aren't checked for that.
+    const findsDates = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+    // If the field has had a value that wasn't a date, the next one may not be a date either.
+    const hadValue = (own.sample ?? own.examples) !== undefined;
+    if (findsDates && isDate(shown.format ?? read.format)) return typeOf(own) === plainType && !own.format && hadValue;
+    // A UUID or a code is read as a plain text, but a text that isn't a date can't have a date's type.
+    return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
+  }
+  const [ownKind, kind] = [own, read].map((field) => findNumberKind(target, field));
+  // Decimals can hold every kind of number that documents show: whole numbers and fractions.
+  if (ownKind && kind) return rankNumber(ownKind) > rankNumber(kind === 'number' ? 'double' : kind);
+  // A polyglot model's "number" has no size, and holds those of any.
+  const isOfAnySize = ['number', 'integer'].includes(typeOf(own)) && known?.type === typeOf(own);
+  return (known?.type === 'number' && shown?.type === 'integer') || (isOfAnySize && known.type === shown?.type);
+};
+
+/**
+ * Whether a schema in plain JSON says what it would say of the model's type. It has no word for an `objectId` or a
+ * decimal, and takes neither away.
+ */
+export const isSameInJson = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
+  const [known, shown] = [own, read].map((field) => getStandardType(target, field));
+  const kind = shown?.type === 'string' || shown?.type === 'number' ? shown.type : undefined;
+  const plain = kind && findTypeOfKind(target, kind);
+  return (
+    Boolean(plain) &&
+    !isReference(own) &&
+    known?.type === kind &&
+    (typeOf(own) !== typeOf(read) || own.mode !== read.mode) &&
+    plain?.type === typeOf(read) &&
+    (plain.values?.['mode'] ?? '') === (read.mode ?? '') &&
+    known?.format === read.format &&
+    known?.pattern === read.pattern
+  );
+};
+
+const rankNumber = (kind: ValueKind): number => [...numberKinds, 'number'].indexOf(kind);

@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest';
+import { isEqual } from '../common/records.ts';
+import { jsonTarget } from '../config/builtInTargets.ts';
+import { readJson } from '../formats/documents/readFile.ts';
+import { getFileParts } from '../formats/importing/fileParts.ts';
+import { importParts } from '../formats/importing/importParts.ts';
+import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
+import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
+import { mapFields } from '../model/mapFields.ts';
+import type { Model } from '../model/model.ts';
+import { omit, recordOrEmpty } from '../model/objects.ts';
+import { collectIds } from '../model/replaceIds.ts';
+import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { createValidator } from '../workers/sampleWorker/findViolations.ts';
+import { createPicker, listSeeds } from './edits/chance.ts';
+import { mergeOrder } from './mergeFile.ts';
+import { readText } from './readText.ts';
+
+type Pick = ReturnType<typeof createPicker>;
+
+const refer = (name: string): JsonSchema => ({ $ref: `#/definitions/${name}` });
+
+const describe = (pick: Pick, depth: number): JsonSchema => {
+  const below = (): JsonSchema => describe(pick, depth - 1);
+  const documentOf = (...names: readonly string[]): JsonSchema => ({
+    type: 'object',
+    properties: Object.fromEntries(names.map((name) => [name, below()])),
+    required: names.slice(0, 1),
+  });
+  const kinds: readonly (() => JsonSchema)[] = [
+    () => ({ type: pick(['string', 'integer', 'number', 'boolean']) }),
+    () => ({ type: ['string', 'null'] }),
+    () => refer(pick(['party', 'node'])),
+    () => documentOf('a', 'b'),
+    () => ({ type: 'array', items: below() }),
+    () => ({ type: 'object', patternProperties: { '^k\\d$': below() } }),
+    () => ({ [pick(['oneOf', 'anyOf'])]: [documentOf('card', 'b'), documentOf('iban')] }),
+    () => ({ ...documentOf('a'), oneOf: [documentOf('card'), documentOf('iban', 'b')] }),
+    () => ({ anyOf: [pick([documentOf('a', 'b'), refer('party')]), { type: 'null' }] }),
+  ];
+  return pick(depth > 0 ? kinds : kinds.slice(0, 2))();
+};
+
+const getDefinition = ({ definitions }: JsonSchema, { $ref }: JsonSchema): readonly JsonSchema[] =>
+  listSchemas(typeof $ref === 'string' ? recordOrEmpty(definitions)[$ref.split('/').at(-1)!] : undefined);
+
+/** A value for a part of the schema. */
+const createValue = (pick: Pick, whole: JsonSchema, part: JsonSchema): unknown => {
+  const create = (each: JsonSchema): unknown => createValue(pick, whole, each);
+  const [definition] = getDefinition(whole, part);
+  if (definition) return create(definition);
+  const alternatives = [part['oneOf'], part['anyOf']].flatMap(listSchemas);
+  const chosen = alternatives.length > 0 ? create(pick(alternatives)) : {};
+  if (!part['type']) return chosen;
+  const type = String(pick([part['type']].flat()));
+  if (type === 'array') return pick([[], [1], [1, 2]]).map(() => create(listSchemas(part['items'])[0]!));
+  if (type !== 'object') return { string: 'x', integer: 1, number: 1.5, boolean: true }[type] ?? null;
+  const required = [part['required']].flat();
+  const fields = listNamedSchemas(part['properties']).filter(
+    ([name]) => required.includes(name) || pick([true, false]),
+  );
+  const keys = listNamedSchemas(part['patternProperties']).flatMap(([, each]) => [
+    ['k1', each] as const,
+    ['k2', each] as const,
+  ]);
+  const entries = [...fields, ...pick([keys, []])].map(([name, each]) => [name, create(each)]);
+  return { ...Object.fromEntries(entries), ...recordOrEmpty(chosen) };
+};
+
+/** The value with something new in one place: another field, or another type. */
+const change = (pick: Pick, value: unknown): unknown => {
+  if (Array.isArray(value)) return value.length > 0 ? [change(pick, value[0]), ...value.slice(1)] : value;
+  if (typeof value !== 'object' || !value) return pick([value, 'x', 7, true]);
+  const name = pick([...Object.keys(value), 'new']);
+  const below = recordOrEmpty(value)[name];
+  return { ...value, [name]: name === 'new' ? pick([1, 'x', { n: 1 }]) : change(pick, below) };
+};
+
+/** The names in a value that none of these schemas has there. */
+const listMissing = (whole: JsonSchema, parts: readonly JsonSchema[], value: unknown): readonly string[] => {
+  const open = (part: JsonSchema): readonly JsonSchema[] => [
+    part,
+    ...[getDefinition(whole, part), listSchemas(part['oneOf']), listSchemas(part['anyOf'])].flat().flatMap(open),
+  ];
+  const all = parts.flatMap(open);
+  const items = all.flatMap((part) => listSchemas(part['items']));
+  if (Array.isArray(value)) return value.flatMap((item) => listMissing(whole, items, item));
+  return Object.entries(recordOrEmpty(value)).flatMap(([name, below]) => {
+    const found = all.flatMap((part) => [
+      ...listNamedSchemas(part['properties']).filter(([key]) => key === name),
+      ...listNamedSchemas(part['patternProperties']).filter(([key]) => RegExp(key).test(name)),
+    ]);
+    const schemas = found.map(([, each]) => each);
+    return found.length > 0 ? listMissing(whole, schemas, below) : name;
+  });
+};
+
+/** The model with the definitions of its entity as its own ones. */
+const shareDefinitions = ({ collections: [entity] = [], ...model }: Model): Model => {
+  const definitions = { ...model.definitions!, properties: entity!.definitions?.properties };
+  return mapFields({ ...model, collections: [omit(entity!, ['definitions'])], definitions } as Model, (field) =>
+    field.type === 'reference'
+      ? {
+          ...field,
+          refType: 'model',
+          $ref: field.$ref?.replace('#', '#model'),
+          refIdPath: [model.id, definitions.id, field.ref ?? ''],
+        }
+      : field,
+  );
+};
+
+const write = (model: Model): JsonSchema =>
+  convertEntityToJsonSchema({
+    target: jsonTarget,
+    model,
+    collection: model.collections![0]!,
+    definitionsRender: 'internal',
+    schemaType: 'standard',
+  });
+
+const read = async (model: Model, documents: readonly unknown[]) => {
+  const path = 'order.json';
+  const result = await readText(readJson, { text: JSON.stringify(documents), target: jsonTarget, path });
+  const files = [getFileParts(jsonTarget, model, { path, format: 'json', result })];
+  return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+};
+
+test('documents only widen a model: it accepts what it accepted, has all that was read, and loses nothing', async () => {
+  for (const seed of listSeeds(80)) {
+    const pick = createPicker(seed);
+    const definitions = {
+      party: { type: 'object', properties: { a: { type: 'string' }, home: describe(pick, 1) }, required: ['a'] },
+      node: { type: 'object', properties: { label: { type: 'string' }, next: refer('node'), by: refer('party') } },
+    };
+    const properties = { v: describe(pick, 2), w: describe(pick, 2) };
+    const schema = { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties, definitions };
+    const imported = await mergeOrder(jsonTarget, { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' }, schema);
+    const known = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
+
+    const before = write(known);
+    const accepts = createValidator('draft-07').compile(before);
+    const create = (): unknown => createValue(pick, before, before);
+    const documents = [1, 2, 3].map(() => pick([create, () => change(pick, create())])());
+    const accepted = [...documents, create(), create(), create()].filter((each) => accepts(each));
+    const { model, warnings } = await read(known, documents);
+
+    const after = write(model);
+    const acceptsNow = createValidator('draft-07').compile(after);
+    const ids = collectIds([model.collections, model.definitions]);
+    const again = await read(model, documents);
+    expect(
+      {
+        refusedNow: accepted.filter((each) => !acceptsNow(each)),
+        refused: warnings.length > 0 ? [] : documents.filter((each) => !acceptsNow(each)),
+        missing: documents.flatMap((each) => listMissing(after, [after], each)),
+        lost: [...collectIds([known.collections, known.definitions])].filter((id) => !ids.has(id)),
+        isSameAgain: isEqual(again.model, model),
+      },
+      `${seed}: ${JSON.stringify(before)} ${JSON.stringify(documents)}`,
+    ).toEqual({ refusedNow: [], refused: [], missing: [], lost: [], isSameAgain: true });
+  }
+});
