@@ -87,26 +87,3 @@ test('work in a fork is submitted to the repository that it was forked from', as
   expect(github.asked).toContain('POST /repos/shop/models/pulls');
   expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
 });
-
-test('work that lives in one’s own fork is submitted from there to the team’s repository', async () => {
-  store.dispatch(watchRepository);
-  await using github = await startFakeGithub({ 'shop.json': '{}' });
-  using clone = createTestRepository({ cloneOf: github.repository.folder });
-  clone.git('remote', 'add', 'fork', github.repository.folder);
-  clone.git('checkout', '--quiet', '-b', 'orders', 'origin/main');
-  clone.git('config', 'remote.pushDefault', 'fork');
-  clone.commit('Orders', { 'orders.json': '{}' });
-  clone.git('push', '--quiet', 'fork', 'orders');
-  clone.git('remote', 'set-url', 'origin', github.getAddress('ann'));
-  clone.git('remote', 'set-url', 'fork', github.getAddress('ann').replace('/shop/', '/ann/'));
-  const connection = { ...createConnection('githubServer', github.origin), accessToken: 'ghp-ann' };
-  await store.dispatch(saveConnection({ connection: await store.dispatch(tryConnection(connection)) }));
-  await store.dispatch(openLocalRepository(clone.folder));
-  store.dispatch(changeInputs('openPullRequest', { name: 'Add orders' }));
-  store.dispatch(checkBranches);
-  await expect.poll(() => look().obstacle).toBeUndefined();
-  expect(await press(pullRequestPanel)).toBe(true);
-  expect(github.asked).toContain('POST /repos/shop/models/pulls');
-  expect(store.getState().pullRequests.creation).toMatchObject({ key: 'fork/orders origin/main' });
-  expect(look().obstacle).toBe('Pull request #1 is already opened for orders');
-});

@@ -115,16 +115,23 @@ test.each(providers)('a model goes through a pull request of %s', { timeout: 120
   expect(server.repository.git('show', 'main:shop.json')).toContain('Shop with orders');
 });
 
-test.each(providers)(
-  'what somebody has done in a fork goes into the repository that it comes from, at %s',
+test.each(
+  providers.flatMap((provider) => [
+    { provider, isCloned: true },
+    { provider, isCloned: false },
+  ]),
+)(
+  'what somebody has done in a fork goes into the repository that it comes from, at $provider (cloned: $isCloned)',
   { timeout: 120_000 },
-  async (provider) => {
+  async ({ provider, isCloned }) => {
     const living = fakeProviders[provider];
     await using server = await living.start({ 'shop.json': printShop('Shop') });
     using clone = createTestRepository({ cloneOf: server.repository.folder });
     clone.git('checkout', '--quiet', '-b', 'orders');
     clone.commit('Orders', { 'shop.json': printShop('Shop with orders') });
-    clone.git('push', '--quiet', '--set-upstream', 'origin', 'orders');
+    const fork = isCloned ? 'origin' : 'fork';
+    if (!isCloned) clone.git('remote', 'add', fork, server.repository.folder);
+    clone.git('push', '--quiet', '--set-upstream', fork, 'orders');
     vi.stubEnv('TEST_ENV', '1');
     joinProvider(living, server, clone);
     // The other repository is added without a login.
@@ -133,17 +140,18 @@ test.each(providers)(
     const own = clone.git('remote', 'get-url', 'origin');
 
     await connect(provider, server, 'ann');
-    clone.git('remote', 'set-url', 'origin', own.replace('/shop/', '/ann/').replace('Our%20Models', 'Anns%20Models'));
+    clone.git('remote', 'set-url', fork, own.replace('/shop/', '/ann/').replace('Our%20Models', 'Anns%20Models'));
     await store.dispatch(openLocalRepository(clone.folder));
     await store.dispatch(getRepoMetadataFromProvider);
-    expect(await store.dispatch(ensureTargetRemote('upstream'))).toBe(true);
-    store.dispatch(changeInputs('openPullRequest', { remote: 'upstream', name: 'Add orders' }));
+    const remote = isCloned ? 'upstream' : 'origin';
+    expect(await store.dispatch(ensureTargetRemote(remote))).toBe(true);
+    store.dispatch(changeInputs('openPullRequest', { remote, name: 'Add orders' }));
     const submit = pullRequestPanel.buttons[0]!.run(getPanelView(store.getState(), 'openPullRequest'));
     expect(await store.dispatch(submit)).toBe(true);
 
     await connect(provider, server, 'bob');
     clone.git('remote', 'set-url', 'origin', own);
-    clone.git('remote', 'remove', 'upstream');
+    clone.git('remote', 'remove', isCloned ? 'upstream' : fork);
     await store.dispatch(openLocalRepository(clone.folder));
     await store.dispatch(openReviewScreen(1));
     expect(getKnown().review?.pullRequest?.sourceBranchOwner).toContain(provider === 'bitbucketServer' ? 'Ann' : 'ann');

@@ -32,10 +32,18 @@ interface Repositories {
   readonly targetRepoData?: ProviderSubject['targetRepoData'];
 }
 
-const pickRepositories = ({ currentRepo, targetRepoData }: Repositories): Repositories => ({
-  ...(currentRepo && { currentRepo }),
-  ...(targetRepoData && { targetRepoData }),
-});
+const isSameRepository = (one: Repositories['currentRepo'], other: Repositories['currentRepo']): boolean =>
+  one?.owner === other?.owner && one?.name === other?.name;
+
+/** Some providers know a fork by its id alone. That of the open repository is known already. */
+const findRepositories = ({ currentRepo, targetRepoData }: Repositories): Thunk<Promise<Repositories>> =>
+  async function findRepositoriesAction(dispatch) {
+    if (!targetRepoData) return {};
+    if (!currentRepo) return { targetRepoData };
+    if (isSameRepository(currentRepo, targetRepoData)) return { currentRepo, targetRepoData };
+    const { repoId } = await dispatch(askRepositoryProvider('getRepoMetadata', {}, { currentRepo }));
+    return { currentRepo, targetRepoData: { ...targetRepoData, ...(repoId && { repoId }) } };
+  };
 
 export const creationTopic = 'new pull request';
 
@@ -43,7 +51,6 @@ export const creationTopic = 'new pull request';
 export const checkIfPRCanBeCreated = (branches: PullRequestBranches): Thunk<Promise<void>> =>
   async function checkIfPRCanBeCreatedAction(dispatch, getState, { host: { main } }) {
     const { sourceBranch, targetBranch } = branches;
-    const repositories = pickRepositories(branches);
     const { remoteBranches } = getState().gitContext;
     const key = `${sourceBranch} ${targetBranch}`;
     if (![sourceBranch, targetBranch].every((branch) => remoteBranches.includes(branch))) {
@@ -55,6 +62,7 @@ export const checkIfPRCanBeCreated = (branches: PullRequestBranches): Thunk<Prom
       readForScreen({
         topic: creationTopic,
         ask: async function readCreationAction() {
+          const repositories = await dispatch(findRepositories(branches));
           const [isDiffForMerge, [existingPRData], defaultReviewers] = await Promise.all([
             main.request('git:isDiffForMerge', {
               ...getRepositoryRequest(getState()),
@@ -139,7 +147,7 @@ export const openPullRequest = ({
     let opened: PullRequest | undefined;
     await dispatch(
       changeAtProvider(async function askForPullRequestAction() {
-        const repositories = pickRepositories({ currentRepo, targetRepoData });
+        const repositories = await dispatch(findRepositories({ currentRepo, targetRepoData }));
         const branches = nameBranches(getState(), { sourceBranch, targetBranch, ...repositories });
         opened = await dispatch(
           askRepositoryProvider(
@@ -156,12 +164,11 @@ export const openPullRequest = ({
           ),
         );
         // The counts are those of the open repository.
-        const own = findRepositorySubject(getState())?.currentRepo;
-        if (!targetRepoData || (targetRepoData.owner === own?.owner && targetRepoData.name === own.name)) {
+        if (!targetRepoData || isSameRepository(targetRepoData, findRepositorySubject(getState())?.currentRepo)) {
           const { reviewers = opened.reviewers, assignees = opened.assignees } = wanted;
           dispatch(incrementOpenPullRequestCounts({ ...opened, reviewers, assignees }));
         }
-        await dispatch(addMissingPeople(opened, { ...wanted, ...repositories }));
+        await dispatch(addMissingPeople(opened, { ...wanted, targetRepoData }));
       }),
     );
     return opened;
@@ -170,7 +177,7 @@ export const openPullRequest = ({
 /** Some providers take people only once the pull request is there. */
 const addMissingPeople = (
   pullRequest: PullRequest,
-  { reviewers = [], assignees = [], ...others }: Omit<WantedPullRequest, 'sourceBranch' | 'targetBranch'>,
+  { reviewers = [], assignees = [], targetRepoData }: Omit<WantedPullRequest, 'sourceBranch' | 'targetBranch'>,
 ): Thunk<Promise<void>> =>
   async function addMissingPeopleAction(dispatch) {
     const findMissing = (wanted: readonly AssignableUser[], there: readonly AssignableUser[]) =>
@@ -179,14 +186,13 @@ const addMissingPeople = (
       reviewers: findMissing(reviewers, pullRequest.reviewers),
       assignees: findMissing(assignees, pullRequest.assignees),
     };
-    const repositories = pickRepositories(others);
     if (missing.reviewers.length > 0) {
       const request = { pullRequest, reviewers: missing.reviewers };
-      await dispatch(askRepositoryProvider('addReviewers', request, repositories));
+      await dispatch(askRepositoryProvider('addReviewers', request, { targetRepoData }));
     }
     if (missing.assignees.length > 0) {
       const request = { pullRequest, assignees: missing.assignees };
-      await dispatch(askRepositoryProvider('addAssignees', request, repositories));
+      await dispatch(askRepositoryProvider('addAssignees', request, { targetRepoData }));
     }
   };
 
