@@ -14,8 +14,13 @@ export type Book = Map<string, Cell[][]>;
 
 const usual = { fullPathTechnicalNames: false, resolvedDefinitions: false };
 
-/** Writes a model as a workbook with all columns. */
-export const writeBook = (target: TargetConfigs, model: Model, source: Partial<WorkbookSource> = {}): Book => {
+/** Writes a model as a workbook with all columns, unless some are left out. */
+export const writeBook = (
+  target: TargetConfigs,
+  model: Model,
+  source: Partial<WorkbookSource> = {},
+  isChosen: () => boolean = () => true,
+): Book => {
   const book: Book = new Map();
   let rows: CellRow[] = [];
   const writer = {
@@ -25,7 +30,7 @@ export const writeBook = (target: TargetConfigs, model: Model, source: Partial<W
     },
     addRow: (row: CellRow) => void rows.push([...row]),
   };
-  const options = createOptions(target, () => true);
+  const options = createOptions(target, isChosen);
   atOnce(writeWorkbook({ ...usual, ...source, target, model, options, applicationVersion: '6.3.0' }, writer));
   return book;
 };

@@ -5,13 +5,14 @@ import { compareModelObjects } from '../compare/visual/compareModels.ts';
 import type { ComparedRow } from '../compare/visual/comparison.ts';
 import { getConfigStructureByItemAndCategory } from '../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../config/target.ts';
+import { getShownContent } from '../formats/importing/derivedEntities.ts';
 import { readInformation } from '../formats/workbooks/information.ts';
 import type { Cell } from '../formats/workbooks/sheet.ts';
 import { informationSheet } from '../formats/workbooks/sheetNames.ts';
 import { repairInSlices } from '../formats/modelFile/repairs/repairDocument.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
-import { deepPickBy, isBlank } from '../model/objects.ts';
+import { deepPickBy, isBlank, isRecord } from '../model/objects.ts';
 import { relationshipLinkKeys } from '../model/propertyRoles.ts';
 import { getEmptyDefinitions, getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createPicker, type Chance } from './edits/chance.ts';
@@ -86,6 +87,29 @@ test.each(cases)(
   },
 );
 
+test.each(cases)(
+  'a description typed into a workbook changes no more, whatever $link model has become of its own (seed $seed)',
+  ({ target, seed }) => {
+    const pick = createPicker(seed);
+    const written = createRandomModel({ target, pick });
+    const original = writeBook(target, written);
+    const { writtenRows, writtenCells } = readInformation(original.get(informationSheet)!);
+    let model = written;
+    for (let round = 0; round < 10; round += 1) {
+      model = editRandomly(model, { target, pick, steps: 5 });
+      const book = new Map([...original].map(([name, rows]) => [name, rows.map((row) => [...row])]));
+      const sheets = [...book.values()].filter((rows) => rows.length > 1 && rows[0]?.includes('Description'));
+      for (let edit = 0; edit < 3; edit += 1) {
+        const rows = pick(sheets);
+        pick(rows.slice(1))[rows[0]!.indexOf('Description')] = `typed ${edit}`;
+      }
+      const read = readBook(target, model, book, { writtenRows, writtenCells });
+      expect(read.faults).toEqual([]);
+      expect(outline(read.model)).toEqual(outline(model));
+    }
+  },
+);
+
 test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', ({ target, seed }) => {
   const model = createRandomModel({ target, pick: createPicker(seed) });
   for (let round = 0; round < 10; round += 1) {
@@ -136,6 +160,20 @@ const withoutDrawnContainers = (model: Model): Model => ({
   ...model,
   diagramViews: model.diagramViews?.map((view) => ({ ...view, buckets: [] })),
 });
+
+/** Everything but the descriptions. Derived objects are as people see them, however their differences are stored. */
+const outline = (model: Model): unknown =>
+  withoutDescriptions({ ...model, collections: model.collections?.map((entity) => getShownContent(model, entity)) });
+
+const withoutDescriptions = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(withoutDescriptions).filter((each) => each !== undefined);
+  if (!isRecord(value)) return value;
+  const members = Object.entries(value).flatMap(([key, member]) => {
+    const kept = /description$|^referenceDiff/i.test(key) ? undefined : withoutDescriptions(member);
+    return isBlank(kept) ? [] : [[key, kept] as const];
+  });
+  return members.every(([key]) => key === 'id') ? undefined : Object.fromEntries(members);
+};
 
 /** What differs beyond what no cell shows: annotations, and what a field has of a type that it had before. */
 const describe = (

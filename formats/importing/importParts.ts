@@ -26,6 +26,7 @@ import {
 import { updateAllDefinitionRefsInSlices } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { joinNodes, withEdges } from '../../modelling/relationships/edges.ts';
+import { describeLostValues } from '../../modelling/adapters/lostValues.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
@@ -40,6 +41,7 @@ import { createSourceFinder } from './knownSources.ts';
 import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { listLostObjects } from './noteStatements.ts';
+import { asModel } from './openReferences.ts';
 import {
   adaptToModel,
   gatherInContainer,
@@ -143,7 +145,11 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
     const sound = withSoundShapes(file.parts, (warning) => void joining.warnings.push(warning));
-    const adapted = await adaptToModel({ target, model }, fitUnsized(target, sound), breathe);
+    const sized = fitUnsized(target, sound);
+    const adapted = await adaptToModel({ target, model }, sized, breathe);
+    const { dbVersion } = model;
+    const lost = describeLostValues(asModel(model, sized), { ...asModel(model, adapted), dbVersion });
+    if (lost) joining.warnings.push(lost);
     const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const about: AboutFile = {

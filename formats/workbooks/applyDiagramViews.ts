@@ -38,7 +38,7 @@ export const applyDiagramViews = (step: SheetStep): readonly DiagramView[] | und
     const present = view.entities ?? [];
     const listed = listMembers(step, own);
     // Objects that others have added since the workbook was written have no row, and removed ones still have one.
-    const untouched = new Set(own.flatMap(({ isAsWritten, ownerId }) => (isAsWritten && ownerId) || []));
+    const untouched = new Set(own.flatMap(({ hasTypedOwner, ownerId }) => (!hasTypedOwner && ownerId) || []));
     const isAdded = (ownerId: Id): boolean => {
       const place = { sheet: 'diagramViews', id: view.id, ownerId } as const;
       return !wasWritten(applying.writtenCells, place) || applying.lastImport?.wasMissing(place) === true;

@@ -11,6 +11,7 @@ import { canHoldFields, changeField, createField, warnOfChildren, warnOfDefiniti
 import { findMove } from './moveRows.ts';
 import { findParents } from './parentRows.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
+import { findWrittenPlace } from './writtenCells.ts';
 
 export interface FieldRows {
   readonly applying: Applying;
@@ -48,7 +49,9 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
       return fill(ownRow && ownRow.changes.length > 0 ? changeField(given, field, ownRow) : field, ownRow);
     });
     const brought = new Map(findNew(source).map((each) => [each, fill(createField(given, parent, each), each)]));
-    return brought.size > 0 && source ? insertFields(kept, brought, siblings.get(source) ?? []) : kept;
+    return brought.size > 0 && source
+      ? insertFields(given, kept, { brought, siblings: siblings.get(source) ?? [] })
+      : kept;
   };
   const fill = (field: Field, row: ReadRow | undefined): Field => {
     const brought = findNew(row);
@@ -68,15 +71,19 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
  * Places each new field before that of the next row that has one. In a sorted sheet, the order of rows means nothing.
  */
 const insertFields = (
+  { applying: { writtenCells }, reader: { sheet } }: FieldRows,
   kept: readonly Field[],
-  brought: ReadonlyMap<ReadRow, Field>,
-  siblings: readonly ReadRow[],
+  { brought, siblings }: { readonly brought: ReadonlyMap<ReadRow, Field>; readonly siblings: readonly ReadRow[] },
 ): readonly Field[] => {
   const places = new Map(kept.map(({ id }, place) => [id, place]));
   const known = siblings.map(({ existing }) => places.get(existing?.item.id ?? ''));
-  const found = known.filter((place) => place !== undefined);
+  // The model may have changed the order of its fields since the workbook was written.
+  const order = writtenCells
+    ? siblings.map(({ id = '', givenOwnerId }) => findWrittenPlace(writtenCells, { sheet, id, ownerId: givenOwnerId }))
+    : known;
+  const found = order.filter((place) => place !== undefined);
   const isSorted = found.some((place, index) => place < (found[index - 1] ?? 0));
-  if (isSorted || found.length === 0) return [...kept, ...brought.values()];
+  if (isSorted || known.every((place) => place === undefined)) return [...kept, ...brought.values()];
 
   const inserted = new Map<number, readonly Field[]>();
   let next = kept.length;

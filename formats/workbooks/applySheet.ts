@@ -11,6 +11,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
+import { describeLostValues } from '../../modelling/adapters/lostValues.ts';
 import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
@@ -79,15 +80,14 @@ const applyModelRow = (step: SheetStep): Model => {
   if (!row || row.changes.length === 0) return model;
 
   const changed = applyCells(step, model, row);
-  return row.changes.reduce<Model>(
-    (adapted, { column: { keyword } }) => ({
-      ...adaptToValue(
-        { target: applying.target, model: adapted },
-        { fieldKeyword: keyword, value: getProperty(changed, keyword) },
-      ),
-    }),
-    changed,
-  );
+  return row.changes.reduce<Model>((before, change) => {
+    const { keyword: fieldKeyword } = change.column;
+    const value = getProperty(changed, fieldKeyword);
+    const adapted = adaptToValue({ target: applying.target, model: before }, { fieldKeyword, value });
+    const message = describeLostValues(before, adapted);
+    if (message) applying.warnings.push({ place: step.reader.locate(row, change), message });
+    return adapted;
+  }, changed);
 };
 
 type Create<Item> = (given: {

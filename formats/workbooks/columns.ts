@@ -272,8 +272,8 @@ const listFieldColumns = (target: TargetConfigs): readonly Column[] => {
 
 const typeKeywords: ReadonlySet<string> = new Set(['type', 'childType']);
 
-/** Properties of a field beside its type. */
-const fieldFlags: readonly Column[] = [
+/** These say what a field is, beside its type. Without them, a row makes another field. */
+export const fieldFlags: readonly Column[] = [
   systemColumn('Is Pattern attribute', 'isPatternField'),
   { ...systemColumn('Multiple types', 'multipleTypes'), types: new Set(['multiple']) },
   systemColumn('Reference Id Path', 'refIdPath'),

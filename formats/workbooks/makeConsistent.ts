@@ -48,7 +48,8 @@ export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Mo
   const resolved = resolveReferences(model, changes);
   const moved = new Set([...typedIds, ...findMoved(model, before)]);
   const isContained = moved.size === 0 && (isNew || resolved.buckets === before.buckets);
-  const placed = isContained ? resolved : fitToContainer({ target, model: resolved }, moved);
+  const keyedNew = markContainerKeys({ target, model: resolved, before });
+  const placed = isContained ? keyedNew : fitToContainer({ target, model: keyedNew }, moved);
   const contained = yield* followContainerKeys({ target, model: placed }, [before]);
   const keyed = withChanges<Model>(withEdges({ target, model: contained }), {
     collections:
@@ -93,16 +94,26 @@ const markNewKeys = ({ target, model, before }: Changed, entity: Entity): Entity
   const old = indexById(before.collections).get(entity.id);
   if (old === entity) return entity;
   const keyed = replaceCopiedKeyIds({ target, model }, entity);
-  if (old) return markKeyFields({ target, entity: keyed, before: old });
+  return markKeyFields({ target, entity: keyed, before: old ?? { id: entity.id } });
+};
 
-  const container = indexById(model.buckets).get(entity.bucketId ?? '');
-  const marked = getContainerLevelKeyConfig(target).reduce<Entity>((changed, { fieldKeyword }) => {
-    const name = getProperty(container, `${fieldKeyword}Name`);
-    const mark = (field: Field): Field =>
-      name && field.name === name ? { ...field, containerLevelKey: true, [fieldKeyword]: true } : field;
-    return withChanges<Entity>(changed, { properties: mapList(changed.properties ?? [], mark) });
-  }, keyed);
-  return markKeyFields({ target, entity: marked, before: { id: entity.id } });
+/** The fields of new entities that their container names are its keys there, so it gives them no others. */
+const markContainerKeys = ({ target, model, before }: Changed): Model => {
+  const keys = getContainerLevelKeyConfig(target);
+  const known = indexById(before.collections);
+  if (keys.length === 0 || !model.collections) return model;
+
+  const mark = (entity: Entity): Entity => {
+    const container = known.has(entity.id) ? undefined : indexById(model.buckets).get(entity.bucketId ?? '');
+    const markField = (field: Field): Field => {
+      const key = keys.find(({ fieldKeyword }) => field.name === getProperty(container, `${fieldKeyword}Name`));
+      return key && field.name ? { ...field, containerLevelKey: true, [key.fieldKeyword]: true } : field;
+    };
+    return container
+      ? withChanges<Entity>(entity, { properties: mapList(entity.properties ?? [], markField) })
+      : entity;
+  };
+  return withChanges<Model>(model, { collections: mapList(model.collections, mark) });
 };
 
 /**

@@ -4,10 +4,12 @@ import { textOrEmpty } from '../../model/objects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
+import { joinPath, splitPath } from './fieldPaths.ts';
 import { findObjectsByName } from './objectNames.ts';
 import { markTypedRow, readLastImport, type LastImport } from './lastImport.ts';
+import { createPresentFinder, hasTypedOwner } from './presentItems.ts';
 import { markName, markPath } from './rowMarks.ts';
-import { createFinder, findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
+import { findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
 import { isSameCell, nameColumn, toText, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
 import { findHistory, isFormerName } from './untouchedCells.ts';
@@ -45,6 +47,10 @@ export interface ReadRow {
   readonly outdated: readonly ReadCell[];
   /** Whether nobody has changed any of its cells. */
   readonly isAsWritten: boolean;
+  /** Whether a person has changed what the row belongs to. */
+  readonly hasTypedOwner: boolean;
+  /** Whether the model had its item when the workbook was written, and has removed it since. */
+  readonly isGone: boolean;
   /** All of its cells, unless nobody has changed any. */
   readonly cells?: CellRow;
   /** The mark of a row without an id, by which the next import finds the object that is made of it. */
@@ -111,7 +117,7 @@ export const createSheetReader = (
   const ownerColumn = findColumn('entityId');
   const containerColumn = findColumn('bucketId');
   const readOwner = createOwnerReader(written, findOwner);
-  const findExisting = createFinder(source, sheet);
+  const findPresent = createPresentFinder(written, isNew);
   // A diagram view has several rows, and can also be found by its name.
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
@@ -149,35 +155,47 @@ export const createSheetReader = (
       const name = textAt(cells, ownName);
       const typedAs = ownId ? undefined : markTyped({ number, cells });
       const id = ownId || (knownId ?? findMade(typedAs) ?? diagramIds.get(name));
-      const owner = readOwner(cells);
-      const existing = id ? findExisting(id, owner.ownerId) : undefined;
+      const named = readOwner(cells);
+      const givenOwnerId = textAt(cells, ownerColumn) || named.ownerId;
+      const { existing, isGone } = findPresent({ cells, id, ownerId: givenOwnerId, namedOwnerId: named.ownerId });
+      const ofRow = { cells, existing, id, ownerId: givenOwnerId };
       const said = listChanges(written, { cells, existing, id, isFoundByName: !ownId });
-      const givenOwnerId = textAt(cells, ownerColumn) || owner.ownerId;
-      const { isUntouched, isOutdated } = findHistory(written, { cells, existing, id, ownerId: givenOwnerId });
+      const { isUntouched, isKnown, isOutdated } = findHistory(written, ofRow);
+      const { placed, owner } = existing ?? {};
+      const isMoved = placed && owner?.id !== named.ownerId;
       // Unchanged cells have no effect, whatever has happened to the model since then.
       const typed = existing && !isNew ? said.filter((each) => !isUntouched(each)) : said;
       const conflicts = isNew || isWorkbookRight ? [] : findConflicts(typed, isOutdated);
       const changes = typed.filter((each) => !conflicts.includes(each));
       const isAsWritten = columns.every(isUntouched);
-      const path = existing?.placed?.path;
-      const isFormer = path !== undefined && !changes.some(({ column }) => column.keyword === 'name');
+      const renamed = changes.find(({ column }) => column.keyword === 'name');
+      const path = placed?.path;
       return {
         number,
         // What was made of a typed row and is gone has no row any more, so this one makes another.
         id: ownId || existing || isAsWritten ? id : undefined,
-        ...owner,
+        ...(isMoved ? { ownerId: owner?.id, ownerName: owner ? getName(owner) : '' } : named),
         givenOwnerId,
-        name: isFormer ? path : name,
+        name: path && renamed ? placeName(name, path, (each) => isKnown(renamed, each)) : (path ?? name),
         existing,
         changes,
         conflicts,
         outdated: said.filter(isUntouched),
         isAsWritten,
+        hasTypedOwner: !isAsWritten && hasTypedOwner(written, ofRow, named.ownerId),
+        isGone,
         ...(!isAsWritten && { cells }),
         typedAs,
       };
     },
   };
+};
+
+/** The path of a field. Where only its last step was typed, the field stays below its present parent. */
+const placeName = (name: string, present: string, isKnown: (path: string) => boolean): string => {
+  const [typed, steps] = [name, present].map(splitPath) as [readonly string[], readonly string[]];
+  const hasSameParent = isKnown(joinPath([...typed.slice(0, -1), ...steps.slice(-1)]));
+  return hasSameParent ? joinPath([...steps.slice(0, -1), ...typed.slice(-1)]) : name;
 };
 
 /** Cells that tell one thing together are kept together, too. */

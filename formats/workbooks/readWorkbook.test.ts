@@ -29,6 +29,8 @@ const read = (edits: Edits, change: (book: Book) => void = () => {}) => {
   return { model, faults: faults.map(describeCell), warnings: warnings.map(describeCell) };
 };
 
+const [customers] = shop.collections!;
+
 const foreignRow = (name: string): Edits => ({
   [`${attributes}/GUID/7`]: 'unknown',
   [`${attributes}/Name/7`]: name,
@@ -305,6 +307,46 @@ test('the key of a bucket gets its new name in all of its entities', () => {
   const again = readBook(couchbaseTarget, renamed, book);
   expect(again.model).toBe(renamed);
   expect(again.warnings.map(describeCell)).toEqual([expect.stringMatching(/fields, row 2, .*the key of a bucket/)]);
+});
+
+test('the copied rows of a document kind bring the key that their bucket names, and no second one', () => {
+  const key = field('KEY', 'string', { containerLevelKey: true, key: true, primaryKey: true });
+  const collections = [{ ...shop.collections![1]!, properties: [key, field('buyer', 'string')] }];
+  const buckets = [{ ...shop.buckets![0]!, keyName: 'KEY', keyType: 'string', collectionIds: ['orders'] }];
+  const model: Model = { ...shop, appTarget: 'COUCHBASE', collections, buckets };
+  const book = writeBook(couchbaseTarget, model);
+  const fields = [...book].find(([, [titles]]) => titles?.includes('Entity name'))![1];
+  const kinds = book.get('Document kinds')!;
+  kinds.push(kinds[1]!.with(0, null).with(1, 'bills'));
+  const copies = fields.slice(1).map((row) => row.map((cell) => (cell === 'orders' ? 'bills' : cell)).with(0, null));
+  fields.push(...copies);
+
+  const { model: after, faults } = readBook(couchbaseTarget, model, book);
+  expect(faults).toEqual([]);
+  expect(after.collections?.[1]).toMatchObject({
+    collectionName: 'bills',
+    properties: [{ name: 'KEY', containerLevelKey: true, key: true, primaryKey: true }, { name: 'buyer' }],
+  });
+  expect(after.collections?.[1]?.properties).toHaveLength(2);
+});
+
+test('an older draft of JSON Schema, chosen in a workbook, says which keywords are gone', () => {
+  const list = field('tags', 'array', { contains: '{"type": "string"}' });
+  const entity = {
+    id: 'a',
+    type: 'object',
+    collectionName: 'a',
+    properties: [list, field('n', 'number', { minimum: 1 })],
+  };
+  const model = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07', collections: [entity] };
+  const [titles] = writeBook(jsonTarget, model).get('Model')!;
+  const title = titles!.find((each) => /version|specification/i.test(String(each)));
+  const book = editBook(writeBook(jsonTarget, model), { [`Model/${String(title)}/2`]: 'draft-04' });
+  const { model: after, warnings } = readBook(jsonTarget, model, book);
+  expect(after.collections?.[0]?.properties?.[0]).not.toHaveProperty('contains');
+  expect(warnings.map(describeCell)).toEqual([
+    expect.stringMatching(/^Model, row 2, .*draft-04.*: a\.tags\.contains\./),
+  ]);
 });
 
 test('names keep the blanks at their ends, and what is below them is found', () => {
@@ -598,6 +640,17 @@ test('a new model gets all that another one wrote, also what nobody could enter'
     { id: 'new', validationLevel: 'Loose', properties: [{ id: 'buyer', properties: [{ choice: 'oneOf' }] }] },
     { id: 'old', properties: [{ id: 'seller' }] },
   ]);
+});
+
+test('a new model has choices, references and primary keys of a workbook with no more columns than it needs', () => {
+  const negation = field('none', 'choice', {
+    choice: 'not',
+    properties: [field('one', 'string', { subschema: true })],
+  });
+  const written = { ...shop, collections: [{ ...customers!, properties: [...customers!.properties!, negation] }] };
+  const book = writeBook(target, written, {}, () => false);
+  const { model } = readBook(target, getEmptyModel(target), book);
+  expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, {}, { choice: 'not' }]);
 });
 
 test('a type that only holds fields as one of its subtypes comes with them', () => {

@@ -20,6 +20,7 @@ import {
   type ReadRow,
   type SheetReader,
 } from './readRows.ts';
+import { createRemovedRows } from './removedRows.ts';
 import { reportRepeatedNames } from './repeatedNames.ts';
 import { makeConsistent, type ChangesByRows } from './makeConsistent.ts';
 import { toText, type CellRow, type SheetRow } from './sheet.ts';
@@ -67,7 +68,6 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   const isEmpty = itemLists.every((list) => !before[list]?.length) && !before.definitions?.properties?.length;
   const isNew = isEmpty && !lastImport;
   const newIds = new Map<string, Id>();
-  const returning = new Set<Id>();
   const applying: Applying = {
     target,
     before,
@@ -87,12 +87,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
   const owners = createOwnerFinder(applying);
   const conflicts: CellMessage[] = [];
   let keptRows = 0;
-  /**
-   * Whether the object was in the model when the workbook was written and has been removed since. It only comes back
-   * together with everything that it belongs to.
-   */
-  const isGone = ({ existing, isAsWritten, ownerId = '' }: ReadRow): boolean =>
-    !existing && isAsWritten && !returning.has(ownerId);
+  const removed = createRemovedRows(applying);
 
   const register = ({ reader }: ReadSheet, row: ReadRow): ReadRow => {
     owners.warnIfIgnored(reader, row);
@@ -111,7 +106,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       }
     }
     if (newId && row.id) newIds.set(row.id, newId);
-    if (newId) returning.add(newId);
+    if (newId) removed.addNew(newId);
     if (list) owners.addName(ownId, row.name);
     return { ...row, ...(newId && { newId }) };
   };
@@ -143,8 +138,9 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       if (!sheet) throw new Error('No sheet has been started');
       if (!hasTitles(sheet.reader)) return;
       const row = sheet.reader.readRow(given);
-      if (!isNew && (row.existing ? row.outdated.length > 0 : isGone(row))) keptRows += 1;
-      if (!isNew && isGone(row)) return;
+      const isRemoved = !isNew && removed.has(sheet.reader, row);
+      if (isRemoved || (!isNew && row.existing && row.outdated.length > 0)) keptRows += 1;
+      if (isRemoved) return;
       const ids = sheet.reader.findNamesakes(given);
       if (ids.length > 0) sheet.namesakes.set(row, { given, ids });
       sheet.rows.push(ids.length > 0 ? row : register(sheet, row));

@@ -3,7 +3,9 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { field } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { classesTarget, nestedTarget } from '../../testing/nestingPlugins.ts';
@@ -147,12 +149,81 @@ test('a diagram view keeps its new name, though a table that it shows was replac
   expect(open(target, { ...shop, diagramViews: [view] })(model).model).toBe(model);
 });
 
-test('a table that is gone comes back whole where somebody has worked on it in a workbook', () => {
-  const read = open(target, shop, { 'Collections/Description/3': 'By Ann' });
-  const { model } = read({ ...shop, collections: [customers!] });
+test('what the model has removed stays removed, and what was typed there, or in new rows of it, is named', () => {
+  const read = open(target, shop, {
+    'Collections/Description/3': 'By Ann',
+    [`${attributes}/Description/4`]: 'of a house',
+    [`${attributes}/Name/7`]: 'total',
+    [`${attributes}/Entity name/7`]: 'orders',
+    [`${attributes}/Name/8`]: 'address.country',
+    [`${attributes}/Entity name/8`]: 'customers',
+    [`${attributes}/Name/9`]: 'phone',
+    [`${attributes}/Entity name/9`]: 'customers',
+  });
+  const key = customers!.properties!.slice(0, 1);
+  const { model, faults, warnings } = read({ ...shop, collections: [{ ...customers!, properties: key }] });
 
-  expect(model.collections).toMatchObject([{ id: 'customers' }, { id: 'orders', description: 'By Ann' }]);
-  expect(listFields(model.collections?.[1]?.properties)).toEqual(listFields(orders!.properties));
+  expect([model.collections?.length, listFields(model.collections?.[0]?.properties)]).toEqual([1, ['key', 'phone']]);
+  expect(faults).toEqual([]);
+  expect(warnings.map(describeCell)).toEqual([
+    expect.stringMatching(/^Collections, row 3, column "Description" .*: "orders" has been removed from the model/),
+    expect.stringMatching(/fields, row 4, column "Description" .*: "address.street" has been removed/),
+    expect.stringMatching(/fields, row 7: "orders" has been removed/),
+    expect.stringMatching(/fields, row 8: "address" has been removed/),
+  ]);
+});
+
+test('a column stays where the model has moved it, with its index and its foreign key, unless a person moves it', async () => {
+  const written = await modelOfDdl(
+    `CREATE TABLE cards (code int PRIMARY KEY); CREATE TABLE orders (id int, card_code int REFERENCES cards (code));
+     CREATE TABLE payments (id int, paid int);`,
+  );
+  const [, sales, payments] = written.collections as readonly Entity[];
+  const code = sales!.properties![1]!;
+  const moved = moveField({ target: exampleTarget, model: written }, [sales!.id, code.id], {
+    parentPath: [payments!.id],
+    index: 0,
+  }).model;
+  const Indxs = [{ id: 'index', indxName: 'by_card', indxKey: [{ keyId: code.id, type: 'ascending' }] }];
+  const model = {
+    ...moved,
+    collections: moved.collections!.map((entity) => (entity.id === payments!.id ? { ...entity, Indxs } : entity)),
+  };
+  const read = open(exampleTarget, written, { 'Table columns/Description/4': 'of the card' });
+  const described = JSON.stringify(model).replace(`"id":"${code.id}",`, `$&"description":"of the card",`);
+  expect(read(model).model).toMatchObject(JSON.parse(described));
+
+  const back = read(model, { 'Table columns/Entity name/4': 'cards', 'Table columns/Entity ID/4': null });
+  expect(back.model.collections?.map(({ properties }) => listFields(properties))).toEqual([
+    ['code', 'card_code'],
+    ['id'],
+    ['id', 'paid'],
+  ]);
+});
+
+test('a field that gets another name stays below the parent that the model has given it', () => {
+  const home = field('home', 'document', { properties: [] });
+  const written = { ...shop, collections: [{ ...customers!, properties: [...customers!.properties!, home] }] };
+  const parentPath = ['customers', 'home'];
+  const { model } = moveField({ target, model: written }, ['customers', 'address', 'street'], { parentPath });
+  const read = open(target, written, { [`${attributes}/Name/4`]: 'address.road' });
+  expect(listFields(read(model).model.collections?.[0]?.properties)).toEqual([
+    'key',
+    ['address', 'city'],
+    ['home', 'road'],
+  ]);
+});
+
+test('a new row gives its field a place, though the model has changed the order of the others', () => {
+  const fields = ['a', 'b', 'c'].map((name) => field(name, 'string'));
+  const written = { ...shop, collections: [{ ...orders!, properties: fields }] };
+  const book = writeBook(target, written);
+  const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
+  const rows = book.get(attributes)!;
+  rows.splice(2, 0, rows[1]!.with(0, null).with(1, 'new'));
+  const model = { ...shop, collections: [{ ...orders!, properties: fields.toReversed() }] };
+  const read = readBook(target, model, book, { writtenRows, writtenCells });
+  expect(listFields(read.model.collections?.[0]?.properties)).toEqual(['c', 'new', 'b', 'a']);
 });
 
 test('workbooks of earlier versions know the rows that nobody has touched', () => {

@@ -7,7 +7,7 @@ import { getNamed, isNaming, type ItemRow } from './rows.ts';
 import { toText, type Cell, type CellRow } from './sheet.ts';
 import { findWrittenRow, hadColumn, markCell } from './writtenCells.ts';
 
-interface RowOfWorkbook {
+export interface RowOfWorkbook {
   readonly cells: CellRow;
   readonly id: Id | undefined;
   /** As its cells say, even if that owner is gone and another one has its name. */
@@ -18,6 +18,8 @@ interface RowOfWorkbook {
 interface RowHistory {
   /** Whether nobody has changed the cell since the workbook was written, or since it was imported last. */
   readonly isUntouched: (cell: PlacedColumn) => boolean;
+  /** The same for another text in that cell. */
+  readonly isKnown: (cell: PlacedColumn, text: Cell) => boolean;
   /** Whether the model has got another value since then. */
   readonly isOutdated: (cell: ReadCell) => boolean;
 }
@@ -29,18 +31,18 @@ export const findHistory = (
   // Workbooks of earlier versions only have a mark for the row as a whole.
   if (!writtenCells) {
     const isUntouched = writtenRows.has(markRow(titles, cells));
-    return { isUntouched: () => isUntouched, isOutdated: () => false };
+    return { isUntouched: () => isUntouched, isKnown: () => false, isOutdated: () => false };
   }
   const own = { sheet, id: existing?.item.id ?? id, ownerId };
   const present = { ...own, ownerId: existing?.owner?.id };
   const isWritten = findWrittenRow(writtenCells, own) ?? findWrittenRow(writtenCells, present);
   const findLast = lastImport?.findRow(own) ?? lastImport?.findRow(present);
+  const isKnown: RowHistory['isKnown'] = ({ column: { title } }, cell) =>
+    isWritten?.(title, cell) === true ||
+    (findLast !== undefined && (findLast(title).said ?? markCell(null)) === markCell(cell));
   return {
-    isUntouched: ({ column: { title }, index }) => {
-      const cell = cells[index] ?? null;
-      if (isWritten?.(title, cell)) return true;
-      return findLast !== undefined && (findLast(title).said ?? markCell(null)) === markCell(cell);
-    },
+    isKnown,
+    isUntouched: (column) => isKnown(column, cells[column.index] ?? null),
     isOutdated: (change) => {
       const { column, present = null } = change;
       if (!existing) return false;

@@ -1,7 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRecord, listOrEmpty, ownValue, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
-import { attributeSheets, getAllColumns, getDataTypes, type Column } from './columns.ts';
+import { attributeSheets, fieldFlags, getAllColumns, getDataTypes, type Column } from './columns.ts';
 import type { ModelSheet } from './sheetNames.ts';
 
 /**
@@ -76,9 +76,12 @@ export const listColumnGroups = memoize((target: TargetConfigs): readonly Column
 );
 
 /** Whether a column can be left out. Without the others, an import couldn't identify the rows. */
-const canBeLeftOut = ({ tab, keyword }: Column): boolean => tab !== undefined && !lastingKeywords.has(keyword);
+const canBeLeftOut = ({ tab, keyword, types }: Column): boolean =>
+  tab !== undefined && !lastingKeywords.has(keyword) && !(types && flagKeywords.has(keyword));
 
 const lastingKeywords: ReadonlySet<string> = new Set(['name', 'collectionName', 'modelName', 'type']);
+
+const flagKeywords: ReadonlySet<string> = new Set(fieldFlags.map(({ keyword }) => keyword));
 
 /** All properties. For diagram views, only their names, their members and the members' colours. */
 export const getDefaultOptions = memoize((target: TargetConfigs): WorkbookOptions =>

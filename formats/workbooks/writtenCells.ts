@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import { attributeSheets } from './columns.ts';
 import { hashCells } from './rowMarks.ts';
@@ -49,6 +50,18 @@ export const hadColumn = ({ columns }: WrittenCells, sheet: ModelSheet, title: s
 /** Whether the item had a row. Workbooks of earlier versions are taken to have had all rows. */
 export const wasWritten = (written: WrittenCells | undefined, place: RowPlace): boolean =>
   !written || findMarks(written, place) !== undefined;
+
+/** The place of the item's row in its workbook. Nothing if it had none. */
+export const findWrittenPlace = (written: WrittenCells, place: RowPlace): number | undefined =>
+  listPlaces(written).get(toKey(place)) ?? listPlaces(written).get(toKey({ ...place, ownerId: undefined }));
+
+const listPlaces = memoize(
+  ({ rows }: WrittenCells): ReadonlyMap<string, number> => new Map([...rows.keys()].map((key, index) => [key, index])),
+);
+
+/** Whether the field had a row for this owner beside that for another one. */
+export const isWrittenFor = ({ rows }: WrittenCells, place: RowPlace): boolean =>
+  place.ownerId !== undefined && rows.has(toKey(place));
 
 /**
  * Creates a check whether a cell of this row still has its original value. Nothing if the workbook has no marks for the

@@ -1,4 +1,3 @@
-import { shortenList } from '../../common/shortenList.ts';
 import { jsonTarget } from '../../config/builtInTargets.ts';
 import { getText } from '../../config/texts/getText.ts';
 import {
@@ -8,7 +7,7 @@ import {
   shortenWarning,
 } from '../../formats/importing/describeImport.ts';
 import { describeLosses } from '../../formats/reading/describeLosses.ts';
-import { listLostValues } from '../../modelling/adapters/lostValues.ts';
+import { describeLostValues } from '../../modelling/adapters/lostValues.ts';
 import { isNormalizedByDefault } from '../../ui/importing/importForm.ts';
 import { canImport, getFormat } from '../../ui/importing/importKinds.ts';
 import { runImport, type ImportReport, type ImportRequest } from '../../ui/importing/runImport.ts';
@@ -107,8 +106,8 @@ export const changeVersion = (version: string): Thunk<Promise<void>> =>
     const { changeAndAdaptModel } = await import('../../ui/editing/items/changeSchemaDraft.ts');
     const change = { selected: { category: 'model', path: [] }, fieldKeyword: 'dbVersion', value: version } as const;
     dispatch(changeAndAdaptModel(change));
-    const names = shortenList(listLostValues(before, getState().mainModel)).join(', ');
-    if (names) unattended?.warn(getText('IMPORT___VERSION_LACKS', { version, names }));
+    const lost = describeLostValues(before, getState().mainModel);
+    if (lost) unattended?.warn(lost);
   };
 
 /**

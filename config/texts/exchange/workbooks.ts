@@ -34,6 +34,7 @@ export const workbooksTexts = {
   WORKBOOKS___NOTHING_NEW: 'The workbook brings nothing new.',
   WORKBOOKS___OWNER_IGNORED: '"${name}" doesn’t identify a single object, so it is ignored, and the "Entity ID" counts',
   WORKBOOKS___READING: 'Reading "${name}" ...',
+  WORKBOOKS___REMOVED: '"${name}" has been removed from the model, so this is ignored',
   WORKBOOKS___REPEATED: '${text} (and ${count} more: row ${rows})',
   WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID, so this one is ignored. A new object needs an empty GUID.',
   WORKBOOKS___ROW: '${sheet}, row ${row}: ${message}',
