@@ -11,6 +11,7 @@ import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
 import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { getIgnoredOptions, getScriptHeader, completeGenerationChoices } from './generationOptions.ts';
 import {
   canShowDelta,
@@ -101,6 +102,7 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   const job = {
     target,
     model: prepare(model),
+    relationships: model.relationships?.map((each) => asOwnItem(model, each)),
     layout,
     modelLink,
     kind,
@@ -122,7 +124,11 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
   const dialect = ddlType ? findDialect(ddlType) : findDialectOf(target);
   const delta = prepareDelta(model, { target, prepare, defaultSchemaName: dialect?.defaultSchemaName });
   // A delta model has one entity, whose script is that of the whole model.
-  return { request, writer: { entity: () => alter({ ...job, model: delta.new }, delta) }, job };
+  return {
+    request,
+    writer: { entity: () => alter({ ...job, model: delta.new, relationships: undefined }, delta) },
+    job,
+  };
 };
 
 const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's code can't run here."));

@@ -6,6 +6,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition } from '../../model/field.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import type { Delta } from '../delta/delta.ts';
 import type { QuotingType } from '../jsonSchema/texts.ts';
@@ -45,6 +46,8 @@ export interface ScriptJob {
    * `isActivated: false`, including the content of deactivated containers. Other writers don't get such items.
    */
   readonly model: Model;
+  /** The model's relationships, also where a person has left the foreign keys out: views join their tables by them. */
+  readonly relationships?: readonly RelationshipRecord[] | undefined;
   /** For files with pictures of the diagrams. */
   readonly layout?: ErdLayout | undefined;
   /** An address that opens the model on any computer with this application, for files with links to it. */

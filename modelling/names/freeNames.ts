@@ -1,5 +1,5 @@
 import { type BusinessKey, changeName, type NamedItem } from './coupledNames.ts';
-import { createNameChecker, getTechnicalName } from './uniqueNames.ts';
+import { createNameChecker, getCodeOrName } from './uniqueNames.ts';
 import type { NamingConvention } from './conventions/namingOptions.ts';
 
 /**
@@ -21,7 +21,7 @@ export const createNamer = (
     // Without a technical name, there is nothing from which the business name could be derived.
     const follower = coupled === 'code' || item['code'] ? coupled : undefined;
     return checkers.reduce((named, [fieldKeyword, getName]) => {
-      const value = fieldKeyword === 'code' ? getTechnicalName(named) : named[fieldKeyword];
+      const value = fieldKeyword === 'code' ? getCodeOrName(named) : named[fieldKeyword];
       if (typeof value !== 'string' || value === '' || fieldKeyword === follower) return named;
 
       const unique = getName(value);

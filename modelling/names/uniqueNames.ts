@@ -47,7 +47,7 @@ const makeUnique = (name: string, taken: ReadonlySet<unknown>, lastNumbers?: Map
  * What has no technical name has its name in the database. That says nothing of schemas, since two databases may have one
  * of the same name.
  */
-export const getTechnicalName = (item: NamedItem): unknown =>
+export const getCodeOrName = (item: NamedItem): unknown =>
   item['code'] || (item['databaseName'] ? undefined : getNameInDatabase(item));
 
 const namesByList = new WeakMap<readonly NamedItem[], Map<string, ReadonlySet<unknown>>>();
@@ -58,7 +58,7 @@ const takenNames = (siblings: readonly NamedItem[] | undefined, fieldKeyword: st
 
   const byKeyword = namesByList.get(siblings) ?? new Map<string, ReadonlySet<unknown>>();
   const nameOf = (sibling: NamedItem): unknown =>
-    fieldKeyword === 'code' ? getTechnicalName(sibling) : sibling[fieldKeyword];
+    fieldKeyword === 'code' ? getCodeOrName(sibling) : sibling[fieldKeyword];
   const names = byKeyword.get(fieldKeyword) ?? new Set(siblings.map(nameOf));
   namesByList.set(siblings, byKeyword.set(fieldKeyword, names));
 

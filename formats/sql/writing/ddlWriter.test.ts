@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
-import { isRecord } from '../../../model/objects.ts';
+import { isRecord, omit } from '../../../model/objects.ts';
 import { writeAlter } from '../../../testing/writeAlter.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../../testing/exampleDdl.ts';
@@ -398,6 +398,34 @@ test('a view goes with a column that its query needs, whatever other tables have
     '-- CREATE VIEW [dbo].[lost]',
   ]);
   expect(script).toContain('SELECT id /* c */ FROM shown');
+});
+
+describe('a view without a query of its own', async () => {
+  const read = await modelOfDdl(`
+    CREATE TABLE k (a int, b int, n int, PRIMARY KEY (a, b));
+    CREATE TABLE c (a int, b int, x int, FOREIGN KEY (a, b) REFERENCES k (a, b));
+    GO
+    CREATE VIEW v AS SELECT k.n, c.x FROM k, c`);
+  const model = { ...read, views: read.views!.map((view) => omit(view, ['selectStatement'])) };
+  const [k, c] = model.collections!;
+
+  test.each([
+    ['a part of the key', k!.properties![0]!.id],
+    ['a column that refers to it', c!.properties![0]!.id],
+  ])('goes with %s that joins its tables', async (_name, id) => {
+    expect(await writeDdl(switchOff(model, id))).toContain(
+      '-- The script leaves out the view v, since its query needs what is deactivated: a.\n-- CREATE VIEW',
+    );
+  });
+
+  test.each([
+    ['deactivated', switchOff(model, model.relationships![0]!.id), {}],
+    ['left out of the script', model, { foreignKeys: 'ignore' }],
+  ] as const)('joins its tables as before when their foreign key is %s', async (_name, written, choices) => {
+    const script = await writeDdl(written, { choices });
+    expect(script).not.toMatch(/^[^-\n]*FOREIGN KEY/m);
+    expect(script).toContain('INNER JOIN [dbo].[c] ON [dbo].[c].[a] = [dbo].[k].[a] AND [dbo].[c].[b] = [dbo].[k].[b]');
+  });
 });
 
 test('a view goes with a table that its query needs, whatever other schemas have, and so do views of it', async () => {

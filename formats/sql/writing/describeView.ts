@@ -59,11 +59,15 @@ const describeAlone = memoizeWith((view: View, job: DdlJob) => {
 });
 
 /**
- * The names in a person's statement of what is switched off. No part can be removed from it. If one of them may mean
- * several tables, an active one is enough.
+ * The names in a query of what is switched off. No part can be removed from a person's statement, and without a part of
+ * its key, a join would give other rows. If one of the names may mean several tables, an active one is enough.
  */
-const listSwitchedOff = (job: DdlJob, { id, schema, selectStatement }: SqlView): readonly string[] => {
-  if (!selectStatement) return [];
+const listSwitchedOff = (job: DdlJob, view: SqlView): readonly string[] => {
+  const { id, schema, selectStatement, partitionedTables, sources } = view;
+  if (!selectStatement) {
+    const joins = partitionedTables.length > 0 ? [] : sources.flatMap(({ joinedBy }) => joinedBy ?? []);
+    return [...new Set(joins.flatMap(listInactiveParts).map(({ name }) => name))];
+  }
 
   const read = getDependentEntityNames(selectStatement).map((old) => {
     const objects = findObjectsCalled(job, old, schema).filter((each) => each.id !== id);
@@ -174,22 +178,31 @@ const joinSources = (job: DdlJob, { base, tables, isBaseKnown }: Sources): reado
   if (isBaseKnown || tables.length === 0 || tables.some(({ id }) => id === base?.id)) return all;
 
   const shown = joinTables(job, tables);
-  return shown.slice(1).every(({ joinedBy }) => joinedBy) ? shown : all;
+  return shown.slice(1).every(({ joinedBy }) => joinedBy && isWhole(joinedBy)) ? shown : all;
 };
+
+const withRelationships = memoize((job: DdlJob): DdlJob => {
+  const { model, relationships = model.relationships } = job;
+  return relationships ? { ...job, model: { ...model, relationships } } : job;
+});
+
+const listInactiveParts = ({ primaryKey, foreignKey }: ForeignKey): readonly KeyPart[] =>
+  primaryKey.flatMap((part, place) => [part, foreignKey[place] ?? part].find((each) => !isActive(each)) ?? []);
+
+const isWhole = (key: ForeignKey): boolean => listInactiveParts(key).length === 0;
 
 /** All tables of the view, each joined to an earlier one by a foreign key, if the model has one. */
 const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): readonly ViewSource[] => {
   const waiting = new Map(given.flatMap((table) => (table ? [[table.id, table] as const] : [])));
-  const keys = waiting.size > 1 ? [...waiting.keys()].flatMap((id) => describeForeignKeys(job, id)) : [];
+  const joining = waiting.size > 1 ? withRelationships(job) : job;
+  const keys = waiting.size > 1 ? [...waiting.keys()].flatMap((id) => describeForeignKeys(joining, id)) : [];
   const sources = new Map<Id, ViewSource>();
   const getOtherEnd = ({ primaryTable, foreignTable }: ForeignKey): SchemaObject | undefined =>
     (sources.has(primaryTable.id) ? waiting.get(foreignTable.id) : undefined) ??
     (sources.has(foreignTable.id) ? waiting.get(primaryTable.id) : undefined);
 
   for (let [next] = waiting.values(); next; [next] = waiting.values()) {
-    const joinedBy = keys.find(
-      (key) => key.primaryKey.some(isActive) && key.foreignKey.some(isActive) && getOtherEnd(key),
-    );
+    const joinedBy = keys.find((key) => isWhole(key) && getOtherEnd(key)) ?? keys.find(getOtherEnd);
     const table = (joinedBy && getOtherEnd(joinedBy)) ?? next;
     sources.set(table.id, { table, joinedBy });
     waiting.delete(table.id);

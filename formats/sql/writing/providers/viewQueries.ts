@@ -28,9 +28,9 @@ export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObjec
     }));
     const writeSource = ({ table, joinedBy: key }: ViewSource, place: number): string => {
       if (!key) return `${place === 0 ? 'FROM' : 'CROSS JOIN'} ${getFullName(table, schema)}`;
-      const conditions = key.foreignKey.flatMap(({ name, isActivated }, part) => {
+      const conditions = key.foreignKey.map(({ name }, part) => {
         const parent = getColumnName(key.primaryTable, key.primaryKey[part]?.name ?? '');
-        return isActivated ? [`${getColumnName(key.foreignTable, name)} = ${parent}`] : [];
+        return `${getColumnName(key.foreignTable, name)} = ${parent}`;
       });
       return `INNER JOIN ${getFullName(table, schema)} ON ${conditions.join(' AND ')}`;
     };
