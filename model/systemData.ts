@@ -36,6 +36,8 @@ export interface SystemData {
   readonly hasUnclearNames?: boolean;
   /** On a view: names in its query of columns and tables that are gone. */
   readonly lostNames?: readonly string[];
+  /** On an item that has got the name of a sibling: its former one, by which texts call it until the names differ. */
+  readonly nameInTexts?: string;
   /** On a computed column: a column that its expression names, and that the table doesn't have. */
   readonly lostColumn?: string;
   /**

@@ -9,13 +9,16 @@ import { getProperty, isRecord, listRows, recordOrEmpty, textOrEmpty } from '../
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
 import { findDocumentPath } from '../modelling/keys/documentPaths.ts';
 import { isLostPart } from '../modelling/keys/lostParts.ts';
+import { exchangeNames } from '../modelling/names/namesInTexts.ts';
 import { isReference } from '../modelling/navigation.ts';
 
 /**
  * Finds texts that name no field any more, or another one than they were written for, without a mark on their object.
  * Those that `textEdits.ts` writes compare each field with its own id.
  */
-export const findTextFaults = (model: Model): readonly string[] => [
+export const findTextFaults = (given: Model): readonly string[] => findFaults(exchangeNames(given));
+
+const findFaults = (model: Model): readonly string[] => [
   ...(model.collections ?? [])
     .filter((entity) => !isReference(entity))
     .flatMap((entity) => [

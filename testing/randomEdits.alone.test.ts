@@ -102,6 +102,7 @@ const editsOfNames = [
   'refer to a definition',
   'edit a field in the pane',
   'rename a field',
+  'let siblings share a name',
   'edit the text of a schema',
   'cut',
   'paste',

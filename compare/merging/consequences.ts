@@ -12,6 +12,7 @@ import { mapList, without } from '../../model/lists.ts';
 import { getProperty, pick } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
+import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
@@ -64,7 +65,7 @@ export const isConsequence = (
 ): boolean => {
   if (!before || !now) return false;
 
-  const edit = { model: right.model, before: left.model };
+  const edit = { model: exchangeNames(right.model), before: exchangeNames(left.model) };
   if (!hasPipelines(target)) {
     const view = { ...now, selectStatement: before.selectStatement } as View;
     return updateQuery({ ...edit, old: before as View, view }).selectStatement === now.selectStatement;
@@ -76,15 +77,15 @@ export const isConsequence = (
 
 /** Returns a function that gives what a row has on its left side, with the names of the right side in its texts. */
 const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow) => TreeItem | undefined) => {
-  const edit = { target, model: right.model, before: left.model };
+  const edit = { target, model: exchangeNames(right.model), before: exchangeNames(left.model) };
   const buckets = indexById(followInBuckets(edit));
   return ({ category, left: item, right: now }) => {
     if (!item || !now || item === now) return undefined;
     if (category === 'bucket') return buckets.get(item.id);
     if (category === 'view' && hasPipelines(target)) return updatePipelineAfterEdit(edit, item as View, item as View);
 
-    const before = category === 'collection' ? indexById(left.model.collections).get(item.id) : undefined;
-    const followed = before && followInEntity(before, right.model, [left.model]);
+    const before = category === 'collection' ? indexById(edit.before.collections).get(item.id) : undefined;
+    const followed = before && followInEntity(before, edit.model, [edit.before]);
     if (!before || !followed || followed === before) return undefined;
     const keys = Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key));
     return { ...item, ...pick(followed, keys) };

@@ -321,3 +321,19 @@ test('texts say what a field is called, whose definition one side renames in, an
     expect(show(atOnce(mergeModels(comparison, decisions)).model)).toEqual(show(written));
   }
 });
+
+test('a text that one side edits keeps what it means while the other one has two columns of one name', () => {
+  const check = (constrExpression: string) => ({ chkConstr: [{ id: 'check', constrExpression }] });
+  const columns = [field('total', 'numeric'), field('tax', 'numeric')];
+  const model = (text: string) => modelOf([entity('orders', columns, check(text))], { appTarget: 'PLAINSQL' });
+  const rename = (before: Model, name: string) =>
+    followNames({ target: exampleTarget, model: renameField('total', name)(before), before });
+  const base = model('total > tax');
+  const sides = [rename(base, 'tax'), model('total > tax + 1')] as const;
+  for (const [left, right] of [sides, sides.toReversed()] as const) {
+    const merging = { target: exampleTarget, left: document(left!), right: document(right!) };
+    const { comparison, decisions } = atOnce(compareWithBase(merging, document(base)));
+    const merged = rename(atOnce(mergeModels(comparison, decisions)).model, 'gross');
+    expect(merged.collections?.[0]).toMatchObject(check('gross > tax + 1'));
+  }
+});

@@ -1,6 +1,6 @@
 import { type TextKind, textKinds } from '../following/textKinds.ts';
 import { findNames } from '../sql/writing/expressions.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getNameInTexts } from '../../modelling/names/namesInTexts.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { changeByIds, without } from '../../model/lists.ts';
@@ -20,7 +20,7 @@ export const withoutChecks = (model: Model, columns: readonly IdPath[]): Model =
 
 /** The same for one table. */
 export const withoutChecksOf = <Table extends TreeItem>(table: Table, columnIds: ReadonlySet<Id>): Table => {
-  const gone = table.properties?.filter(({ id }) => columnIds.has(id)).map(getNameInDatabase) ?? [];
+  const gone = table.properties?.filter(({ id }) => columnIds.has(id)).map(getNameInTexts) ?? [];
   const withoutRows = (item: Table, { list, keyword }: TextKind): Table => {
     const rows = listRows(getProperty(item, list));
     const kept = without(rows, (row) => {

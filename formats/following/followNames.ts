@@ -8,6 +8,7 @@ import { getProperty, isBlank, isRecord, listRows, textOrEmpty, withChanges } fr
 import { findAffectedOwners, findChangedTrees } from '../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
@@ -23,6 +24,7 @@ import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
 import { noteLostNames } from './lostNames.ts';
 import { restoreLost } from './restoreLost.ts';
+import { noteSharedNames } from './sharedNames.ts';
 import { type Origin, type TextKind, textKinds } from './textKinds.ts';
 
 /**
@@ -30,14 +32,18 @@ import { type Origin, type TextKind, textKinds } from './textKinds.ts';
  * whatever has changed the names.
  * @param before the model before the edit
  */
-export const followNames = (edit: ModelOfTarget & { readonly before: Model }): Model => {
-  const { target, before } = edit;
-  const named = followInTexts(edit, [before]);
+export const followNames = ({ target, ...edit }: ModelOfTarget & { readonly before: Model }): Model => {
+  const before = exchangeNames(edit.before);
+  const named = followInTexts({ target, model: nameAsInTexts({ target, model: edit.model }, [edit.before]) }, [before]);
   const model = hasPipelines(target)
     ? updatePipelinesAfterEdit({ target, model: renameInQueries(named, before), before })
     : updateQueriesAfterEdit({ target, model: named, before });
-  return noteChangedNames({ target, model }, [before]);
+  return exchangeNames(noteChangedNames({ target, model }, [before]));
 };
+
+/** The model with the names by which its texts call what is in it: siblings may share one for a while. */
+const nameAsInTexts = (place: ModelOfTarget, versions: readonly Model[]): Model =>
+  exchangeNames(noteSharedNames(place, versions));
 
 /** Finds anew what the model lacks, where it differs from one of its versions. */
 const noteChangedNames = (place: ModelOfTarget, versions: readonly Model[]): Model => {
@@ -56,10 +62,12 @@ const noteChangedNames = (place: ModelOfTarget, versions: readonly Model[]): Mod
  * @returns also the checks and filters that have gone with columns: "orders: total > 0"
  */
 export const followUpdate = ({ before, ...updated }: ModelOfTarget & { readonly before: Model }) => {
+  const { target } = updated;
   const { model: typed } = followKeyTypes(updated, before);
-  const model = noteChangedNames({ ...updated, model: followInTexts({ ...updated, model: typed }, [before]) }, [
-    before,
-  ]);
+  const versions = [exchangeNames(before)];
+  const edited = nameAsInTexts({ target, model: typed }, [before]);
+  const followed = followInTexts({ target, model: edited }, versions);
+  const model = exchangeNames(noteChangedNames({ target, model: followed }, versions));
   const now = indexById(model.collections);
   const gone = (updated.model.collections ?? []).flatMap((entity) => {
     const followed = now.get(entity.id);
@@ -86,13 +94,15 @@ interface MergedModel extends ModelOfTarget {
 }
 
 /** The same for a merged model, in which each text comes from one side, and the names from another. */
-export const followMergedNames = ({ base, ...merged }: MergedModel, sides: readonly Model[]): Model => {
-  const { target, model: given } = merged;
+export const followMergedNames = ({ target, ...merged }: MergedModel, sides: readonly Model[]): Model => {
+  const base = merged.base && exchangeNames(merged.base);
+  const given = nameAsInTexts({ target, model: merged.model }, sides);
+  const named = sides.map(exchangeNames);
   const versions: readonly FormerModel[] = base
-    ? sides.map((side) => ({ ...restoreLost(side, { model: given, base }), ancestor: base }))
-    : sides;
-  const model = updateMergedQueries({ target, model: followInTexts(merged, versions) }, versions);
-  return noteLostNames({ target, model: updateMergedViews({ target, model }, versions) });
+    ? named.map((side) => ({ ...restoreLost(side, { model: given, base }), ancestor: base }))
+    : named;
+  const model = updateMergedQueries({ target, model: followInTexts({ target, model: given }, versions) }, versions);
+  return exchangeNames(noteLostNames({ target, model: updateMergedViews({ target, model }, versions) }));
 };
 
 /** All texts but the queries of views. Only what differs from a version is looked at. */

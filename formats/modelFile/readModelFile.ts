@@ -13,6 +13,7 @@ import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { hasEdges } from '../../modelling/relationships/edges.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
+import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
 import { noteLostNames } from '../following/lostNames.ts';
 import { completeViews } from '../mongoDb/pipeline/completeViews.ts';
 import { unmarkDerivedObjects } from './derivedObjects.ts';
@@ -95,9 +96,9 @@ export function* readModelInSlices(
     );
     if (log) logLostItems(lost, log);
     yield;
-    const complete = yield* completeViews({ target, model: repaired.model });
+    const complete = yield* completeViews({ target, model: exchangeNames(repaired.model) });
     yield;
-    const document = { ...repaired, model: noteLostNames({ target, model: complete }) };
+    const document = { ...repaired, model: exchangeNames(noteLostNames({ target, model: complete })) };
     return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost };
   } catch (error) {
     onFailure?.(error);

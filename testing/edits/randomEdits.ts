@@ -72,7 +72,7 @@ import { updateFromCopy, leaveCopy, pickOwnEntity, referToCopy, replaceEntityByD
 import { polyglotEdits } from './polyglotEdits.ts';
 import { denormalizeSome } from './restructuringEdits.ts';
 import { editSchemaText } from './schemaEdits.ts';
-import { describeField, replaceField, writeText } from './textEdits.ts';
+import { describeField, replaceField, shareName, writeText } from './textEdits.ts';
 import { getNestableEntities } from '../../modelling/entities/nesting.ts';
 import { addChildEntity } from '../../ui/editing/entities/changeNesting.ts';
 
@@ -131,6 +131,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'write a text that names a field': writeText,
   'write about a field': describeField,
   'delete a field and add it again': replaceField,
+  'let siblings share a name': shareName,
   'add a lookup': (chance) => {
     const { id, viewOn } = pickPipelineView(chance);
     const localField = pickColumn(chance, viewOn);

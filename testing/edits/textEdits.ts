@@ -3,12 +3,14 @@ import { quoteName } from '../../formats/couchbase/writeIndexes.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { quoteLike } from '../../formats/sql/writing/expressions.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
+import { getNameInTexts } from '../../modelling/names/namesInTexts.ts';
 import { changeField, getChildren } from '../../modelling/edits/fieldTree.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -17,6 +19,7 @@ import { addField } from '../../ui/editing/fields/addFields.ts';
 import { changeFieldBusinessName } from '../../ui/editing/fields/fieldNames.ts';
 import { removeFields } from '../../ui/editing/fields/removeFields.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
+import { renameItem } from '../../ui/editing/names/renameItem.ts';
 import { modelReplaced } from '../../ui/store/mainModel.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import { type Chance, NothingToPick } from './chance.ts';
@@ -27,10 +30,14 @@ export const writeText = (chance: Chance): Thunk => {
   const entity = pick(model.collections?.filter((each) => !isReference(each)));
   const own = chance.fields.filter(({ path }) => path[0] === entity.id && path[1] !== entity.definitions?.id);
   const isSql = getWrittenDialect(target) !== undefined;
-  const { path } = pick(own.filter((each) => isNamed(model, each.path) && (!isSql || each.path.length === 2)));
+  const { path } = pick(
+    own.filter(
+      (each) => isNamed(model, each.path) && hasOwnPath(model, each.path) && (!isSql || each.path.length === 2),
+    ),
+  );
   const names = getDocumentPath(model, path)?.names ?? [];
-  // A filter takes it for an operator.
-  if (names.some((name) => name.startsWith('$'))) throw new NothingToPick();
+  // A filter takes it for an operator, and items of lists have no name.
+  if (names.length === 0 || names.some((name) => name.startsWith('$'))) throw new NothingToPick();
   const [id = ''] = path.slice(-1);
   const text = isSql
     ? `${quoteLike('', names[0] ?? '')} <> '${id}'`
@@ -92,6 +99,22 @@ export const replaceField = ({ model, pick, fields }: Chance): Thunk => {
   };
 };
 
+/** Gives a field or an entity the name of a sibling, or that by which texts still call one. */
+export const shareName = ({ model, pick, fields }: Chance): Thunk => {
+  const chooseName = (items: readonly TreeItem[], id: Id | undefined): string => {
+    const others = items.filter((each) => each.id !== id);
+    return pick(pick([others.map(getNameInDatabase), others.map(getNameInTexts)]).filter(Boolean));
+  };
+  if (pick([true, false, false, false])) {
+    const { id, bucketId } = pick(model.collections);
+    const value = chooseName(model.collections?.filter((each) => each.bucketId === bucketId) ?? [], id);
+    return renameItem({ category: 'collection', id, fieldKeyword: 'collectionName', value });
+  }
+  const { path } = pick(fields.filter((each) => isMember(getItemByPath(model, each.path)!)));
+  const value = chooseName(getChildren(model, path.slice(0, -1)).filter(isMember), path.at(-1));
+  return changeFieldBusinessName({ path, value });
+};
+
 const isNamed = (model: Model, path: IdPath): boolean => {
   const item = getItemByPath(model, path);
   const holder = getItemByPath(model, path.slice(0, -1));
@@ -101,9 +124,20 @@ const isNamed = (model: Model, path: IdPath): boolean => {
   const name = item && getNameInDatabase(item);
   // What stands twice may mean either.
   return (
-    Boolean(name && /^[\w ]+$/.test(name)) && siblings.filter((each) => getNameInDatabase(each) === name).length < 2
+    Boolean(name && /^[\w ]+$/.test(name)) &&
+    item !== undefined &&
+    getNameInTexts(item) === name &&
+    siblings.filter((each) => [getNameInDatabase(each), getNameInTexts(each)].includes(name!)).length < 2
   );
 };
+
+/** Whether no field above shares its name: texts may still call it otherwise then. */
+const hasOwnPath = (model: Model, path: IdPath): boolean =>
+  path.slice(2).every((_, place) => {
+    const above = path.slice(0, place + 2);
+    const item = getItemByPath(model, above);
+    return !item || !isMember(item) || isReference(getItemByPath(model, above.slice(0, -1))!) || isNamed(model, above);
+  });
 
 const replaceModel = (model: Model): Thunk =>
   function writeExpressionAction(dispatch) {

@@ -10,6 +10,7 @@ import { withNote } from '../../../model/systemData.ts';
 import type { View } from '../../../model/view.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
 import { isReference } from '../../../modelling/navigation.ts';
+import { exchangeNames } from '../../../modelling/names/namesInTexts.ts';
 import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { type PipelineOfView, readPipeline } from './readPipeline.ts';
 import { parseStages, type Surroundings } from './shape.ts';
@@ -46,10 +47,12 @@ const listSourceIds = memoize(
     new Set([view.viewOn ?? '', ...[...indexFields(view).values()].flatMap(({ field }) => field.refIdPath?.[0] ?? [])]),
 );
 
-export const updateViews = ({ target, model }: Surroundings): Model =>
-  model.views
-    ? withChanges(model, { views: mapList(model.views, (view) => updateView({ target, model, view })) })
-    : model;
+export const updateViews = ({ target, model: given }: Surroundings): Model => {
+  const model = exchangeNames(given);
+  if (!model.views) return given;
+  const views = mapList(model.views, (view) => updateView({ target, model, view }));
+  return exchangeNames(withChanges(model, { views }));
+};
 
 /** The view with the fields that its pipeline gives: none without one, and those that it has when it can't be read. */
 export const generateViewFromPipeline = (request: PipelineOfView): View => {
