@@ -94,7 +94,9 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
   'move a column to another table': (chance) => {
     const path = pickColumn(chance);
     const targetPath = getPath(chance.pick(chance.model.collections?.filter(({ id }) => id !== path[0])));
-    return chance.pick(mayGo(chance, path) ? [cutPasteDroppedFields({ paths: [path], targetPath })] : []);
+    return chance.pick(
+      mayGo(chance, path) ? [cutPasteDroppedFields({ paths: [path], targetPath, losses: 'known' })] : [],
+    );
   },
   'switch on or off': (chance) => {
     const { id, properties } = chance.pick(chance.model.views);

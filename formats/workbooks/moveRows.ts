@@ -6,6 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { type MovedField, takeKeysAlong } from '../following/followMoves.ts';
 import type { SheetStep } from './applySheet.ts';
 import { splitPath } from './fieldPaths.ts';
 import type { ReadRow } from './readRows.ts';
@@ -31,6 +32,7 @@ export const moveFieldsFromOthers = (step: SheetStep): SheetStep => {
     (step.model.collections ?? []).flatMap((entity) => [...indexFields(entity).keys()].map((id) => [id, entity.id])),
   );
   let { model } = step;
+  const moves: MovedField[] = [];
   const brought = new Map<ReadRow, ReadRow>();
   for (const row of rowsFromOthers) {
     const { id = '', ownerId = '' } = row;
@@ -38,6 +40,7 @@ export const moveFieldsFromOthers = (step: SheetStep): SheetStep => {
     if (!path) continue;
     const moved = path[0] === ownerId ? { model, path } : moveField({ target, model }, path, { parentPath: [ownerId] });
     model = moved.model;
+    moves.push({ oldPath: path, newPath: moved.path });
     const source: WorkbookSource = { target, model, fullPathTechnicalNames: false, resolvedDefinitions: false };
     const existing = findFieldRow(source, step.reader.sheet, { id: moved.path.at(-1) ?? '', ownerId });
     if (!existing) continue;
@@ -48,7 +51,8 @@ export const moveFieldsFromOthers = (step: SheetStep): SheetStep => {
     );
     brought.set(row, { ...row, existing, changes });
   }
-  return { ...step, model, rows: rows.map((row) => brought.get(row) ?? row) };
+  const keyed = takeKeysAlong({ target, model, before: step.model }, moves);
+  return { ...step, model: keyed, rows: rows.map((row) => brought.get(row) ?? row) };
 };
 
 /** Moves fields to the places that their paths say. */

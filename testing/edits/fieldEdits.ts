@@ -69,8 +69,13 @@ export const fieldEdits: Readonly<Record<string, Thunk<unknown>>> = {
     paths: [buyer],
     targetPath: ['customers'],
     targetIndex: 0,
+    losses: 'known',
   }),
-  'move a parent field to another entity': cutPasteDroppedFields({ paths: [customerId], targetPath: ['orders'] }),
+  'move a parent field to another entity': cutPasteDroppedFields({
+    paths: [customerId],
+    targetPath: ['orders'],
+    losses: 'known',
+  }),
   'copy fields with their relationship': copyPasteDroppedFields({ paths: [customerId, buyer], targetPath: ['orders'] }),
   'copy one of the parent fields of a relationship': (dispatch) => {
     dispatch(addCompositeParentFields({ relationshipId: 'places', paths: [[...address, 'city']] }));

@@ -14,6 +14,7 @@ import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { keyListKinds } from '../../modelling/keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
@@ -165,12 +166,21 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'move a field down': ({ pick, fields }) => moveDownField(pick(fields)),
   'drag a field': (chance) => {
     const { pick, model, fields, holders } = chance;
-    const dragged = pick(fields.filter((field) => isMovable(getItem(model, field))));
+    const movable = fields.filter((field) => isMovable(getItem(model, field)));
+    const first = pick(movable);
+    // Keys and indexes go along with all of their columns.
+    const siblings = movable.filter(({ path }) => isSamePath(path.slice(0, -1), first.path.slice(0, -1)));
+    const dragged = pick([[first], [first], siblings]);
     const into = pick([
       ...holders,
       ...fields.filter((field) => field.category === 'field' && holdsFields(chance.target, getItem(model, field))),
     ]);
-    return dropFieldsInto({ paths: [dragged.path], targetPath: into.path, isCopy: pick([true, false, false]) });
+    return dropFieldsInto({
+      paths: dragged.map(({ path }) => path),
+      targetPath: into.path,
+      isCopy: pick([true, false, false]),
+      losses: 'known',
+    });
   },
 
   'make a definition': (chance) => {

@@ -45,6 +45,9 @@ export const itemsTexts = {
   MODAL_WINDOW___MOVE_FROM_INDEXES_TITLE: 'Move',
   MODAL_WINDOW___MOVE_FROM_INDEXES_MESSAGE:
     'Some indexes have fields of what you move and of what stays. They stay too, and lose the fields that move: ${names}',
+  MODAL_WINDOW___MOVE_FROM_OTHERS_MESSAGE:
+    'Some things name what you move together with what stays. They stay too, and lose what moves: ${names}',
+  MODAL_WINDOW___MOVED_FROM_OTHERS: 'Left without what you have moved: ${names}',
   MODAL_WINDOW___REMOVE_FIELDS_MESSAGE: '${MODAL_WINDOW___REMOVE_MESSAGE} the selected ${fields} with their dependencies (relationships, indexes, etc)?',
   MODAL_WINDOW___REMOVE_MESSAGE: 'Are you sure you want to remove',
   MODAL_WINDOW___REMOVE_NESTED_COLLECTIONS_MESSAGE: 'Deleting also removes what is nested there: ${names}',

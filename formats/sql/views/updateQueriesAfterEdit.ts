@@ -1,7 +1,7 @@
 import { memoize } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
-import { getAssociatedId, type Id } from '../../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { haveSameItems, mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
@@ -21,6 +21,7 @@ import { getDependentEntityNames } from '../writing/queries.ts';
 import { renameInQueries, renameInView } from '../writing/renameInQueries.ts';
 import type { Obstacle } from './changeSelectList.ts';
 import { editColumns } from './editColumns.ts';
+import { followMovedColumns } from './followMovedColumns.ts';
 import { writeNaturalJoins } from './naturalJoins.ts';
 import { noteLostNames } from './noteLostNames.ts';
 import type { ColumnSource } from './queryColumns.ts';
@@ -38,7 +39,7 @@ export const updateQueriesAfterEdit = ({ target, model: given, before }: Edit): 
   const isSame = (['views', 'collections', 'buckets'] as const).every((list) => given[list] === before[list]);
   if (isSame || !given.views?.some(hasQuery)) return given;
 
-  const model = withoutMovedColumns(given, before);
+  const model = withoutMovedColumns(followMovedColumns(given, before), before);
   const edit = { target, model, before };
   const isRenamed = hasOtherNames(model, before);
   const isTyped = ({ id }: View): boolean =>
@@ -73,15 +74,23 @@ const hasOtherNames = (model: Model, before: Model): boolean => {
   );
 };
 
-/** A column that has moved to another table is gone from where queries read it. Other views follow it. */
+/**
+ * A column that has moved to another table is gone from where queries read it, unless they read that table, too. Views
+ * without a query follow it.
+ */
 export const withoutMovedColumns = (model: Model, before: Model): Model => {
   const views = mapList(model.views ?? [], (view) => {
     const old = indexById(before.views).get(view.id);
     if (!old || old.properties === view.properties || !hasQuery(view)) return view;
+    const isRead = ([ownerId, fieldId]: IdPath = []): boolean =>
+      readView(model, view)?.columns?.some(
+        ({ source }) => source?.owner.id === ownerId && source?.field.id === fieldId,
+      ) ?? false;
     const isElsewhere = ({ id, refIdPath }: Field): boolean => {
       const from = indexById(old.properties).get(id)?.refIdPath;
       const [owner = ''] = from ?? [];
-      return from !== undefined && refIdPath?.[0] !== owner && isThere(model, [owner]) && !isThere(model, from);
+      const isMoved = refIdPath?.[0] !== owner && isThere(model, [owner]) && !isThere(model, from ?? []);
+      return from !== undefined && isMoved && !isRead(refIdPath);
     };
     const properties = view.properties?.filter((field) => !isElsewhere(field));
     return properties?.length === view.properties?.length

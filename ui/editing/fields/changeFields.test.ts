@@ -156,7 +156,7 @@ describe('a field that moves', () => {
     const withIndex = { ...shopModel, collections };
     for (const leave of [
       removeFields({ paths: [buyer] }),
-      cutPasteDroppedFields({ paths: [buyer], targetPath: ['customers'] }),
+      cutPasteDroppedFields({ paths: [buyer], targetPath: ['customers'], losses: 'known' }),
     ]) {
       expect(run([leave], withIndex).at(['orders'])).toMatchObject({
         indexes: [{ key: [{ keyId: 'orderId' }, { name: 'buyer', isLost: true }] }],

@@ -1,11 +1,17 @@
-import type { Field } from '../../../model/field.ts';
+import { shortenList } from '../../../common/shortenList.ts';
+import { getText } from '../../../config/texts/getText.ts';
+import { type MovedField, nameLeftBehind, takeKeysAlong } from '../../../formats/following/followMoves.ts';
+import { followNames } from '../../../formats/following/followNames.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
 import { moveWithSameFields } from '../../../modelling/edits/sameFields.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import type { Thunk } from '../../store/store.ts';
-import { editFields } from './editFields.ts';
+import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { showToast } from '../../frame/toast/toast.ts';
+import { getTarget } from '../../store/targets.ts';
+import { editFields, type FieldEditing } from './editFields.ts';
 import { changeChildren, getChildren, getParentPath } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from './selectFields.ts';
 
@@ -35,40 +41,80 @@ export interface DroppedFields {
   readonly paths: readonly IdPath[];
 }
 
+export interface MovedFields extends DroppedFields {
+  /**
+   * What happens where an index, a check or a view stays behind without them. The person is asked first, unless told
+   * afterwards, or it is known already.
+   */
+  readonly losses?: 'ask' | 'tell' | 'known';
+}
+
 /** Moves the fields that were dragged into an item. Into one of themselves they can't go. */
-export const cutPasteDroppedFields = ({ targetPath, targetIndex, paths }: DroppedFields): Thunk =>
+export const cutPasteDroppedFields = (dropped: MovedFields): Thunk =>
   function cutPasteDroppedFieldsAction(dispatch, getState) {
-    const { mainModel } = getState();
+    const { targetPath, paths, losses = 'ask' } = dropped;
+    const { mainModel, options } = getState();
     const ownPaths = getOutermost(paths.map((path) => getReferenceRootPath(mainModel, path)));
     if (ownPaths.some((path) => beginsWith(targetPath, path))) return;
 
-    const dragged = new Set(ownPaths.map((path) => path.at(-1)));
-    const next = getChildren(mainModel, targetPath)
-      .slice(targetIndex ?? Infinity)
-      .find(({ id }) => !dragged.has(id));
-    dispatch(moveAndSelect(ownPaths, targetPath, (others) => next && others.findIndex(({ id }) => id === next.id)));
+    const move = { ...dropped, paths: ownPaths };
+    const editing = { target: getTarget(getState()), model: mainModel, options };
+    const isInOwner = ownPaths.every(([ownerId]) => ownerId === targetPath[0]);
+    const names = losses === 'known' || isInOwner ? '' : shortenList(listLeft(editing, move)).join(', ');
+    if (names && losses === 'ask') {
+      void dispatch(askAboutLeft(names, cutPasteDroppedFields({ ...dropped, losses: 'known' })));
+      return;
+    }
+    const parentPath = getParentPath(mainModel, targetPath);
+    let moves: readonly MovedField[] = [];
+    dispatch(
+      editFields([...ownPaths.map((path) => path.slice(0, -1)), parentPath], (each) => {
+        const moved = moveTogether(each, move);
+        ({ moves } = moved);
+        return moved.model;
+      }),
+    );
+    dispatch(selectFields(moves.map(({ newPath }) => newPath)));
+    if (names) dispatch(showToast(getText('MODAL_WINDOW___MOVED_FROM_OTHERS', { names })));
   };
 
-/** @param findIndex where each goes among the children that the parent has without it */
-const moveAndSelect = (
-  paths: readonly IdPath[],
-  holderPath: IdPath,
-  findIndex: (others: readonly Field[]) => number | undefined,
-): Thunk =>
-  function moveFieldsAction(dispatch, getState) {
-    const parentPath = getParentPath(getState().mainModel, holderPath);
-    const newPaths: IdPath[] = [];
-    dispatch(
-      editFields([...paths.map((path) => path.slice(0, -1)), parentPath], (editing) =>
-        paths.reduce((model, path) => {
-          const index = findIndex(getChildren(model, parentPath).filter(({ id }) => id !== path.at(-1)));
-          const moved = moveWithSameFields({ ...editing, model }, path, { parentPath, index });
-          newPaths.push(moved.path);
-          return moved.model;
-        }, editing.model),
-      ),
+const moveTogether = (editing: FieldEditing, { targetPath, targetIndex, paths }: DroppedFields) => {
+  const { model: before } = editing;
+  const parentPath = getParentPath(before, targetPath);
+  const dragged = new Set(paths.map((path) => path.at(-1)));
+  const next = getChildren(before, targetPath)
+    .slice(targetIndex ?? Infinity)
+    .find(({ id }) => !dragged.has(id));
+  const moves: MovedField[] = [];
+  const model = paths.reduce((changed, path) => {
+    const others = getChildren(changed, parentPath).filter(({ id }) => id !== path.at(-1));
+    const place = { parentPath, index: next && others.findIndex(({ id }) => id === next.id) };
+    const moved = moveWithSameFields({ ...editing, model: changed }, path, place);
+    moves.push({ oldPath: path, newPath: moved.path });
+    return moved.model;
+  }, before);
+  return { model: takeKeysAlong({ ...editing, model, before }, moves), moves };
+};
+
+const listLeft = (editing: FieldEditing, move: DroppedFields): readonly string[] => {
+  const { target, model: before } = editing;
+  const { model, moves } = moveTogether(editing, move);
+  return nameLeftBehind({ target, before, model: followNames({ target, model, before }) }, moves);
+};
+
+const askAboutLeft = (names: string, move: Thunk): Thunk<Promise<void>> =>
+  async function askAboutLeftAction(dispatch) {
+    const title = getText('MODAL_WINDOW___MOVE_FROM_INDEXES_TITLE');
+    const choice = await dispatch(
+      showMessageBox({
+        type: 'warning',
+        title,
+        message: getText('MODAL_WINDOW___MOVE_FROM_OTHERS_MESSAGE', { names }),
+        buttons: { move: title, cancel: getText('MODAL_WINDOW___CANCEL') },
+        unattendedAnswer: 'move',
+      }),
     );
-    dispatch(selectFields(newPaths));
+    if (choice === 'move') dispatch(move);
   };
 
 /** Fields that are dragged together with the one that they stand in go along with that. */

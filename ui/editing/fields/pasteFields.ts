@@ -36,7 +36,7 @@ import {
   insertFields,
   type FieldPlace,
 } from '../../../modelling/edits/fieldTree.ts';
-import { cutPasteDroppedFields, getOutermost, type DroppedFields } from './moveFields.ts';
+import { cutPasteDroppedFields, getOutermost, type DroppedFields, type MovedFields } from './moveFields.ts';
 import {
   addReferencePathToDefinition,
   duplicateExternalDefinition,
@@ -117,7 +117,7 @@ export const pasteFields = ({ fields, path: holderPath, position, source, relati
   };
 
 /** Puts fields where they were let go. None leaves its entity because a view is to show it, nor the other way round. */
-export const dropFieldsInto = ({ isCopy, ...dropped }: DroppedFields & { readonly isCopy: boolean }): Thunk =>
+export const dropFieldsInto = ({ isCopy, ...dropped }: MovedFields & { readonly isCopy: boolean }): Thunk =>
   function dropFieldsIntoAction(dispatch, getState) {
     const { mainModel } = getState();
     const isShown = isInView(mainModel, dropped.targetPath);

@@ -95,7 +95,7 @@ test.each<[string, readonly IdPath[], IdPath, Thunk]>([
     'a column that goes into another entity',
     [['orders', 'buyer']],
     ['customers'],
-    cutPasteDroppedFields({ paths: [['orders', 'buyer']], targetPath: ['customers'] }),
+    cutPasteDroppedFields({ paths: [['orders', 'buyer']], targetPath: ['customers'], losses: 'known' }),
   ],
 ])('%s is cut and pasted as it would be dragged, in two steps', (_name, cut, place, drag) => {
   const { dispatch, getState, select } = open();

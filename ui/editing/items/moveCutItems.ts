@@ -78,7 +78,9 @@ const findMoveOfFields = ({ state, items, model, cut }: CutItems): Thunk | undef
     !isThere(state.mainModel, path) && canMoveInto({ target, model, parentPath }, path);
   if (!paths.every(canMove)) return undefined;
 
-  return dropFieldsInto({ paths, targetPath: place.path, targetIndex: place.position, isCopy: false });
+  const dropped = { paths, targetPath: place.path, targetIndex: place.position };
+  // A question would stand between the way back and the move, which are one step.
+  return dropFieldsInto({ ...dropped, isCopy: false, losses: 'tell' });
 };
 
 const findMoveOfObjects = ({ state, items, model, cut, position }: CutItems): Thunk | undefined => {

@@ -1,0 +1,95 @@
+import type { TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
+import { mapList } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
+import { withChanges } from '../../../model/objects.ts';
+import type { View } from '../../../model/view.ts';
+import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
+import { findColumnUses } from '../writing/columnUses.ts';
+import { quoteLike, replaceNames } from '../writing/expressions.ts';
+import { isAlias } from '../writing/nameOwners.ts';
+import { readClauses } from '../writing/queries.ts';
+import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
+
+/** Lets queries read columns that have moved from their new table, where a query reads that, too. */
+export const followMovedColumns = (model: Model, before: Model): Model => {
+  const { views } = model;
+  const moved = views ? listMovedColumns(model, before) : new Map<Id, MovedColumn>();
+  return views && moved.size > 0
+    ? withChanges(model, { views: mapList(views, (view) => followInView(view, { before, moved })) })
+    : model;
+};
+
+interface MovedColumn {
+  /** The table that it is in now. */
+  readonly tableId: Id;
+  readonly name: string;
+}
+
+const listMovedColumns = (model: Model, before: Model): ReadonlyMap<Id, MovedColumn> => {
+  const trees = findChangedTrees(before, model).filter(({ above }) => above.length === 0);
+  const gone = new Set(
+    trees.flatMap(({ before: old, after }) =>
+      (old?.properties ?? []).flatMap(({ id }) => (after && !indexById(after.properties).has(id) ? id : [])),
+    ),
+  );
+  if (gone.size === 0) return new Map();
+  return new Map(
+    trees.flatMap(({ after }) =>
+      (after?.properties ?? []).flatMap((field) =>
+        gone.has(field.id) && indexById(model.collections).has(after?.id ?? '')
+          ? [[field.id, { tableId: after?.id ?? '', name: getNameInDatabase(field) }] as const]
+          : [],
+      ),
+    ),
+  );
+};
+
+interface Move {
+  readonly before: Model;
+  readonly moved: ReadonlyMap<Id, MovedColumn>;
+}
+
+const followInView = (view: View, { before, moved }: Move): View => {
+  const former = indexById(before.views).get(view.id);
+  const { query, sources } = readQuery(view);
+  if (!query.trim() || !former || former.selectStatement !== view.selectStatement) return view;
+
+  const known = sources.flatMap((old) => {
+    const [table, ...others] = findSourcesOfView(before, former, old);
+    return table && others.length === 0 ? { old, tableId: table.id, columns: listColumns(table) } : [];
+  });
+  const { tokens, named, uses } = findColumnUses(query, known);
+  const clauses = readClauses(tokens);
+  // A star may show the column by itself now.
+  const showsStar = tokens.some(
+    (token, place) => token === '*' && /^(?:select|distinct|all|,|\.)$/i.test(tokens[place - 1] ?? ''),
+  );
+  const texts = new Map<number, string>();
+  for (const { place, name, owner, meant } of uses) {
+    const [source, ...others] = new Set(meant);
+    const column = others.length === 0 ? moved.get(source?.columns.get(name) ?? '') : undefined;
+    if (!column) continue;
+    const { select } = clauses[place] ?? {};
+    const [table, ...same] = named.filter(
+      (each) => each.known?.tableId === column.tableId && clauses[each.first]?.select === select,
+    );
+    // Half a query would show other rows.
+    if (!table || same.length > 0 || showsStar) return view;
+
+    const first = owner === undefined ? place : tokens[place - 3] === '.' ? place - 4 : place - 2;
+    for (let each = first; each < place; each += 1) texts.set(each, '');
+    const written = tokens[isAlias(tokens[table.alias]) ? table.alias : table.last] ?? '';
+    const isShown =
+      /^(?:select|distinct|,)$/i.test(tokens[first - 1] ?? '') && /^(?:from|,)$/i.test(tokens[place + 1] ?? '');
+    const isRenamed = column.name.toLowerCase() !== name && isShown && clauses[place]?.clause === 'select';
+    texts.set(place, `${written}.${quoteLike(query, column.name)}${isRenamed ? ` AS ${tokens[place]}` : ''}`);
+  }
+  if (texts.size === 0) return view;
+  return { ...view, selectStatement: replaceNames(query, (_, place) => texts.get(place)) };
+};
+
+const listColumns = (table: TreeItem): ReadonlyMap<string, Id> =>
+  new Map((table.properties ?? []).map((field) => [nameInSmallLetters(field), field.id]));

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest';
+import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
+import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
+import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
+import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { exampleTarget } from '../../../testing/examplePlugin.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
+import { cutPasteDroppedFields } from './moveFields.ts';
+
+const targets = setConfigsByTarget(builtInRegistry, exampleTarget);
+
+const shop = modelOfDdl(`
+CREATE TABLE products (id int PRIMARY KEY, name varchar(10), price int, vat int,
+  CONSTRAINT cheap CHECK (price < 9), CONSTRAINT taxed CHECK (vat < price));
+CREATE TABLE customers (id int PRIMARY KEY, price int, city varchar(10), zip varchar(10), CONSTRAINT place UNIQUE (city, zip));
+CREATE INDEX by_place ON customers (zip, city) WHERE city <> '';
+CREATE TABLE places (country varchar(10));
+CREATE TABLE lines (id int REFERENCES products (id), place int, nr int, PRIMARY KEY (place, nr));
+CREATE VIEW both AS SELECT p.price, c.city FROM products p JOIN customers c ON c.id = p.id WHERE p.price > 3;
+`);
+
+const open = (model: Model) =>
+  createWindowStore({
+    services: {} as WindowServices,
+    isChecked: true,
+    preloadedState: { mainModel: model, layout: emptyLayout, targets },
+  });
+
+test.each<[string, string, readonly string[], string | undefined]>([
+  [
+    'customers.city customers.zip',
+    'places',
+    [
+      'CONSTRAINT [place] UNIQUE ([city], [zip])',
+      'CREATE INDEX [by_place] ON [dbo].[places] ([zip], [city])',
+      "WHERE city <> ''",
+      'AS SELECT p.price FROM products p JOIN customers c ON c.id = p.id WHERE p.price > 3',
+    ],
+    'both',
+  ],
+  [
+    'products.price',
+    'customers',
+    [
+      'CONSTRAINT [cheap] CHECK (price_1 < 9)',
+      'AS SELECT c.price_1 AS price, c.city FROM products p JOIN customers c ON c.id = p.id WHERE c.price_1 > 3',
+    ],
+    'products: taxed',
+  ],
+  ['products.vat', 'customers', ['[price] INT,'], 'products: taxed'],
+  [
+    'customers.zip',
+    'products',
+    ['-- CREATE INDEX [by_place] ON [dbo].[customers] ([city])'],
+    'customers: by_place, customers: place',
+  ],
+  ['products.id', 'customers', ['[id_1] INT,'], 'fk_products_id_to_lines_id'],
+  ['lines.place lines.nr', 'places', ['PRIMARY KEY CLUSTERED ([place], [nr])'], undefined],
+  ['lines.place lines.nr', 'customers', ['[place] INT,', '[nr] INT,'], 'lines: place, nr'],
+])('%s goes to %s with all that names nothing else', async (moved, to, lines, left) => {
+  const model = await shop;
+  const { dispatch, getState } = open(model);
+  const find = (name: string): IdPath => {
+    const [table, column] = name.split('.');
+    const entity = model.collections!.find((each) => each.collectionName === table)!;
+    return [entity.id, ...entity.properties!.flatMap((each) => (each.name === column ? each.id : []))];
+  };
+  dispatch(cutPasteDroppedFields({ paths: moved.split(' ').map(find), targetPath: find(to) }));
+  expect(getState().dialogs.map(({ request }) => (request as { message: string }).message)).toEqual(
+    left ? [expect.stringMatching(new RegExp(`: ${left}$`))] : [],
+  );
+  getState().dialogs[0]?.answer('move');
+  await expect.poll(() => getState().mainModel === model).toBe(false);
+  expect((await writeDdl(getState().mainModel)).split(/\n\t?/)).toEqual(expect.arrayContaining([...lines]));
+});
+
+test('so do the indexes of collections', () => {
+  const index = (id: string, filter: string) => ({
+    id,
+    name: 'index',
+    key: [{ keyId: 'city', type: 'ascending' }],
+    partialFilterExpression: `{"${filter}":"active"}`,
+  });
+  const address = field('address', 'document', { properties: [field('city', 'string'), field('status', 'string')] });
+  const users = entity('users', [field('kind', 'string'), address], {
+    indexes: [index('whole', 'address.status'), index('torn', 'kind')],
+  });
+  const places = entity('places', [field('own address', 'string', { name: 'address' })], {
+    indexes: [{ id: 'own', name: 'index', key: [] }],
+  });
+  const { dispatch, getState } = open(modelOf([users, places]));
+  dispatch(cutPasteDroppedFields({ paths: [['users', 'address']], targetPath: ['places'], losses: 'known' }));
+  expect(getState().mainModel.collections).toMatchObject([
+    { indexes: [{ id: 'torn', key: [] }] },
+    { indexes: [{ id: 'own' }, { name: 'index_1', partialFilterExpression: '{"address_1.status":"active"}' }] },
+  ]);
+});
+
+test('an index of a bucket goes on with a field that another kind of documents has now', () => {
+  const [orders, hotels] = ['orders', 'hotels'].map((id) => entity(id, [field(`${id} city`, 'string')]));
+  const indexes = [{ id: 'i', indxName: 'i', indxKey: [{ path: ['orders', 'orders city'], type: 'ascending' }] }];
+  const buckets = [{ id: 'sales', name: 'sales', collectionIds: ['orders', 'hotels'], indexes }];
+  const { dispatch, getState } = open(modelOf([orders!, hotels!], { appTarget: 'COUCHBASE', buckets }));
+  dispatch(cutPasteDroppedFields({ paths: [['orders', 'orders city']], targetPath: ['hotels'] }));
+  expect(getState().mainModel.buckets).toMatchObject([
+    { indexes: [{ indxKey: [{ path: ['hotels', 'orders city'] }] }] },
+  ]);
+});
