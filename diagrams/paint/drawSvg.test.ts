@@ -40,6 +40,21 @@ test('a picture shows every row of a box that is too low for them, and what they
   expect(other).toBeGreaterThan(one);
 });
 
+test('a picture shows every line of notes and descriptions, in the style of the note', () => {
+  const text = (name: string) => Array.from({ length: 70 }, (_, line) => `${name} ${line + 1}.`).join('\n');
+  const collections = [{ id: 'customers', type: 'object', collectionName: 'customers', description: text('told') }];
+  const decorativeSymbols = [{ id: 'note', type: 'annotation', name: '', value: text('noted') } as const];
+  const options = [{ id: 'note', fontStyle: ['bold', 'italic', 'underline'] }];
+  const svg = drawSvg({
+    ...shop,
+    model: { ...shop.model, buckets: [], collections, decorativeSymbols },
+    layout: { ...shop.layout, options },
+  });
+
+  expect(getTexts(svg)).toEqual(expect.arrayContaining(['told 70.', 'noted 70.']));
+  expect(svg.match(/<text[^>]*>noted 70\./)?.[0]).toMatch(/(?=.*font-weight="600").*italic/);
+});
+
 test('a diagram view, or the diagram without a container, shows only its part', () => {
   expect(getTexts(drawSvg({ ...shop, hiddenContainers: ['sales'] }))).toEqual(['archive']);
   const ofView = getTexts(drawSvg({ ...shop, diagramId: 'overview' }));

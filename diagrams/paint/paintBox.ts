@@ -6,9 +6,10 @@ import {
   getMarkColumn,
   getRowAt,
   getRowOffset,
-  getRowsHeight,
   getScrollRange,
+  getTextLines,
   headerHeight,
+  noteLineHeight,
   rowHeight,
   rowIndent,
   rowPadding,
@@ -19,8 +20,8 @@ import { hasError, isDimmed } from '../scene/fieldRows.ts';
 import { buttonSize, getShownButtons, scrollBarWidth } from '../scene/hitTest.ts';
 import type { SceneBox } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
-import { wrapText } from '../scene/wrapText.ts';
 import { paintIcon } from './icons.ts';
+import { paintScrolled } from './paintScrolled.ts';
 import { getReadableScale, paintStyled, paintText } from './paintText.ts';
 import type { Pen, Picture } from './pen.ts';
 import type { Shades } from './theme.ts';
@@ -42,8 +43,14 @@ const titleSize = 13;
 export const paintBox = (picture: Picture, box: SceneBox, look: BoxLook): void => {
   paintFrame(picture, box, look);
   paintHeader(picture, box, look);
-  if (box.list.rows.length > 0) paintRows(picture, box);
-  else if (box.description) paintDescription(picture, box, box.description);
+  const { x, y, width, height } = box;
+  const area = { x: x + 1, y: y + rowsTop, width: width - 2, height: height - rowsTop - boxBorder };
+  // In the smallest size, a box only shows its header.
+  if (area.height <= 0) return;
+  paintScrolled(picture, box, area, () => {
+    if (box.list.rows.length > 0) paintRows(picture, box);
+    else if (box.description) paintDescription(picture, box);
+  });
 };
 
 const paintFrame = ({ pen, theme, view, highlights }: Picture, box: SceneBox, { shades }: BoxLook): void => {
@@ -120,27 +127,10 @@ const paintHeader = (picture: Picture, box: SceneBox, { shades, isActive, note =
 };
 
 const paintRows = (picture: Picture, box: SceneBox): void => {
-  const { pen } = picture;
-  const { x, y, width, height } = box;
-  const room = height - rowsTop - boxBorder;
-  // In the smallest size, a box only shows its header.
-  if (room <= 0) return;
-  const isScrolled = getScrollRange(box) > 0;
   const [first, last] = getRowsInSight(picture, box);
-
-  if (isScrolled) {
-    pen.save();
-    pen.beginPath();
-    pen.rect(x + 1, y + rowsTop, width - 2, room);
-    pen.clip();
-  }
-  const top = (index: number): number => y + getRowOffset(box, index);
+  const top = (index: number): number => box.y + getRowOffset(box, index);
   paintRowGrounds(picture, box, { first, last, top });
   paintRowTexts(picture, box, { first, last, top });
-  if (isScrolled) {
-    pen.restore();
-    paintScrollBar(picture, box, room);
-  }
 };
 
 interface RowRange {
@@ -252,17 +242,9 @@ const fitRowText = (box: SceneBox, index: number, ruler: TextRuler): RowText => 
   return { name: ruler.cut(name, 'name', room), nameStart, type };
 };
 
-const paintScrollBar = ({ pen, theme }: Picture, box: SceneBox, room: number): void => {
-  const { x, y, width, list, scroll } = box;
-  const all = getRowsHeight(list);
-  const length = Math.min(room, Math.max(24, (room * room) / all));
-  const start = (scroll / getScrollRange(box)) * (room - length);
-  pen.fillStyle = theme.strongLine;
-  fillRounded(pen, [x + width - scrollBarWidth + 1, y + rowsTop + start + 1, 4, length - 2], 2);
-};
-
-const paintDescription = (picture: Picture, { x, y, width, height }: SceneBox, description: string): void => {
-  const lines = wrapText({ text: description, room: width - 2 * rowPadding, ruler: picture.ruler });
+const paintDescription = (picture: Picture, box: SceneBox): void => {
+  const { x, y, height, scroll } = box;
   picture.pen.fillStyle = picture.theme.secondary;
-  paintText(picture, { lines, x: x + rowPadding, y: y + rowsTop + 14, bottom: y + height - 3 });
+  const lines = getTextLines(box, picture.ruler);
+  paintText(picture, { lines, x: x + rowPadding, y: y + rowsTop + 14 - scroll, bottom: y + height + noteLineHeight });
 };

@@ -1,7 +1,7 @@
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import { getSymbolTitle } from '../scene/referredSymbols.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer, SceneItem } from '../scene/sceneItems.ts';
-import { annotationPadding, countHiddenRows, noteLineHeight } from '../scene/boxGeometry.ts';
+import { annotationPadding, countHiddenRows, getTextLines, noteLineHeight } from '../scene/boxGeometry.ts';
 import { wrapText } from '../scene/wrapText.ts';
 import { readableZoom } from '../scene/hitTest.ts';
 import { getColorText } from '../scene/sceneBoxes.ts';
@@ -9,6 +9,7 @@ import { paintIcon } from './icons.ts';
 import { paintBox } from './paintBox.ts';
 import { paintFarBoxes, paintMainNames } from './paintFar.ts';
 import { paintLines, paintSelectedNames } from './paintLines.ts';
+import { paintScrolled } from './paintScrolled.ts';
 import { getReadableScale, paintStyled, paintText, smallestText } from './paintText.ts';
 import { switchToCanvasUnits, switchToScreenPixels, toReadingZoom, type Picture, type Sheet } from './pen.ts';
 import { getShades } from './theme.ts';
@@ -223,7 +224,7 @@ export const getRectangleName = (
 
 const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {
   const { pen, theme, view, ruler, highlights } = picture;
-  const { id, x, y, width, height, look, text } = annotation;
+  const { id, x, y, width, height, look, fontStyle } = annotation;
   const isSelected = highlights.items.has(id);
   const border = getColorText(look.color);
   pen.fillStyle = theme.note;
@@ -236,18 +237,21 @@ const paintNote = (picture: Picture, annotation: SceneAnnotation): void => {
   pen.fillStyle = theme.secondary;
   if (view.zoom < steps.rows) return paintFarNote(picture, annotation);
 
-  const lines = wrapText({ text, room: width - 2 * annotationPadding, ruler });
-  paintText(picture, { lines, x: x + annotationPadding, y: y + 18, bottom: y + height - 5 });
+  const lines = getTextLines(annotation, ruler);
+  const bottom = y + height + noteLineHeight;
+  paintScrolled(picture, annotation, { x, y: y + 1, width, height: height - 2 }, () =>
+    paintText(picture, { lines, x: x + annotationPadding, y: y + 18 - annotation.scroll, bottom, fontStyle }),
+  );
 };
 
 /** From afar, the text of a note is larger, and has narrow margins. */
-const paintFarNote = (picture: Picture, { x, y, width, height, text }: SceneAnnotation): void => {
+const paintFarNote = (picture: Picture, { x, y, width, height, text, fontStyle }: SceneAnnotation): void => {
   const { pen, view, ruler } = picture;
   const margin = 3;
   const usual = getNameScale(view.zoom);
   const layOut = (share: number) => {
     const room = width / share - 2 * margin;
-    return { share, room, lines: wrapText({ text, room, ruler }) };
+    return { share, room, lines: wrapText({ text, room, ruler, fontStyle }) };
   };
   const isWhole = ({ share, lines }: ReturnType<typeof layOut>): boolean =>
     11 + (lines.length - 1) * noteLineHeight <= height / share - 2;
@@ -259,6 +263,6 @@ const paintFarNote = (picture: Picture, { x, y, width, height, text }: SceneAnno
   pen.save();
   pen.translate(x, y);
   pen.scale(share, share);
-  paintText(picture, { lines, x: margin, y: 11, bottom: height / share - 2 });
+  paintText(picture, { lines, x: margin, y: 11, bottom: height / share - 2, fontStyle });
   pen.restore();
 };

@@ -31,19 +31,21 @@ interface TextBlock extends Point {
   readonly lines: readonly TextLine[];
   /** Lines of text below this coordinate aren't painted. */
   readonly bottom: number;
+  readonly fontStyle?: FontStyle;
 }
 
 /** Paints wrapped text, starting at the baseline of its first line. */
-export const paintText = ({ pen, ruler }: Sheet, { lines, x, y, bottom }: TextBlock): void => {
+export const paintText = ({ pen, ruler }: Sheet, { lines, x, y, bottom, fontStyle = [] }: TextBlock): void => {
   for (const [index, line] of lines.entries()) {
     const baseline = y + index * noteLineHeight;
     if (baseline > bottom) return;
     let left = x;
     for (const { text, style } of line) {
-      pen.font = fonts[style];
+      pen.font = fontStyle.includes('italic') && style !== 'italic' ? `italic ${fonts[style]}` : fonts[style];
       pen.fillText(inOwnDirection(text), left, baseline);
       left += ruler.measure(text, style);
     }
+    if (fontStyle.includes('underline')) pen.fillRect(x, baseline + 2, left - x, 1);
   }
 };
 

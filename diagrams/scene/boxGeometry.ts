@@ -2,8 +2,10 @@ import { memoizeWith } from '../../common/memoize.ts';
 import { erdConfig } from '../../config/defaults/diagramConstants.ts';
 import type { Rectangle, Size } from '../../model/layout.ts';
 import { hasError, isDimmed, type FieldRows } from './fieldRows.ts';
+import { fontRuler } from './fonts.ts';
+import type { SceneAnnotation, SceneBox } from './sceneItems.ts';
 import type { TextRuler } from './textRuler.ts';
-import { measureText, wrapText } from './wrapText.ts';
+import { measureText, type TextLine, wrapText } from './wrapText.ts';
 
 /** The sizes inside of an entity's box, in canvas units. */
 export const boxBorder = 1;
@@ -47,15 +49,34 @@ export const getRowAt = (list: FieldRows, distance: number): number | undefined 
   return index >= 0 && index < list.rows.length ? index : undefined;
 };
 
-/** Returns the largest scroll position of a box. */
-export const getScrollRange = ({ height, list }: { readonly height: number; readonly list: FieldRows }): number =>
-  Math.max(0, getRowsHeight(list) - (height - headerHeight - 2 * boxBorder));
+type ScrolledBox = Pick<SceneBox, 'width' | 'height' | 'list' | 'description'>;
+type Scrolled = ScrolledBox | SceneAnnotation;
+
+/** Returns the height of what a box or a note holds: its rows, or its text. */
+export const getContentHeight = (item: Scrolled): number => {
+  if ('list' in item && (item.list.rows.length > 0 || !item.description)) return getRowsHeight(item.list);
+  const lines = getTextLines(item, fontRuler).length * noteLineHeight;
+  return lines + ('list' in item ? rowPadding - boxBorder : leastAnnotationEdges);
+};
+
+/** Returns the wrapped text of a note, or of an entity that shows its description instead of rows. */
+export const getTextLines = (item: Scrolled, ruler: TextRuler): readonly TextLine[] =>
+  'list' in item
+    ? wrapText({ text: item.description ?? '', room: item.width - 2 * rowPadding, ruler })
+    : wrapText({ text: item.text, room: item.width - 2 * annotationPadding, ruler, fontStyle: item.fontStyle });
+
+/** Returns the largest scroll position of a box or a note. */
+export const getScrollRange = (item: Scrolled): number => {
+  if ('symbol' in item && item.symbol.type === 'rectangle') return 0;
+  const edges = 'list' in item ? headerHeight + 2 * boxBorder : 0;
+  return Math.max(0, getContentHeight(item) - (item.height - edges));
+};
 
 /**
  * Returns the number of rows that don't fit into a box, at any scroll position. A row that only lacks its lower edge
  * counts as visible.
  */
-export const countHiddenRows = (box: Parameters<typeof getScrollRange>[0]): number =>
+export const countHiddenRows = (box: ScrolledBox): number =>
   Math.min(box.list.rows.length, Math.ceil((getScrollRange(box) - 3) / rowHeight));
 
 interface RowWidths {
@@ -147,9 +168,16 @@ const annotationHeight = { least: 50, most: 600, room: 50 };
 export const noteLineHeight = 16;
 
 /** Returns the size in which an annotation shows its text, with a limited width for better reading. */
-export const calculateAnnotationSize = (text: string, ruler: TextRuler, fixedWidth?: number): Size => {
-  const width = fixedWidth ?? fit(Math.ceil(measureText(text, ruler)), annotationWidth);
-  const textHeight = wrapText({ text, room: width - 2 * annotationPadding, ruler }).length * noteLineHeight;
+export const calculateAnnotationSize = (
+  text: string,
+  ruler: TextRuler,
+  {
+    width: fixedWidth,
+    fontStyle,
+  }: { readonly width?: number | undefined; readonly fontStyle?: readonly string[] | undefined } = {},
+): Size => {
+  const width = fixedWidth ?? fit(Math.ceil(measureText(text, ruler, fontStyle)), annotationWidth);
+  const textHeight = wrapText({ text, room: width - 2 * annotationPadding, ruler, fontStyle }).length * noteLineHeight;
   // Three lines are slightly lower than the least height, but exceed it together with their margins.
   const leastWithEdges = Math.min(annotationHeight.most, textHeight + annotationEdges);
 
@@ -159,6 +187,8 @@ export const calculateAnnotationSize = (text: string, ruler: TextRuler, fixedWid
 export const annotationPadding = 10;
 /** The margins above the first line and below the last. */
 const annotationEdges = 12;
+/** With less, the last line would touch the border. */
+const leastAnnotationEdges = 7;
 
 const fit = (length: number, { least, most, room }: typeof annotationWidth): number =>
   length < least ? least : Math.min(most, length + room);

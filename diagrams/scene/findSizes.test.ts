@@ -9,7 +9,7 @@ const ruler = createTextRuler(() => 10);
 const showNote = (text: string, width = 300): Scene => {
   const place = { id: 'note', x: 0, y: 0, width, height: 150 };
   const symbol = { id: 'note', type: 'annotation', name: 'note' } as const;
-  const note: SceneAnnotation = { kind: 'annotation', ...place, symbol, look: place, text };
+  const note: SceneAnnotation = { kind: 'annotation', ...place, symbol, look: place, text, scroll: 0 };
   return { ...emptyScene, annotations: [note] };
 };
 const find = (before: Scene, scene: Scene, boxesToFit?: readonly string[]) =>

@@ -3,7 +3,7 @@ import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { ErdBox, Size } from '../../model/layout.ts';
 import { calculateAnnotationSize, calculateSize, getKeyColumn, getMarkColumn } from './boxGeometry.ts';
-import { createBoxFiller, getAnnotationText, type DiagramContent, type Scene } from './scene.ts';
+import { createBoxFiller, getAnnotationText, getFontStyle, type DiagramContent, type Scene } from './scene.ts';
 import type { SceneAnnotation, SceneBox } from './sceneItems.ts';
 import type { TextRuler } from './textRuler.ts';
 import { fontRuler } from './fonts.ts';
@@ -59,9 +59,9 @@ export function* findSizesInSlices({
     ...sizes,
     ...annotations
       .filter(({ symbol }) => symbol.type !== 'rectangle')
-      .map(({ id, text, width }) => ({
+      .map(({ id, text, width, fontStyle }) => ({
         id,
-        ...calculateAnnotationSize(text, ruler, keepsWidth?.(id) ? width : undefined),
+        ...calculateAnnotationSize(text, ruler, { width: keepsWidth?.(id) ? width : undefined, fontStyle }),
       })),
   ];
 }
@@ -80,8 +80,9 @@ export const createMeasure = (content: DiagramContent, limit?: 'none'): ((id: Id
 
     const symbol = indexById(content.model.decorativeSymbols).get(id);
     const isNote = symbol && symbol.type !== 'rectangle';
-    const fixedWidth = hasFixedWidth(content, id) ? stored?.width : undefined;
-    return isNote ? calculateAnnotationSize(getAnnotationText(symbol), fontRuler, fixedWidth) : undefined;
+    const width = hasFixedWidth(content, id) ? stored?.width : undefined;
+    const fontStyle = getFontStyle(content.options, id);
+    return isNote ? calculateAnnotationSize(getAnnotationText(symbol), fontRuler, { width, fontStyle }) : undefined;
   };
 };
 

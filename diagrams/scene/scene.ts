@@ -26,6 +26,7 @@ import type {
   ErdBox,
   Rectangle,
 } from '../../model/layout.ts';
+import { getScrollRange } from './boxGeometry.ts';
 import { getDrawnRelationships } from './drawnRelationships.ts';
 import type { FieldReader, Holder } from './fieldRows.ts';
 import { fontRuler } from './fonts.ts';
@@ -108,7 +109,7 @@ export function* createSceneInSlices(
   { scrolls = noScrolls, before = emptyScene }: SceneOptions = {},
 ): Sliced<Scene> {
   const allBoxes = yield* createBoxes(content, scrolls);
-  const allAnnotations = createAnnotations(content);
+  const allAnnotations = createAnnotations(content, scrolls);
   const members = groupBoxesByContainer<SceneBox | SceneAnnotation>([...allBoxes, ...allAnnotations], content.model);
   const hidden = new Set(content.hiddenContainers);
   const hiddenItems = new Set([...hidden].flatMap((id) => members.get(id)?.map((item) => item.id) ?? []));
@@ -348,11 +349,11 @@ const getContainer = (
 
 const annotations = new WeakMap<AnnotationBox, SceneAnnotation>();
 
-const createAnnotations = ({
-  model,
-  annotations: boxes,
-  displayOptions,
-}: DiagramContent): readonly SceneAnnotation[] => {
+/** Returns the notes and rectangles of a diagram. */
+export const createAnnotations = (
+  { model, annotations: boxes, displayOptions, options }: DiagramContent,
+  scrolls = noScrolls,
+): readonly SceneAnnotation[] => {
   const isHidden = getHiddenSymbols(displayOptions);
   const symbols = indexById(model.decorativeSymbols);
 
@@ -360,15 +361,23 @@ const createAnnotations = ({
     const symbol = symbols.get(look.id);
     if (!symbol || isHidden(symbol)) return [];
     const known = annotations.get(look);
-    if (known?.symbol === symbol) return known;
+    const fontStyle = getFontStyle(options, look.id);
+    const wanted = scrolls.get(look.id) ?? 0;
+    if (known?.symbol === symbol && known.fontStyle === fontStyle && known.scroll === wanted) return known;
 
     const { id, x, y, width, height } = look;
     const text = getAnnotationText(symbol);
-    const annotation: SceneAnnotation = { kind: 'annotation', id, symbol, look, text, x, y, width, height };
+    const note = { kind: 'annotation', id, symbol, look, text, x, y, width, height, scroll: 0 } as const;
+    const styled: SceneAnnotation = fontStyle ? { ...note, fontStyle } : note;
+    const annotation = wanted > 0 ? { ...styled, scroll: Math.min(wanted, getScrollRange(styled)) } : styled;
     annotations.set(look, annotation);
     return annotation;
   });
 };
+
+/** The style that a person has chosen for the text of a note. */
+export const getFontStyle = (options: DiagramContent['options'], id: Id): readonly string[] | undefined =>
+  indexById(options).get(id)?.['fontStyle'] as readonly string[] | undefined;
 
 /** Returns the text of a note, with its name as the heading. */
 export const getAnnotationText = (symbol: DecorativeSymbolRecord): string => {

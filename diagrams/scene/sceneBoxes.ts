@@ -101,7 +101,8 @@ interface NewBox extends Pick<BoxRequest, 'item' | 'category'> {
 const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
   const { title, icon, color, box, scroll, isWithDescription, fontStyle } = parts;
   const { id, x, y, width, height } = box;
-  const description = isWithDescription && (item as { readonly description?: unknown }).description;
+  const text = isWithDescription && (item as { readonly description?: unknown }).description;
+  const description = typeof text === 'string' && text ? { description: text } : {};
 
   return {
     kind: 'box',
@@ -114,11 +115,11 @@ const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
     width,
     height,
     list,
-    scroll: Math.min(scroll, getScrollRange({ height, list })),
+    scroll: Math.min(scroll, getScrollRange({ width, height, list, ...description })),
     ...(icon ? { icon } : {}),
     color,
     ...(fontStyle ? { fontStyle } : {}),
-    ...(typeof description === 'string' && description ? { description } : {}),
+    ...description,
   };
 };
 

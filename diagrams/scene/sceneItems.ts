@@ -64,4 +64,8 @@ export interface SceneAnnotation extends Rectangle {
   readonly look: AnnotationBox;
   /** The text of a note, below its name. */
   readonly text: string;
+  /** The style of a note: bold, italic, underline. */
+  readonly fontStyle?: readonly string[];
+  /** The scroll position of a note that is too low for its text. */
+  readonly scroll: number;
 }

@@ -3,21 +3,21 @@ import { changeBoxes } from '../layout/boxes.ts';
 import { makeRoom } from '../layout/makeRoom.ts';
 import { getScrollRange } from './boxGeometry.ts';
 import { getDiagramContent, type DiagramSource } from './diagramContent.ts';
-import { createBoxFiller } from './scene.ts';
+import { createAnnotations, createBoxFiller } from './scene.ts';
 import { getMovedLineShapes, withLineShapes } from './shapedLines.ts';
 
 /**
- * Returns the diagram for printing, where rows can't be scrolled: all boxes are high enough for their rows, and others
- * that they would cover are moved.
+ * Returns the diagram for printing, where nothing can be scrolled: all boxes are high enough for their rows, and notes for
+ * their text. Others that they would cover are moved.
  */
 export const showAllRows = <Source extends DiagramSource>(source: Source, diagramId: Id | undefined): Source => {
   const content = getDiagramContent(source, diagramId);
   const fillBox = createBoxFiller(content);
+  const items = [...content.boxes.flatMap((stored) => fillBox(stored) ?? []), ...createAnnotations(content)];
   const heights = new Map(
-    content.boxes.flatMap((stored) => {
-      const box = fillBox(stored);
-      const hidden = box ? getScrollRange(box) : 0;
-      return hidden > 0 ? [[stored.id, { height: stored.height + hidden }] as const] : [];
+    items.flatMap((item) => {
+      const hidden = getScrollRange(item);
+      return hidden > 0 ? [[item.id, { height: item.height + hidden }] as const] : [];
     }),
   );
   if (heights.size === 0) return source;

@@ -13,25 +13,31 @@ interface WrapRequest {
   readonly text: string;
   readonly room: number;
   readonly ruler: TextRuler;
+  /** The style of the whole text: bold, italic. */
+  readonly fontStyle?: readonly string[] | undefined;
 }
 
 const known = new WeakMap<TextRuler, Map<string, readonly TextLine[]>>();
 const mostKept = 2000;
 
 /** Wraps a text to a column. The result is cached, since a diagram is painted many times a second. */
-export const wrapText = ({ text, room, ruler }: WrapRequest): readonly TextLine[] => {
-  const key = `${room} ${text}`;
+export const wrapText = ({ text, room, ruler, fontStyle }: WrapRequest): readonly TextLine[] => {
+  const style = getUsualStyle(fontStyle);
+  const key = `${style} ${room} ${text}`;
   const kept = known.get(ruler) ?? new Map<string, readonly TextLine[]>();
-  const lines = kept.get(key) ?? readMarkdown(text).flatMap((line) => wrapLine(line, room, ruler));
+  const lines = kept.get(key) ?? readMarkdown(text, style).flatMap((line) => wrapLine(line, room, ruler));
   if (kept.size > mostKept) kept.clear();
   known.set(ruler, kept.set(key, lines));
 
   return lines;
 };
 
+const getUsualStyle = (fontStyle: readonly string[] = []): TextRun['style'] =>
+  fontStyle.includes('bold') ? 'bold' : fontStyle.includes('italic') ? 'italic' : 'note';
+
 /** Returns the width of the text without wrapping. */
-export const measureText = (text: string, ruler: TextRuler): number =>
-  Math.max(...readMarkdown(text).map((line) => measureLine(line, ruler)));
+export const measureText = (text: string, ruler: TextRuler, fontStyle?: readonly string[]): number =>
+  Math.max(...readMarkdown(text, getUsualStyle(fontStyle)).map((line) => measureLine(line, ruler)));
 
 const measureLine = (line: TextLine, ruler: TextRuler): number =>
   line.reduce((width, { text, style }) => width + ruler.measure(text, style), 0);
@@ -40,19 +46,19 @@ const measureLine = (line: TextLine, ruler: TextRuler): number =>
  * Converts Markdown: headings and strong words are bold, and items of lists get a bullet. For links and code, only the
  * text is kept.
  */
-const readMarkdown = (text: string): readonly TextLine[] =>
+const readMarkdown = (text: string, usual: TextRun['style']): readonly TextLine[] =>
   text.split(/\r?\n/).map((line) => {
     const heading = /^\s*#{1,6}\s+/.exec(line)?.[0];
     if (heading)
       return [
         {
-          text: readInline(line.slice(heading.length))
+          text: readInline(line.slice(heading.length), usual)
             .map((run) => run.text)
             .join(''),
           style: 'bold',
         },
       ];
-    return readInline(line.replace(/^(\s*)[-*+]\s+/, '$1• '));
+    return readInline(line.replace(/^(\s*)[-*+]\s+/, '$1• '), usual);
   });
 
 const inline = new RegExp(
@@ -69,9 +75,9 @@ const inline = new RegExp(
   'g',
 );
 
-const readInline = (line: string): TextLine => {
+const readInline = (line: string, usual: TextRun['style']): TextLine => {
   const runs: TextRun[] = [];
-  const add = (text: string, style: TextRun['style'] = 'note'): void => {
+  const add = (text: string, style = usual): void => {
     if (text) runs.push({ text, style });
   };
   let end = 0;

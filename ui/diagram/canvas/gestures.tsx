@@ -4,7 +4,7 @@ import { applyOffset, type UIRelationship } from '../../../diagrams/geometry/lin
 import { intersects, isInside } from '../../../diagrams/geometry/rectangles.ts';
 import { createContainerFinder, groupBoxesByContainer } from '../../../diagrams/layout/containers.ts';
 import type { Point, Rectangle, Side } from '../../../model/layout.ts';
-import { getRowsHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
+import { getContentHeight, getScrollRange, rowsTop } from '../../../diagrams/scene/boxGeometry.ts';
 import { findAffectedItems, moveItems } from '../../../diagrams/scene/moveItems.ts';
 import type {
   SceneAnnotation,
@@ -224,7 +224,7 @@ export const startLineDrag = (
 };
 
 export const startRowScroll = (stage: GestureStage, start: Pointer, box: SceneBox): Gesture => {
-  const share = getRowsHeight(box.list) / (box.height - rowsTop);
+  const share = getContentHeight(box) / (box.height - rowsTop);
   const scrollTo = (scroll: number): void =>
     stage.scrollRows(box.id, Math.max(0, Math.min(getScrollRange(box), Math.round(scroll))));
 
