@@ -16,9 +16,15 @@ export const getRowCells = memoize(({ centralPaneConfigJSON }: TargetConfigs) =>
   const own = isRecord(ofField) && Array.isArray(ofField['erd']) ? (ofField['erd'] as readonly RowStyle[]) : [];
   const cells = addDefaultErdStyles(standardCells, own).flat(5) as readonly (string | ConfiguredCell)[];
 
+  const standard = new Set(cells.filter((cell) => typeof cell === 'string'));
+  // The name stands between the keys and the type.
+  const [keys, type] = ['keys', 'type'].map((cell) => cells.indexOf(cell)) as [number, number];
+  const isOwn = (cell: string | ConfiguredCell): cell is ConfiguredCell => typeof cell !== 'string';
   return {
-    standard: new Set(cells.filter((cell) => typeof cell === 'string')),
-    configured: cells.filter((cell) => typeof cell !== 'string'),
+    standard,
+    beforeKeys: cells.slice(0, Math.max(0, keys)).filter(isOwn),
+    beforeType: cells.slice(Math.max(0, keys), Math.max(0, keys, type)).filter(isOwn),
+    behindType: cells.slice(Math.max(0, keys, type)).filter((cell) => cell !== 'type' && cell !== 'keys'),
   };
 });
 

@@ -62,6 +62,18 @@ test('reads names, types and keys as the target writes them', () => {
   expect([box?.title, box?.list.getTexts(1)]).toEqual(['ORD', { name: '_id', type: 'oid', keys: 'PK', marks: 'I1.2' }]);
 });
 
+test('cells that a target describes stand where it puts them', () => {
+  const at = (value: string, index?: number) => ({ value, ...(index !== undefined && { position: { index } }) });
+  const erd = ['keys', 'type', 'indexes', 'refType', at('last'), at('first', 0), at('before type', 2)];
+  const centralPaneConfigJSON = {
+    ...mongoDb.centralPaneConfigJSON,
+    collectionLevel: { ...mongoDb.centralPaneConfigJSON.collectionLevel, styleConfig: { field: { erd } } },
+  };
+  const [box] = show(model, { displayName: 'technical' }, { ...mongoDb, centralPaneConfigJSON }).boxes;
+
+  expect(box?.list.getTexts(1)).toEqual({ name: '_id', type: 'before type oid', keys: 'first PK', marks: 'I1.2 last' });
+});
+
 test('indexes are marked although the target does not say how', () => {
   const collectionLevelConfigJSON = mongoDb.collectionLevelConfigJSON.map((tab) => ({
     ...tab,

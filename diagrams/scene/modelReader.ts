@@ -19,6 +19,7 @@ import { getTypeAbbreviation } from '../../modelling/labels/typeText.ts';
 import { findTypedField } from '../../modelling/views/shownFields.ts';
 import { isSwitchedOn, type DisplaySwitch } from '../layout/displayOptions.ts';
 import type { DisplayOptions } from '../../model/layout.ts';
+import type { ConfiguredCell } from '../layout/fieldRowStyles.ts';
 import { getRowCells, getValueByItem } from './configuredCells.ts';
 import { findEntityIcon } from './entityIcon.ts';
 import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
@@ -86,13 +87,20 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     fieldSwitches.map((option) => [option, isSwitchedOn(display.options, option)]),
   ) as Record<(typeof fieldSwitches)[number], boolean>;
   const cells = getRowCells(target);
-  const [hasKeys, hasType, hasIndexes, hasSign] = (['keys', 'type', 'indexes', 'refType'] as const).map((cell) =>
-    cells.standard.has(cell),
-  );
-  const getConfigured = ({ field, path, entity }: RowQuestion): readonly string[] => {
+  const [hasKeys, hasType] = (['keys', 'type'] as const).map((cell) => cells.standard.has(cell));
+  const getConfigured = (
+    configured: readonly ConfiguredCell[],
+    { field, path, entity }: RowQuestion,
+  ): readonly string[] => {
+    if (configured.length === 0) return noTexts;
     const context = getDependencyContext({ target, model: getSurroundings(model, entity), path });
     const question = { field, entity, definition: getDefinitionByReference(field, model, 'shown'), context };
-    return cells.configured.map((cell) => getValueByItem(cell, question));
+    return configured.map((cell) => getValueByItem(cell, question));
+  };
+  const getMark = (cell: string | ConfiguredCell, question: RowQuestion): string | undefined => {
+    if (typeof cell !== 'string') return getConfigured([cell], question)[0];
+    if (cell === 'indexes') return getIndexMarks(getContent(question.entity), target).get(question.field.id);
+    return cell === 'refType' ? getReferenceSign(question.field, model) : undefined;
   };
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
   // The entity's own definitions are taken from its present version, since the reader may be older.
@@ -108,29 +116,24 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
   // A derived entity stores its indexes as differences from its definition.
   const getContent = (entity: Holder): Holder =>
     (isReference(entity) && resolveEntityReferenceDiff({ model, reference: entity })) || entity;
+  const getType = (question: RowQuestion): string => {
+    if (on.hideDataTypes || !hasType) return '';
+    const typed = findTypedField(model, question);
+    const surroundings = typed === question ? getSurroundings(model, question.entity) : model;
+    return (
+      getDefinitionName(question) || getTypeAbbreviation({ target, enableAbbreviationMode, model: surroundings }, typed)
+    );
+  };
   const hidesSome = on.isOnlyRequired || on.hideNonNullableAttributes || on.isOnlyPrimaryKeys;
   const isKey = (field: Field): boolean => isInPrimaryKey(field, model);
 
   return {
     getName: ({ field, serialNumber }) =>
       getFieldName({ field, place: serialNumber, displayName }) || getNameOfShownField(model, field, displayName),
-    getType: (question) => {
-      if (on.hideDataTypes || !hasType) return '';
-      const typed = findTypedField(model, question);
-      const surroundings = typed === question ? getSurroundings(model, question.entity) : model;
-      return (
-        getDefinitionName(question) ||
-        getTypeAbbreviation({ target, enableAbbreviationMode, model: surroundings }, typed)
-      );
-    },
-    getKeys: (question) => (hasKeys ? getFieldKey(target, question) : ''),
-    getMarks: (question) => {
-      const indexes = hasIndexes && getIndexMarks(getContent(question.entity), target).get(question.field.id);
-      const sign = hasSign && getReferenceSign(question.field, model);
-      const configured = cells.configured.length > 0 ? getConfigured(question) : noTexts;
-      // Most rows have no marks.
-      return indexes || sign || configured.length > 0 ? [...configured, indexes, sign].filter(Boolean).join(' ') : '';
-    },
+    getType: (question) => joinCells(getConfigured(cells.beforeType, question), getType(question)),
+    getKeys: (question) =>
+      joinCells(getConfigured(cells.beforeKeys, question), hasKeys ? getFieldKey(target, question) : ''),
+    getMarks: (question) => cells.behindType.flatMap((cell) => getMark(cell, question) || []).join(' '),
     getFields: (owner) => {
       // Boxes only show the name of their entity.
       if (on.hideFields || on.hideDetails) return [];
@@ -153,6 +156,10 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     isPrimaryKey: (field) => isPrimaryKeySortable(field, model).isPrimary,
   };
 };
+
+/** Nearly all targets have no cells of their own here. */
+const joinCells = (configured: readonly string[], standard: string): string =>
+  configured.length === 0 ? standard : [...configured, standard].filter(Boolean).join(' ');
 
 const noTexts: readonly string[] = [];
 const noFields: readonly Field[] = [];

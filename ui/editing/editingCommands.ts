@@ -53,9 +53,9 @@ const canPaste: Rule = (context, { clipboard: { items, model, cut }, selection }
 
 const canAlign: Rule = (context) => isEnableAlignBoxes(context, 'align');
 const canDistribute: Rule = (context) => isEnableAlignBoxes(context, 'distribute');
-const isRectangle: Rule = ({ model, path: [id = ''] }) => isGround(model, { id });
+export const isRectangle: Rule = ({ model, path: [id = ''] }) => isGround(model, { id });
 
-const canMoveRectangle =
+export const canMoveRectangle =
   (direction: 'forward' | 'backward'): Rule =>
   (_, state) =>
     isDefinitionsDiagramShown(state) || findRectangleMove(state, direction).newIndex !== -1;

@@ -14,7 +14,10 @@ import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { isCalledByRole } from '../../../modelling/names/ownNames.ts';
 import { getItemByPath, isReference } from '../../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
-import { addToDiagramView, withFamily } from '../../editing/diagramViews/members.ts';
+import { canMoveRectangle, isRectangle } from '../../editing/editingCommands.ts';
+import { moveRectangle } from '../../editing/diagramViews/arrangeBoxes.ts';
+import { onShownDiagram } from '../../editing/diagramViews/onDefinitionsDiagram.ts';
+import { addToDiagramView, getMembersOfSelection } from '../../editing/diagramViews/members.ts';
 import { goToObject } from '../../editing/selection/goToObject.ts';
 import { sortEntitiesOfContainer } from '../../editing/entities/changeEntity.ts';
 import { changePartitionKey, changeSortKey, type TableKey } from '../../editing/entities/tableKeys.ts';
@@ -24,7 +27,7 @@ import { convertToDefinition } from '../../editing/fields/convertToDefinition.ts
 import { getChildren, getParent, getParentPath, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import { moveDownField, moveUpField } from '../../editing/fields/moveFields.ts';
 import { convertPatternToRegularField, convertToPatternField } from '../../editing/fields/patternFields.ts';
-import { getSelectedBoxIds } from '../../editing/selection/selectObjects.ts';
+import { getSelectedBoxIds, getSelectedItems } from '../../editing/selection/selectObjects.ts';
 import type { ShownMenu } from '../../frame/commands/commands.ts';
 import { isEnableAddAttribute, isEnabledInsert } from '../../frame/commands/menuItemRules.ts';
 import { getSelectedContext, type SelectedContext } from '../../frame/commands/selectedContext.ts';
@@ -92,9 +95,11 @@ const canMove =
   (direction: Direction): Rule =>
   (context, state) =>
     isAlone(context, state) &&
-    (isField(context, state)
-      ? !isFixedPart(context.item) && hasOwnOrder(context, state) && !isOutermost(context, direction)
-      : findStep(context.model, context, direction) !== undefined);
+    (isRectangle(context, state)
+      ? canMoveRectangle(layers[direction])(context, state)
+      : isField(context, state)
+        ? !isFixedPart(context.item) && hasOwnOrder(context, state) && !isOutermost(context, direction)
+        : findStep(context.model, context, direction) !== undefined);
 const isOutermost = ({ model, path }: SelectedContext, direction: Direction): boolean => {
   const ownPath = getReferenceRootPath(model, path);
   return getChildren(model, ownPath.slice(0, -1)).at(direction === 'up' ? 0 : -1)?.id === ownPath.at(-1);
@@ -134,11 +139,16 @@ const canBecomeDefinition: Rule = ({ target, model, path, item }) =>
   !isReference(item) && checkIfItemCanConvertToDefinitions({ target, model, path });
 const isPattern: Rule = ({ item }) => item?.isPatternField === true;
 
+/** Rectangles lie one upon the other: what goes up comes to the front. */
+const layers = { up: 'forward', down: 'backward' } as const;
+
 const moveSelected = (direction: Direction): Thunk =>
   function moveSelectedAction(dispatch, getState) {
     const { selectedObject } = getState().selection;
     const { path, category } = selectedObject;
-    if (isListed(category)) dispatch(moveObject(selectedObject, direction));
+    const context = getSelectedContext(getState());
+    if (context && isRectangle(context, getState())) dispatch(onShownDiagram(moveRectangle(layers[direction])));
+    else if (isListed(category)) dispatch(moveObject(selectedObject, direction));
     else dispatch((direction === 'up' ? moveUpField : moveDownField)({ path }));
   };
 
@@ -166,14 +176,17 @@ const getReplacements = (state: WindowState) => {
 
 /** The diagram views that don't show all that is selected. */
 const getDiagramViewMenu = ({ mainModel, selection }: WindowState): ShownMenu => {
-  const entities = withFamily(mainModel, getSelectedBoxIds(selection));
-  const views = (mainModel.diagramViews ?? []).filter((view) => !entities.every((id) => view.entities?.includes(id)));
+  const { entities, buckets } = getMembersOfSelection(mainModel, getSelectedItems(selection));
+  const views = (mainModel.diagramViews ?? []).filter(
+    (view) =>
+      !entities.every((id) => view.entities?.includes(id)) || !buckets.every((id) => view.buckets?.includes(id)),
+  );
   return [
     views.map((view) => ({
       id: view.id,
       text: getName(view),
       isEnabled: true,
-      run: addToDiagramView(view.id, { entities, buckets: [] }),
+      run: addToDiagramView(view.id, { entities, buckets }),
     })),
   ];
 };
@@ -210,7 +223,7 @@ export const menuCommands = toCommands({
   addToDiagramView: {
     text: 'CONTEXT_MENU___ADD_TO_DIAGRAM_VIEW',
     offeredWhen: ({ model }) => Boolean(model.diagramViews?.length),
-    when: (_, { selection }) => getSelectedBoxIds(selection).length > 0,
+    when: ({ category }, { selection }) => category === 'bucket' || getSelectedBoxIds(selection).length > 0,
     getGroups: getDiagramViewMenu,
     run: nothing,
   },

@@ -4,6 +4,7 @@ import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/ta
 import type { Field } from '../../../model/field.ts';
 import type { ItemCategory } from '../../../model/itemKinds.ts';
 import type { Model } from '../../../model/model.ts';
+import { addAnnotation } from '../../editing/items/addAnnotation.ts';
 import { createDiagramActions } from '../../diagram/page/diagramActions.ts';
 import { resizeToContent } from '../../editing/diagramViews/fitBoxes.ts';
 import { createShopStore } from '../../../testing/exampleShop.ts';
@@ -251,4 +252,23 @@ test('an edge that is pressed in a graph gets attributes, like its row in the br
   expect(menuCommands.addField?.isEnabled?.(getState())).toBe(true);
   dispatch(addFieldOrImport({ path: getState().selection.selectedObject.path, placing: 'add' }));
   expect(getState().mainModel.graphConnections?.[2]?.properties).toHaveLength(2);
+});
+
+test('a container joins a diagram view with all that lies in it', () => {
+  const { dispatch, getState } = createShopStore();
+  dispatch(selectionChanged({ selectedObject: { category: 'bucket', path: ['sales'] }, selectedObjects: [] }));
+  expect(menuCommands.addToDiagramView?.isEnabled?.(getState())).toBe(true);
+  const [[overview] = []] = menuCommands.addToDiagramView?.getGroups?.(getState()) ?? [];
+  dispatch(overview!.run!);
+  const [view] = getState().mainModel.diagramViews ?? [];
+  expect(new Set(view?.entities)).toEqual(new Set(['customers', 'orders', 'openOrders', 'note']));
+});
+
+test('a rectangle that moves up comes to the front', () => {
+  const { dispatch, getState } = createShopStore();
+  const [back] = ['rectangle', 'rectangle'].map(() => dispatch(addAnnotation({ type: 'rectangle' })));
+  dispatch(selectionChanged({ selectedObject: { category: 'decorativeSymbol', path: [back!] }, selectedObjects: [] }));
+  expect(menuCommands.moveDown?.isEnabled?.(getState())).toBe(false);
+  dispatch(menuCommands.moveUp!.run!);
+  expect(getState().layout.decorativeSymbols.at(-1)?.id).toBe(back);
 });

@@ -1,5 +1,6 @@
 import { getRowBeside, type Hit } from '../../../diagrams/scene/hitTest.ts';
 import { getLineText } from '../../../diagrams/scene/lineText.ts';
+import { getSymbolTitle } from '../../../diagrams/scene/referredSymbols.ts';
 import { getRowText } from '../../../diagrams/scene/rowText.ts';
 import type { Pointer } from '../stage/gesture.ts';
 import { getResizeCursor } from './gestures.tsx';
@@ -42,6 +43,8 @@ const iconEnd = 26;
 /** Names that were cut stand whole in the tooltip. */
 const getTooltip = (hit: Hit, { getTexts, getScene, getContent }: PointerStage): string => {
   if (hit.kind === 'line') return getLineText(hit.item, getScene(), getContent().reader);
+  if (hit.kind === 'container') return hit.item.title;
+  if (hit.kind === 'annotation') return getSymbolTitle(hit.item.symbol);
   if (hit.kind !== 'box') return '';
   const { item, part } = hit;
   if (part.name === 'button') return getTexts().describeButton(part.button, item);

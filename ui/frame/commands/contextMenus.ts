@@ -38,6 +38,7 @@ export const contextMenus = {
     ['addEntity', 'addView', 'addAnnotation', 'addRectangle'],
     ['copy', 'paste', 'duplicate', 'delete', 'rename'],
     ['moveUp', 'moveDown', 'sortEntities'],
+    ['addToDiagramView'],
     ['+container'],
   ],
   collection: entity,
