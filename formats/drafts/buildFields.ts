@@ -96,7 +96,7 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
   const given = draft.isAlwaysThere ? withNote(filled, 'isAlwaysThere', true) : filled;
   const noted = draft.isTypeUntold ? withNote(given, 'untoldType', typeOf(given)) : given;
-  const field = isTypeKnown ? noted : { ...noted, _fallbackType: true };
+  const field = draft.isGuess || !isTypeKnown ? { ...noted, _fallbackType: draft.isGuess ? 'guess' : true } : noted;
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {

@@ -42,6 +42,8 @@ export interface FieldDraft {
   readonly type?: string;
   /** Whether the source takes any value here, and the kind is only the most likely one. */
   readonly isTypeUntold?: boolean;
+  /** Whether nothing is known of the field but its name, as when only an index has it. */
+  readonly isGuess?: boolean;
   /** Whether the program of the source gives the list or the document to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
   /** How a date or a time is written: "YYYY-MM-DD hh:mm:ss.nnn". */

@@ -17,7 +17,8 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { arrangeChoice, renameChoice } from './arrangeChoices.ts';
 import { findPartners } from './findPartners.ts';
-import { keysOfAnyType, hasKnownType } from './joinItems.ts';
+import { hasKnownType } from './compareTypes.ts';
+import { keysOfAnyType } from './joinItems.ts';
 
 /**
  * Moves the model's fields to where the file has them. A field of several types has a part for each type, one of a

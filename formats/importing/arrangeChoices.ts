@@ -5,7 +5,8 @@ import { omit, pick } from '../../model/objects.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { keysOfPlace, hasKnownType } from './joinItems.ts';
+import { hasKnownType } from './compareTypes.ts';
+import { keysOfPlace } from './joinItems.ts';
 
 /**
  * Fits a field to a choice in the file, or a choice to a plain field, so that their fields aren't there twice. Mostly

@@ -1,11 +1,19 @@
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
+
+/** Whether the type is known. A field that happens to be null in all documents may have any type. */
+export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
+  !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
+
+/** Whether nothing is known of a field but its name. It only fills a gap. */
+export const isGuess = ({ _fallbackType }: TreeItem): boolean => _fallbackType === 'guess';
 
 /** Whether a field of the model's type can hold each value of the type that was read. */
 export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {

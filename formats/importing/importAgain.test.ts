@@ -4,6 +4,7 @@ import { couchbaseTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../.
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
+import { getNewGuid } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -17,6 +18,7 @@ import { readText } from '../../testing/readText.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
+import type { FieldDraft } from '../drafts/draft.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { readXsd } from '../xsd/readXsd.ts';
@@ -625,6 +627,51 @@ test('samples take no type away, and a validator beside them says what its own d
 
   const modes = collections?.map(({ properties }) => properties?.find(({ name }) => name === 'total')?.mode);
   expect(modes).toEqual(['double', 'integer32']);
+});
+
+test.each([
+  [
+    'without a validator',
+    {},
+    '{ _id* integer32, total! integer32, coupon! numeric, lines array { document { sku string } } }',
+  ],
+  [
+    'with one',
+    { validator: { $jsonSchema: { properties: { total: { bsonType: 'int' } } } } },
+    '{ _id* integer32, total integer32, coupon numeric, lines array { document { sku string } } }',
+  ],
+])('a field that only an index names tonight stays as it was, in a collection %s', async (_, options, expected) => {
+  const read = async (model: Model, fields: readonly FieldDraft[]) => {
+    const indexes = ['coupon', 'lines.sku'].map((name) => ({ name, key: { [name]: 1 } }));
+    const collections = [{ draft: { id: getNewGuid(), name: 'orders', fields }, options, indexes }];
+    const request = {
+      target: mongoDbTarget,
+      model,
+      earlier: [],
+      options: {},
+      report: () => {},
+      ask: async () => false,
+    };
+    const found = { databases: [{ name: 'shop', collections, views: [] }], links: [], warnings: [] };
+    const result = readDatabases(request, found);
+    return mergeFile(mongoDbTarget, model, { path: 'shop', format: 'instance', result });
+  };
+  const coupon = { name: 'coupon', kind: 'number', values: { required: true, minimum: 3 } } as const;
+  const first = await read(getEmptyModel(mongoDbTarget), [
+    { name: '_id', kind: 'int32', values: { primaryKey: true } },
+    { name: 'total', kind: 'int32', values: { required: true } },
+    coupon,
+    { name: 'lines', kind: 'array', children: [{ kind: 'document', children: [] }] },
+  ]);
+  const { collections } = await read(first, []);
+  expect(outlineParts({ collections })).toEqual([`orders ${expected}`]);
+  expect(collections?.[0]?.properties).toEqual(first.collections?.[0]?.properties);
+  expect(collections?.[0]?.indexes).toEqual(first.collections?.[0]?.indexes);
+
+  // What only an index has named may become anything.
+  const unknown = await read(getEmptyModel(mongoDbTarget), []);
+  const known = await read(unknown, [coupon]);
+  expect(known.collections?.[0]?.properties?.find(({ name }) => name === 'coupon')).toMatchObject({ type: 'numeric' });
 });
 
 test('documents and schemas don’t switch off how a database validates them', async () => {

@@ -1,6 +1,5 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { Container } from '../../model/container.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -18,6 +17,7 @@ import { getFieldSources, listNewSources } from '../../modelling/lineage/sources
 import { isReference } from '../../modelling/navigation.ts';
 import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import { hasKnownType } from './compareTypes.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
 import { keysOfDefault } from './statements.ts';
 
@@ -180,10 +180,6 @@ const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
 
 export const saysNothing = (keyword: string, value: unknown): boolean =>
   isBlank(value) || (value === true && keysOfDefault.has(keyword));
-
-/** Whether the type is known. A field that happens to be null in all documents may have any type. */
-export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
-  !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
 /** Keywords that don't depend on the type of a field. */
 export const keysOfAnyType = [

@@ -18,7 +18,7 @@ import type { Joining } from './joining.ts';
 import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
-import { isSameInJson } from './compareTypes.ts';
+import { isGuess, isSameInJson } from './compareTypes.ts';
 import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, type Places } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
@@ -111,6 +111,22 @@ const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' 
   if (own.definitions && read.definitions) pairPlaces(own.definitions, read.definitions, scope);
 };
 
+/** The model's field with what it lacks. A dotted path leads through the items of a list. */
+const fillGaps = (scope: Scope, { own, read }: Sides<TreeItem, TreeItem>): TreeItem => {
+  const { properties = [] } = own;
+  if (properties[0]?.arrayItem)
+    return { ...own, properties: properties.map((item) => fillGaps(scope, { own: item, read }) as Field) };
+  pairIds(getShownDefinition(scope.model, own), read, scope.joining);
+  if (!own.properties || !read.properties) return own;
+  const partners = findPartners(properties, read.properties, scope.joining);
+  const known = new Map(read.properties.map((field) => [partners.get(field.id)?.id, field]));
+  const fill = (field: Field): Field => {
+    const partner = known.get(field.id);
+    return partner ? (fillGaps(scope, { own: field, read: partner }) as Field) : field;
+  };
+  return { ...own, properties: [...properties.map(fill), ...read.properties.filter(({ id }) => !partners.has(id))] };
+};
+
 const keepBelow = <Item extends TreeItem>(
   scope: Scope,
   { own, read }: Sides<TreeItem, Item>,
@@ -157,6 +173,7 @@ const keepField = <Item extends TreeItem>(
   above: readonly string[],
 ): Sides<TreeItem, Item> => {
   const { target, digest, edits } = scope;
+  if (isGuess(read)) return { own, read: { ...fillGaps(scope, { own, read }), id: read.id } as Item };
   const place = scope.places.get(read.id) ?? '';
   const names = [...above, getName(own)];
   const typePlace = joinPlace(place, 'type');

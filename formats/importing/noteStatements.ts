@@ -23,7 +23,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { listNames } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
-import type { AboutFile, Joining } from './joining.ts';
+import { isSampled, type AboutFile, type Joining } from './joining.ts';
 import { note, placeOf, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
@@ -153,7 +153,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     const isHeld = createHeldCheck(model, item.id, joining);
     const statements = [
       describeName(item),
-      ...listStatements(target, item, { idOf, isHeld }),
+      ...listStatements(target, item, { idOf, isHeld, isSampled: isSampled(joining, item) }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),

@@ -18,13 +18,13 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isAlike } from '../jsonSchema/copyIds.ts';
 import { getOnlyChoice, withoutNull } from './arrangeChoices.ts';
 import { findPartners } from './findPartners.ts';
-import { hasKnownType, keysOfPlace, replaceSizesTogether, saysNothing } from './joinItems.ts';
+import { keysOfPlace, replaceSizesTogether, saysNothing } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { isOwnOfObject, listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
-import { canHold } from './compareTypes.ts';
+import { canHold, hasKnownType } from './compareTypes.ts';
 
 // A source speaks of paths, such as `customer.home.street`. The model knows where a path lives: in the object itself, in
 // a definition behind references, in an alternative of a choice. So what was read is put there before the merge, which

@@ -13,6 +13,7 @@ import { isDefaultIndexName } from '../../modelling/entities/indexes.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import { hasKnownType, isGuess } from './compareTypes.ts';
 import { getFieldKey } from './findPartners.ts';
 import { note, placeOf } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
@@ -54,6 +55,8 @@ export interface Listing extends Terms {
   readonly isHeld?: (id: Id) => boolean;
   /** Whether the item is the model's, and its rows may have come from any source. */
   readonly isOfModel?: boolean;
+  /** Whether it comes from documents. A field that is null in all of them may have any type. */
+  readonly isSampled?: boolean;
 }
 
 /** All that a source says of an object and its fields. */
@@ -70,11 +73,12 @@ export const listStatements = (
 export const listFieldStatements = (
   target: TargetConfigs,
   item: TreeItem,
-  { places, ...listing }: Omit<Listing, 'target'>,
+  { places, isSampled = false, ...listing }: Omit<Listing, 'target'>,
 ): readonly Statement[] => {
   const list = (below: TreeItem): readonly Statement[] => {
     const place = places.get(below.id) ?? '';
-    const isTyped = below.type !== 'definitions';
+    const isUnknown = isGuess(below) || (isSampled && !hasKnownType(below));
+    const isTyped = below.type !== 'definitions' && !isUnknown;
     const ofType = isTyped ? getTypeKeywords(target, below) : [];
     return [
       ...(isTyped ? [{ place: joinPlace(place, 'type'), value: describeType(target, below) }] : []),

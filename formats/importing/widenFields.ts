@@ -19,16 +19,16 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
-import { readNotes } from '../reading/objectNotes.ts';
+import { note, readNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { printType } from './describeReplaced.ts';
-import { hasKnownType, joinItem } from './joinItems.ts';
+import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { describeType, getTypeKeywords, joinPlace, listPlaces, type Places } from './statements.ts';
-import { canHold } from './compareTypes.ts';
+import { canHold, hasKnownType, isGuess } from './compareTypes.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
 // fields stay as they are, and get what they lack. Each value is followed to its place, through references, choices, lists
@@ -80,7 +80,7 @@ export const widenFields = (
     newIds: new Set(),
     sources: new Map(),
   };
-  if (read.properties?.some(({ primaryKey }) => !primaryKey))
+  if (read.properties?.some((field) => !field.primaryKey))
     widenDocuments(scope, [{ item: own, names: [], use: 'own', changes: scope.changed }], read);
   const widened = putTogether(own, (item) => look(scope, item));
   const withSources = (field: Field): Field => {
@@ -112,6 +112,7 @@ const widen = (scope: Scope, group: readonly Place[], read: Field): void => {
   const type = { place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(joining.target, read) };
   const isRepeated = search.digest.hasSaid(type);
   const shown = group.map((place) => follow(scope, place));
+  if (isGuess(read)) return widenDocuments(scope, openDocuments(scope, shown, read), read);
   for (const value of listValues(read)) {
     const listFitting = (): readonly Place[] => shown.filter(({ item }) => accepts(scope, item, value));
     // A person may have given the field another type since.
@@ -123,6 +124,16 @@ const widen = (scope: Scope, group: readonly Place[], read: Field): void => {
     else if (value.properties) widenDocuments(scope, fitting, value);
   }
 };
+
+/** The documents of these places, or of the lists there: an index doesn't tell which of both it means. */
+const openDocuments = (scope: Scope, places: readonly Place[], read: Field): readonly Place[] =>
+  places.flatMap((place): readonly Place[] => {
+    const below = listBelow(scope, place.item);
+    const parts = below.flatMap((field) => (isMultipleStructureField(field) ? listBelow(scope, field) : field));
+    const items = parts.flatMap((field) => (field.arrayItem ? follow(scope, { ...place, item: field }) : []));
+    if (items.length > 0) return openDocuments(scope, items, read);
+    return read.properties && accepts(scope, place.item, read) ? [place] : [];
+  });
 
 /** One field for each type that was read. A value that happens to be null in all documents may be anything else. */
 const listValues = (read: Field): readonly Field[] => {
@@ -172,11 +183,12 @@ const listChoices = (scope: Scope, item: TreeItem): readonly Field[] =>
 const allows = (scope: Scope, own: Field, value: Field): boolean => {
   const { target } = scope.joining;
   if (own.type === 'any') return true;
+  if (isUnknown(scope, own)) return false;
   const [held, found] = [own, value].map((field) => getHeldType(target, field));
   if (isComplexType(target, found ?? '')) return held === found;
   if (hasDatesInTexts(target) && isText(target, own) && isText(target, value)) {
     const [format, other] = [own, value].map((field) => getStandardType(target, field).format ?? field.format);
-    return isDate(format) ? format === other : !isDate(other) || !isOnlyTold(scope, own);
+    return !isDate(format) || format === other;
   }
   return (typeOf(own) === typeOf(value) && (own.mode ?? '') === (value.mode ?? '')) || canHold(target, own, value);
 };
@@ -189,9 +201,12 @@ const isText = (target: TargetConfigs, field: Field): boolean => getStandardType
 
 const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
 
-/** Whether the same documents have given the field its type. If it has no sample, it was null in all of them. */
-const isOnlyTold = ({ search: { digest }, places }: Scope, own: Field): boolean =>
-  (own.sample ?? own.examples) === undefined && digest.own.has(joinPlace(places.get(own.id) ?? '', 'type'));
+/** Whether the same documents have brought the field, and none of them a value for it. */
+const isUnknown = ({ search: { digest }, places }: Scope, own: Field): boolean => {
+  const place = places.get(own.id);
+  if (place === undefined || digest.has(joinPlace(place, 'type')) || !hasKnownType(own)) return false;
+  return digest.own.hasSaid(note(`id ${own.id}`, place));
+};
 
 /** Adds a type to a place, and to the choices there that have no alternative for it. */
 const addValue = (scope: Scope, place: Place, value: Field): void => {
@@ -233,7 +248,7 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const { target } = joining;
   const field = look(scope, place.item) as Field;
   const types = listTypeFields(field);
-  const narrow = types.find((each) => canTakeOver(target, each, value));
+  const narrow = isUnknown(scope, field) ? field : types.find((each) => canTakeOver(target, each, value));
   if (narrow) {
     const wider = withType(joining, narrow, value);
     const multipleTypes = field.multipleTypes && changeById(field.multipleTypes, narrow.id, () => wider);
@@ -347,6 +362,7 @@ const widenDocuments = (scope: Scope, places: readonly Place[], read: TreeItem):
     }
     for (const group of found) if (group.length > 0) widen(scope, group, field);
   }
+  if (read.properties?.length && read.properties.every((field) => isGuess(field) || field.primaryKey)) return;
   // Of several alternatives, nobody knows which one a document has meant.
   for (const [document, ...others] of groups) if (document && others.length === 0) relax(scope, document, read);
 };

@@ -76,7 +76,7 @@ const mergeField = (field: FieldDraft, sampled: FieldDraft | undefined, merging:
 
 /**
  * Adds fields that an index or a time series names and no sampled document has. The model couldn't hold the index
- * otherwise.
+ * otherwise. Where it knows such a field already, nothing changes.
  */
 export const withNamedFields = (
   fields: readonly FieldDraft[],
@@ -88,12 +88,23 @@ export const withNamedFields = (
     .flatMap((path) => (/^_ftsx?$|^\$\*\*$/.test(path) ? [] : path.replace(/\.\$\*\*$/, '')));
   const missing = [
     ...(typeof timeField === 'string' ? [nest(timeField, { kind: 'date' })] : []),
-    ...indexed.map((path) => nest(path, { kind: 'string' })),
+    ...indexed.map((path) => nest(path, { kind: 'string', isGuess: true })),
     // An index may already have told which fields the "metaField" has.
-    ...(typeof metaField === 'string' ? [nest(metaField, { kind: 'string' })] : []),
+    ...(typeof metaField === 'string' ? [nest(metaField, { kind: 'string', isGuess: true })] : []),
   ];
-  const key: FieldDraft = { name: '_id', kind: 'objectId', values: { primaryKey: true, required: true } };
+  const key: FieldDraft = {
+    name: '_id',
+    kind: 'objectId',
+    isGuess: true,
+    values: { primaryKey: true, required: true },
+  };
   const keyed = fields.some(({ name }) => name === '_id') ? fields : [key, ...fields];
 
-  return withSampledFields(keyed, mergeByName(missing), { onlyAdds: true });
+  return withSampledFields(keyed, mergeByName(missing).map(markGuesses), { onlyAdds: true });
+};
+
+/** A document is a guess, too, if nothing else is known to be in it. */
+const markGuesses = (field: FieldDraft): FieldDraft => {
+  const children = field.children?.map(markGuesses);
+  return children ? { ...field, children, isGuess: children.every(({ isGuess }) => isGuess) } : field;
 };
