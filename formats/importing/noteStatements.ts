@@ -1,5 +1,6 @@
+import { memoizeFew } from '../../common/memoize.ts';
 import type { TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -7,6 +8,7 @@ import { isBlank, omit, ownValue, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import {
+  digestValue,
   extendDigest,
   findEntry,
   getSourceNotes,
@@ -49,11 +51,16 @@ export const listKnownRelationships = (
   const { idMap } = joining;
   const describe = createKeyDescriber({ model, collections, idMap });
   const isPaired = (id: Id): boolean => Object.hasOwn(idMap, id);
+  const nameEnd = createEndNamer(model, collections, joining);
   const isKnown = (relationship: RelationshipRecord): boolean => {
     const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
     const ends = [parentField, childField].flatMap(getFieldPaths).flat();
     const digest = readNotes(model, ownValue(idMap, childCollection) ?? '', joining);
-    const statements = [describeEnds(relationship, (id) => ownValue(idMap, id) ?? id), describe(relationship)];
+    const statements = [
+      describeEnds(relationship, nameEnd),
+      describeEnds(relationship, nameById(idMap)),
+      describe(relationship),
+    ];
     const parent = indexById(model.collections).get(parentCollection);
     const isOfParent = (id: Id): boolean => id === parent?.id || Boolean(parent && indexFields(parent).has(id));
     const areThere =
@@ -62,6 +69,36 @@ export const listKnownRelationships = (
   };
   return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
 };
+
+/**
+ * Names the ends of a foreign key as their source does, by the digests in its notes. These last: people give other names,
+ * and a merge changes ids.
+ * @param isNew whether what is read now counts, and not what was noted before
+ */
+const createEndNamer = (
+  model: Model,
+  collections: readonly TreeItem[] | undefined,
+  { isNew = false, idMap = {}, ...source }: Partial<Joining> & { readonly isNew?: boolean },
+) => {
+  const read = indexById(collections);
+  const notesOf = memoizeFew((id: Id) => readNotes(model, id, source));
+  const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
+  return (owner: Id, field?: Id): string => {
+    const place = field === undefined ? placeOf('name') : placeOf(`id ${idOf(field)}`);
+    const noted = isNew && read.has(owner) ? undefined : notesOf(idOf(owner)).find(place);
+    if (noted !== undefined) return noted;
+    const own = indexById(model.collections).get(idOf(owner));
+    const [item, id] = read.has(owner) ? [read.get(owner), field] : [own, field && idOf(field)];
+    if (!item) return '';
+    return digestValue(id === undefined ? getObjectName(item, 'technical') : listPlaces(item).get(id));
+  };
+};
+
+/** Earlier versions have noted the ids of the model. */
+const nameById =
+  (idMap: IdMap = {}) =>
+  (owner: Id, field: Id = owner): string =>
+    ownValue(idMap, field) ?? field;
 
 /**
  * A foreign key may lead to a table that wasn't read with its own, or in another file of the same import. That file's
@@ -115,12 +152,18 @@ export const listLostRelationships = (
   const { idMap, removedIds } = joining;
   const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
+  const nameEnd = createEndNamer(model, undefined, joining);
   const isLost = (own: RelationshipRecord): boolean => {
     const { id, childCollection = '', parentCollection = '' } = own;
     // A foreign key to a table that wasn't read isn't shown, although the database has it.
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
     const digest = readNotes(model, childCollection, joining);
-    return [describeEnds(own), describeForeignKey(own, indexById(model.collections))].some(digest.hasSaid);
+    const statements = [
+      describeEnds(own, nameEnd),
+      describeEnds(own, nameById()),
+      describeForeignKey(own, indexById(model.collections)),
+    ];
+    return statements.some(digest.hasSaid);
   };
   return (model.relationships ?? []).filter(isLost).map(getName);
 };
@@ -145,8 +188,9 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
         .flat()
         .every(createHeldCheck(model, owner, joining)),
     );
+  const nameEnd = createEndNamer(model, parts.collections, { ...joining, isNew: true });
   const describeForeignKeys = (id: Id): readonly Statement[] =>
-    (foreignKeys.get(id) ?? []).filter(areEndsHeld).map((key) => describeEnds(key, idOf));
+    (foreignKeys.get(id) ?? []).filter(areEndsHeld).map((key) => describeEnds(key, nameEnd));
   const trees = [parts.collections, parts.views, parts.definitions, parts.graphConnections];
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
@@ -216,9 +260,10 @@ const listHeldPlaces = (model: Model, read: TreeItem, joining: Joining): readonl
   const inSource = [...listPlaces(read)].map(([field, place]) => [ownValue(idMap, field) ?? field, place] as const);
   const places = new Map([...listPlaces(own), ...inSource]);
   const foreignKeys = (model.relationships ?? []).filter(({ childCollection }) => childCollection === own.id);
+  const nameEnd = createEndNamer(model, undefined, joining);
   const statements = [
     ...listStatements(target, own, { places, isOfModel: true }),
-    ...foreignKeys.map((key) => describeEnds(key)),
+    ...foreignKeys.map((key) => describeEnds(key, nameEnd)),
   ];
   return [
     ...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)),

@@ -130,15 +130,16 @@ export const existence = (place: string): Statement => ({ place, value: place })
 /** The name of an object in its source. */
 export const describeName = (item: TreeItem): Statement => note('name', getObjectName(item, 'technical'));
 
-/** What a foreign key joins, by the ids of the model. These last, whatever people and sources call its ends. */
+/** What a foreign key joins. The given function names its parent, and the fields at both ends. */
 export const describeEnds = (
-  { parentCollection = '', parentField, childField }: RelationshipRecord,
-  idOf: (id: Id) => Id = String,
+  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
+  nameOf: (owner: Id, field?: Id) => string,
 ): Statement => {
-  const [parent, child] = [parentField, childField].map((end) =>
-    getFieldPaths(end).map((path) => idOf(path.at(-1) ?? '')),
-  );
-  return existence(placeOf(`foreign key ${JSON.stringify([idOf(parentCollection), parent, child])}`));
+  const [parent, child] = [
+    { owner: parentCollection, end: parentField },
+    { owner: childCollection, end: childField },
+  ].map(({ owner, end }) => getFieldPaths(end).map((path) => nameOf(owner, path.at(-1))));
+  return existence(placeOf(`foreign key ${JSON.stringify([nameOf(parentCollection), parent, child])}`));
 };
 
 /** The same by names, as earlier versions have noted it. */
