@@ -55,7 +55,7 @@ export interface Digest {
 
 export const readDigest = (text = ''): Digest => {
   const entries = new Set(splitDigest(text));
-  const values = new Map([...entries].map((entry) => [getPlace(entry), entry.slice(placeLength)]));
+  const values = new Map([...entries].map((entry) => [getPlaceOfEntry(entry), entry.slice(placeLength)]));
   let places: ReadonlyMap<string, readonly string[]> | undefined;
   const listPlaces = () => Map.groupBy(values.keys(), (place) => values.get(place) ?? '');
   return {
@@ -79,9 +79,9 @@ export const findEntry = (text: string, place: string): string => {
 /** The text with only those of its entries whose places the other one lacks. */
 export const withoutPlacesOf = (text: string, other: string): string => {
   if (!text || !other) return text;
-  const places = new Set(splitDigest(other).map(getPlace));
+  const places = new Set(splitDigest(other).map(getPlaceOfEntry));
   return splitDigest(text)
-    .filter((entry) => !places.has(getPlace(entry)))
+    .filter((entry) => !places.has(getPlaceOfEntry(entry)))
     .join('');
 };
 
@@ -106,13 +106,13 @@ export const extendDigest = (
 ): string => {
   const said = statements.map((each) => (each.value === undefined ? digestPlace(each.place) : digestStatement(each)));
   const entries = new Set(said.filter((entry) => entry.length > placeLength));
-  const places = new Set(said.map(getPlace));
+  const places = new Set(said.map(getPlaceOfEntry));
   const known = splitDigest(text);
-  const isOther = (entry: string): boolean => !places.has(getPlace(entry));
+  const isOther = (entry: string): boolean => !places.has(getPlaceOfEntry(entry));
   const held = listHeld && known.some(isOther) ? new Set(listHeld().map(digestPlace)) : undefined;
   const ofOthers = new Set(held && Object.values(others).flatMap(splitDigest));
   const isLeft = (entry: string): boolean =>
-    isOther(entry) && (!held || (held.has(getPlace(entry)) && !ofOthers.has(entry)));
+    isOther(entry) && (!held || (held.has(getPlaceOfEntry(entry)) && !ofOthers.has(entry)));
   // In their old order, so that a source without news leaves the text as it is.
   return [...new Set([...known.filter((entry) => entries.has(entry) || isLeft(entry)), ...entries])].join('');
 };
@@ -137,10 +137,10 @@ const joinNotes = (one: SourceNotes, other: SourceNotes): SourceNotes => ({
 const placeLength = 4;
 const valueLength = 4;
 
-const splitDigest = (text = ''): readonly string[] =>
+export const splitDigest = (text = ''): readonly string[] =>
   text.match(new RegExp(`.{${placeLength + valueLength}}`, 'g')) ?? [];
 
-const getPlace = (entry: string): string => entry.slice(0, placeLength);
+export const getPlaceOfEntry = (entry: string): string => entry.slice(0, placeLength);
 
 export const digestPlace = (place: string): string => digest(place, placeLength);
 

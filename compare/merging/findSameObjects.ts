@@ -25,6 +25,7 @@ import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { findReadByBoth } from './readByBoth.ts';
 import { determineMatching, pairObjects, type KeyOf } from '../visual/alignIds.ts';
 import { pairWithContent } from '../visual/pairWithContent.ts';
 import { withCommonIds } from '../visual/commonIds.ts';
@@ -47,7 +48,11 @@ export function* findSameObjects<Base extends Document>(
   { target, left: ours, right: theirs, options: { matching = 'id' } = {} }: ComparisonRequest,
   ancestor: Base,
 ): Sliced<SameObjects<Base>> {
-  const [left, separate, base] = withCommonIds([ours, theirs, ancestor] as const);
+  const [left, given, former] = withCommonIds([ours, theirs, ancestor] as const);
+  yield;
+  const read = findReadByBoth(target, { left: left.model, right: given.model, base: former.model });
+  const separate = replaceIds(read.idMap, given);
+  const base = read.base === former.model ? former : { ...former, model: read.base };
   yield;
   const takenOver = pairTakenOver({ left: left.model, right: separate.model, base: base.model });
   const right = replaceIds(takenOver, separate);
@@ -88,7 +93,7 @@ export function* findSameObjects<Base extends Document>(
         other: { model: followed.model, taken: [ofKnown, ofLeft] },
       });
   const paired = replaceIds(addedByBoth, followed);
-  const found = [takenOver, replacedByLeft, replacedByRight, addedByBoth].flatMap((idMap) =>
+  const found = [read.idMap, takenOver, replacedByLeft, replacedByRight, addedByBoth].flatMap((idMap) =>
     Object.entries(idMap).filter(([id, ownId]) => id !== ownId && (!areApart || ofLeft.has(ownId))),
   );
   if (found.length === 0) return { left, right, base, baseIds: ofBase };

@@ -94,6 +94,12 @@ const createEndNamer = (
   };
 };
 
+/** Creates a function that describes foreign keys of the model as their sources have them. */
+export const describeNotedEnds = (model: Model): ((relationship: RelationshipRecord) => Statement) => {
+  const nameEnd = createEndNamer(model, undefined, {});
+  return (relationship) => describeEnds(relationship, nameEnd);
+};
+
 /** Earlier versions have noted the ids of the model. */
 const nameById =
   (idMap: IdMap = {}) =>

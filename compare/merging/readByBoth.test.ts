@@ -1,0 +1,127 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { readDdl } from '../../formats/sql/readDdl.ts';
+import type { Field } from '../../model/field.ts';
+import { emptyLayout as layout } from '../../model/layout.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { writeDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
+import { readText } from '../../testing/readText.ts';
+import { compareWithBase } from './compareWithBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+const read = async (model: Model, text: string): Promise<Model> => {
+  const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+  return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
+};
+
+/** The merged model, and what a person is asked about. */
+const merge = (left: Model, right: Model, base: Model) => {
+  const sides = { left: { model: left, layout }, right: { model: right, layout } };
+  const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, { model: base, layout }));
+  const asked = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.name);
+  return { asked, model: atOnce(mergeModels(comparison, decisions)).model };
+};
+
+const outline = ({ collections = [], relationships = [] }: Model) => [
+  ...collections
+    .map(({ collectionName, properties = [] }) =>
+      [
+        collectionName,
+        ...properties.map(({ name, description }) => [name, description].filter(Boolean).join(': ')),
+      ].join(', '),
+    )
+    .toSorted(),
+  relationships.length,
+];
+
+const change = (model: Model, name: string, values: Partial<Field>): Model =>
+  mapFields(model, (field) => (field.name === name ? { ...field, ...values } : field));
+
+const rename = (model: Model, from: string, to: string): Model => ({
+  ...model,
+  collections: model.collections!.map((table) =>
+    table.collectionName === from ? { ...table, collectionName: to } : table,
+  ),
+});
+
+const without = (model: Model, name: string): Model => ({
+  ...model,
+  collections: model
+    .collections!.filter(({ collectionName }) => collectionName !== name)
+    .map((table) => ({ ...table, properties: table.properties!.filter((field) => field.name !== name) })),
+});
+
+const old = 'CREATE TABLE products (id int PRIMARY KEY);';
+const dump = `
+  CREATE TABLE products (id int PRIMARY KEY, note varchar(9), price int, old int);
+  CREATE TABLE returns (id int, product int REFERENCES products (id));
+  CREATE TABLE logs (line int);`;
+
+test('what two people have both read from one source is one object, whatever they have made of it since', async () => {
+  const base = await read(getEmptyModel(target), old);
+  const [one, other] = [await read(base, dump), await read(base, dump)];
+  const renamed = without(
+    without(rename(change(one, 'note', { name: 'remark' }), 'returns', 'refunds'), 'logs'),
+    'old',
+  );
+  const described = change(change(other, 'note', { description: 'For buyers' }), 'product', {
+    description: 'Sent back',
+  });
+  const expected = ['products, id, remark: For buyers, price', 'refunds, id, product: Sent back', 1];
+  for (const [left, right] of [
+    [renamed, described],
+    [described, renamed],
+  ] as const) {
+    const { asked, model } = merge(left, right, base);
+    expect([outline(model), asked]).toEqual([expected, []]);
+    // What was deleted returns with the next reading, and nothing else.
+    expect(outline(await read(model, dump))).toEqual([
+      'logs, line',
+      'products, id, remark: For buyers, price, old',
+      'refunds, id, product: Sent back',
+      1,
+    ]);
+  }
+});
+
+test('where only one side has edited what the source gave, that edit holds', async () => {
+  const base = getEmptyModel(target);
+  const script = `CREATE TABLE a (id int PRIMARY KEY, b varchar(9) NOT NULL, c int DEFAULT 5, d int);
+    CREATE INDEX i ON a (b); CREATE INDEX j ON a (c); COMMENT ON COLUMN a.d IS 'Given';`;
+  const [one, other] = [await read(base, script), await read(base, script)];
+  const edited = change(change(one, 'b', { required: false, length: 20 }), 'd', { description: 'Better' });
+  const collections = edited.collections!.map((table) => ({
+    ...table,
+    Indxs: listRows(getProperty(table, 'Indxs')).slice(1),
+  }));
+  const left = { ...edited, collections };
+  const right = change(other, 'c', { default: 7, name: 'e' });
+  for (const [ours, theirs] of [
+    [left, right],
+    [right, left],
+  ] as const) {
+    const { asked, model } = merge(ours, theirs, base);
+    expect(asked).toEqual([]);
+    const lines = (await writeDdl(model)).split('\n').map((line) => line.trim());
+    expect(lines.filter((line) => /^\[|INDEX|N'/.test(line))).toEqual([
+      '[id] INT NOT NULL PRIMARY KEY,',
+      '[b] VARCHAR(20),',
+      '[e] INT DEFAULT 7,',
+      '[d] INT',
+      expect.stringContaining("N'Better'"),
+      'CREATE INDEX [j] ON [public].[a] ([e])',
+    ]);
+  }
+});
+
+test('a foreign key that somebody deletes after such a merge stays away', async () => {
+  const empty = getEmptyModel(target);
+  const { model } = merge(await read(empty, dump), await read(empty, dump), empty);
+  expect(model.relationships).toHaveLength(1);
+  expect((await read({ ...model, relationships: [] }, dump)).relationships).toEqual([]);
+});

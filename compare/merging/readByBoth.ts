@@ -1,0 +1,231 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import { getEndsKey } from '../../formats/importing/joinRelationships.ts';
+import { describeNotedEnds } from '../../formats/importing/noteStatements.ts';
+import { pairRowIds } from '../../formats/importing/pairIds.ts';
+import { joinPlace, listPlaces } from '../../formats/importing/statements.ts';
+import { placeOf } from '../../formats/reading/objectNotes.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { ownValue } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import {
+  digestPlace,
+  digestStatement,
+  digestValue,
+  getPlaceOfEntry,
+  getSourceNotes,
+  splitDigest,
+  type Statement,
+} from '../../model/sourceDigest.ts';
+import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { restoreRead, type ReadField } from './restoreRead.ts';
+
+interface ReadByBoth {
+  /** From ids of the right version to those of the left one. */
+  readonly idMap: IdMap;
+  /** The common version, with what both have read since, as the source gave it. */
+  readonly base: Model;
+}
+
+/**
+ * Two people may have read the same source, each on a branch of their own. What that has told both is one object,
+ * whatever they have made of it since: the notes of the models know what the source calls it. So the common version has
+ * it, too, and each edit and each deletion is that of the person who made it.
+ */
+export const findReadByBoth = (
+  target: TargetConfigs,
+  { left, right, base }: Readonly<Record<'left' | 'right' | 'base', Model>>,
+): ReadByBoth => {
+  const idMap: Record<Id, Id> = {};
+  const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
+  const own: Reading = { model: left, base, news: listNews(left, base), idOf: String };
+  const other: Reading = { model: right, base, news: listNews(right, base), idOf };
+  if (own.news.size === 0 || other.news.size === 0) return { idMap, base };
+
+  const objectIds = new Set<Id>();
+  const ofOwn = listObjects(own);
+  for (const [name, id] of listObjects(other)) {
+    const twin = ofOwn.get(name);
+    if (twin === undefined) continue;
+    idMap[id] = twin;
+    objectIds.add(twin);
+  }
+
+  const fields = new Map<Id, ReadField>();
+  const [ownFields, otherFields] = [listFields(own), listFields(other)];
+  const [isKnown, isKnownToOther] = [createKnownCheck(own), createKnownCheck(other)];
+  for (const [name, { id, ...field }] of otherFields) {
+    const twin = ownFields.get(name);
+    if (twin) idMap[id] = twin.id;
+    const place = twin?.place ?? field.place;
+    const homes = [
+      ...(twin?.place === undefined ? [] : ['left' as const]),
+      ...(field.place === undefined ? [] : ['right' as const]),
+    ];
+    if (twin || isKnown(field)) fields.set(twin?.id ?? id, { place, homes });
+  }
+  for (const [name, { id, ...field }] of ownFields) {
+    if (!otherFields.has(name) && isKnownToOther(field))
+      fields.set(id, { place: field.place, homes: field.place === undefined ? [] : ['left'] });
+  }
+
+  const [ownNotes, otherNotes] = [gatherNotes(own), gatherNotes(other)];
+  const [ownKeys, otherKeys] = [listForeignKeys(own), listForeignKeys(other)];
+  for (const [ends, key] of otherKeys) {
+    const twin = ownKeys.get(ends);
+    if (twin) idMap[key.id] = twin.id;
+    if (isNoted(ownNotes, key)) objectIds.add(twin?.id ?? key.id);
+  }
+  for (const [ends, key] of ownKeys) if (!otherKeys.has(ends) && isNoted(otherNotes, key)) objectIds.add(key.id);
+  if (objectIds.size + fields.size === 0) return { idMap: {}, base };
+
+  const hasSaid = (id: Id, statement: Statement): boolean =>
+    [ownNotes, otherNotes].some((notes) => notes.get(id)?.has(digestStatement(statement)));
+  for (const [id, ownId] of Object.entries(idMap)) {
+    const [twin, item] = [getItemById(left, ownId), getItemById(right, id)];
+    if (!twin || !item) continue;
+    if (twin.definitions && item.definitions) idMap[item.definitions.id] = twin.definitions.id;
+    pairRowIds(twin, item, { target, idMap });
+  }
+  const sides = { left, right: replaceIdsByMap(idMap, right) };
+  return { idMap, base: restoreRead({ target, sides, base, fields, objectIds, hasSaid }) };
+};
+
+/** What one side has read since the common version. */
+interface Reading {
+  readonly model: Model;
+  readonly base: Model;
+  readonly news: News;
+  /** The id that an object has on the left. */
+  readonly idOf: (id: Id) => Id;
+}
+
+/** The new notes, by object and source. */
+type News = ReadonlyMap<Id, ReadonlyMap<string, readonly string[]>>;
+
+const listNews = (model: Model, base: Model): News =>
+  new Map(
+    Object.keys(model.quorvelanMeta?.sourceDigests ?? {}).flatMap((id) => {
+      const before = getSourceNotes(base, id);
+      const news = Object.entries(getSourceNotes(model, id)).flatMap(([source, text]) => {
+        if (text === before[source]) return [];
+        const known = new Set(splitDigest(before[source]));
+        return [[source, splitDigest(text).filter((entry) => !known.has(entry))] as const];
+      });
+      return news.length > 0 ? [[id, new Map(news)] as const] : [];
+    }),
+  );
+
+/** New objects by their names in the source, also those that were deleted since. */
+const listObjects = ({ base, news }: Reading): ReadonlyMap<string, Id> => {
+  const { buckets, collections, views, definitions } = base;
+  const known = [buckets, collections, views, definitions?.properties].map((list) => indexById<TreeItem>(list));
+  const [name, schema, key] = [placeOf('name'), placeOf('schema'), placeOf('primary key')].map(digestPlace);
+  return new Map(
+    [...news].flatMap(([id, sources]) =>
+      known.some((list) => list.has(id))
+        ? []
+        : [...sources].flatMap(([source, entries]) => {
+            const find = (place: string | undefined) => entries.find((entry) => getPlaceOfEntry(entry) === place);
+            // Containers and foreign keys have names, too, but no notes of a key.
+            return find(name) && find(key) ? [[`${source} ${find(name)} ${find(schema)}`, id] as const] : [];
+          }),
+    ),
+  );
+};
+
+interface NotedField {
+  /** The object whose notes tell of it. */
+  readonly owner: Id;
+  readonly source: string;
+  /** The digest of its place in the source. */
+  readonly noted: string;
+  /** That place, if the field still has it. */
+  readonly place?: string | undefined;
+}
+
+/** New fields by their places in the source, wherever they have gone since. */
+const listFields = ({ model, base, news, idOf }: Reading): ReadonlyMap<string, NotedField & { readonly id: Id }> => {
+  const notes = new Map<string, NotedField[]>();
+  for (const [owner, sources] of news) {
+    for (const [source, entries] of sources) {
+      for (const entry of entries) {
+        const place = getPlaceOfEntry(entry);
+        const found = notes.get(place) ?? [];
+        notes.set(place, found);
+        found.push({ owner, source, noted: entry.slice(place.length) });
+      }
+    }
+  }
+  const fields = new Map<string, NotedField & { readonly id: Id }>();
+  for (const list of [model.collections, model.views, model.definitions?.properties]) {
+    for (const item of (list ?? []) as readonly TreeItem[]) {
+      const before = findObject(base, item.id);
+      if (before === item) continue;
+      for (const id of indexFields(item).keys()) {
+        if (before && indexFields(before).has(id)) continue;
+        const found = notes.get(digestPlace(placeOf(`id ${id}`))) ?? [];
+        const note = found.find(({ owner }) => owner === item.id) ?? found[0];
+        if (!note) continue;
+        const place = note.owner === item.id ? listPlaces(item).get(id) : undefined;
+        const isHome = place !== undefined && digestValue(place) === note.noted;
+        const owner = idOf(note.owner);
+        fields.set(`${owner} ${note.source} ${note.noted}`, { ...note, owner, id, place: isHome ? place : undefined });
+      }
+    }
+  }
+  return fields;
+};
+
+const findObject = ({ collections, views, definitions }: Model, id: Id): TreeItem | undefined =>
+  indexById(collections).get(id) ?? indexById(views).get(id) ?? indexById(definitions?.properties).get(id);
+
+/** Creates a check whether this side has read a field as well. If it hasn't got that, somebody has deleted it. */
+const createKnownCheck = ({ model, news, idOf }: Reading): ((field: NotedField) => boolean) => {
+  const owners = new Map([...news].map(([id, sources]) => [idOf(id), { item: findObject(model, id), sources }]));
+  return ({ owner, source, noted, place }) => {
+    const { item, sources } = owners.get(owner) ?? {};
+    // Whoever has made a definition of an object has its fields there.
+    if (item && isReference(item)) return false;
+    const type = place === undefined ? undefined : digestPlace(joinPlace(place, 'type'));
+    return (sources?.get(source) ?? []).some((entry) => {
+      const at = getPlaceOfEntry(entry);
+      return at === type || entry.slice(at.length) === noted;
+    });
+  };
+};
+
+type Notes = ReadonlyMap<Id, ReadonlySet<string>>;
+
+/** All that the sources of one side have said since, by object. */
+const gatherNotes = ({ news, idOf }: Reading): Notes =>
+  new Map([...news].map(([id, sources]) => [idOf(id), new Set([...sources.values()].flat())]));
+
+interface ReadKey {
+  readonly id: Id;
+  readonly child: Id;
+  readonly entry: string;
+}
+
+const isNoted = (notes: Notes, { child, entry }: ReadKey): boolean => notes.get(child)?.has(entry) === true;
+
+/** New foreign keys by what they join. */
+const listForeignKeys = ({ model, base, idOf }: Reading): ReadonlyMap<string, ReadKey> => {
+  const describe = describeNotedEnds(model);
+  const known = indexById(base.relationships);
+  return new Map(
+    (model.relationships ?? []).flatMap((key) =>
+      known.has(key.id)
+        ? []
+        : [
+            [
+              getEndsKey(key, (id) => idOf(String(id))),
+              { id: key.id, child: idOf(key.childCollection ?? ''), entry: digestStatement(describe(key)) },
+            ] as const,
+          ],
+    ),
+  );
+};

@@ -1,0 +1,214 @@
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { isRows } from '../../formats/importing/pairIds.ts';
+import {
+  describeKey,
+  describeName,
+  describeType,
+  getTypeKeywords,
+  isSilent,
+  isStated,
+  joinPlace,
+  keyMarks,
+  listOwnStatements,
+  listPlaces,
+  withoutIds,
+  type Places,
+} from '../../formats/importing/statements.ts';
+import { note } from '../../formats/reading/objectNotes.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, isBlank, withChanges } from '../../model/objects.ts';
+import { isNameKey } from '../../model/propertyRoles.ts';
+import type { Statement } from '../../model/sourceDigest.ts';
+import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+
+export interface ReadField {
+  /** Where the source has it, unless both sides have renamed it. */
+  readonly place: string | undefined;
+  /** The sides that still have it there. */
+  readonly homes: readonly Side[];
+}
+
+type Side = 'left' | 'right';
+
+interface Restoring {
+  readonly target: TargetConfigs;
+  /** Under common ids. */
+  readonly sides: Readonly<Record<Side, Model>>;
+  readonly base: Model;
+  readonly fields: ReadonlyMap<Id, ReadField>;
+  readonly objectIds: ReadonlySet<Id>;
+  /** Whether a source has said this of an object. */
+  readonly hasSaid: (id: Id, statement: Statement) => boolean;
+}
+
+/** The common version with the objects and fields that both sides have read since, as their source has told them. */
+export const restoreRead = (restoring: Restoring): Model => {
+  const { sides, base, fields, objectIds } = restoring;
+  const restoreList = (list: (model: Model) => readonly TreeItem[] | undefined): readonly TreeItem[] => {
+    const [left, right] = [sides.left, sides.right].map(list);
+    const owns = list(base) ?? [];
+    const known = indexById(owns);
+    const grown = mapList(owns, (item) => {
+      const parents = { left: indexById(left).get(item.id), right: indexById(right).get(item.id) };
+      return fields.size > 0 ? addFields(restoring, item, { parents, owner: item.id }) : item;
+    });
+    const ids = new Set([...(left ?? []), ...(right ?? [])].map(({ id }) => id));
+    const added = [...ids].flatMap((id) => {
+      const versions = [indexById(left).get(id), indexById(right).get(id)];
+      return objectIds.has(id) && !known.has(id) ? restore(restoring, versions, { place: '', owner: id }) : [];
+    });
+    return added.length > 0 ? [...grown, ...added] : grown;
+  };
+  const definitions = base.definitions ?? sides.left.definitions ?? sides.right.definitions;
+  const types = restoreList((model) => model.definitions?.properties);
+  const lists = (['collections', 'views', 'relationships'] as const).flatMap((name) => {
+    const items = restoreList((model) => model[name] as readonly TreeItem[] | undefined);
+    return items.length > 0 ? [[name, items] as const] : [];
+  });
+  return withChanges(base, {
+    ...Object.fromEntries(lists),
+    ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types as readonly Field[] } }),
+  });
+};
+
+interface Parents {
+  readonly parents: Readonly<Record<Side, TreeItem | undefined>>;
+  /** The object whose notes tell of the fields. */
+  readonly owner: Id;
+}
+
+/** The item with the fields that both have read, each where its source has it. */
+const addFields = <Item extends TreeItem>(restoring: Restoring, item: Item, { parents, owner }: Parents): Item => {
+  const { sides, fields } = restoring;
+  const find = (id: Id): Readonly<Record<Side, TreeItem | undefined>> => ({
+    left: getItemById(sides.left, id),
+    right: getItemById(sides.right, id),
+  });
+  const known = mapList(item.properties ?? noFields, (field) =>
+    field.properties ? addFields(restoring, field, { parents: find(field.id), owner }) : field,
+  );
+  const properties = [...known];
+  const ids = new Set(properties.map(({ id }) => id));
+  for (const side of ['left', 'right'] as const) {
+    const siblings = parents[side]?.properties ?? [];
+    for (const [index, { id }] of siblings.entries()) {
+      const read = ids.has(id) ? undefined : fields.get(id);
+      if (!read || (read.homes.length > 0 && !read.homes.includes(side))) continue;
+      const versions = find(id);
+      const ordered = read.homes[0] === 'right' ? [versions.right, versions.left] : [versions.left, versions.right];
+      const before = siblings.slice(0, index).findLast((sibling) => ids.has(sibling.id));
+      const place = before ? properties.findIndex((sibling) => sibling.id === before.id) + 1 : 0;
+      properties.splice(place, 0, restore(restoring, ordered, { place: read.place, owner }) as Field);
+      ids.add(id);
+    }
+  }
+  const grown = properties.length > known.length ? properties : known;
+  return grown === (item.properties ?? noFields) ? item : { ...item, properties: grown };
+};
+
+const noFields: readonly Field[] = [];
+
+interface Origin {
+  readonly place: string | undefined;
+  readonly owner: Id;
+}
+
+/**
+ * An object or a field as its source has told it. Where the sides differ, that one has left it alone whose value is among
+ * what was said. What neither has from there was added since.
+ */
+const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[], origin: Origin): TreeItem => {
+  const { target, sides } = restoring;
+  const { place, owner } = origin;
+  const versions = found.filter((version) => version !== undefined);
+  const hasSaid = (statement: Statement): boolean => place !== undefined && restoring.hasSaid(owner, statement);
+  const [first = { id: owner }] = place === '' ? versions.toSorted(byName(hasSaid)) : versions;
+  const code = getObjectName(first, 'technical');
+  // The source knows no business names.
+  const named = versions.find((each) => getName(each) === code && getObjectName(each, 'technical') === code) ?? first;
+  const typed =
+    versions.find((each) => hasSaid({ place: joinPlace(place ?? '', 'type'), value: describeType(target, each) })) ??
+    named;
+  const ofType = new Set(versions.flatMap((each) => getTypeKeywords(target, each)));
+  const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
+  const values = [...keywords].flatMap((keyword) => {
+    if (keyword === 'properties' || keyword === 'definitions') return [];
+    const isOfType = ofType.has(keyword) || !isStated(keyword, typed);
+    const value = isNameKey(keyword)
+      ? getProperty(named, keyword)
+      : keyMarks.has(keyword) && place !== ''
+        ? getProperty(findWithKey(restoring, owner, typed), keyword)
+        : isOfType
+          ? getProperty(typed, keyword)
+          : restoreValue(
+              restoring,
+              versions.map((each) => getProperty(each, keyword)),
+              { ...origin, keyword },
+            );
+    return value === undefined ? [] : [[keyword, value] as const];
+  });
+  const item = Object.fromEntries(values) as unknown as TreeItem;
+  const { id, definitions } = typed;
+  const parents = { left: getItemById(sides.left, id), right: getItemById(sides.right, id) };
+  const blocks = { left: parents.left?.definitions, right: parents.right?.definitions };
+  return {
+    ...item,
+    ...(typed.properties && { properties: [] }),
+    ...addFields(restoring, item, { parents, owner }),
+    ...(definitions && {
+      definitions: addFields(restoring, { ...definitions, properties: [] }, { parents: blocks, owner }),
+    }),
+  };
+};
+
+const byName =
+  (hasSaid: (statement: Statement) => boolean) =>
+  (one: TreeItem, other: TreeItem): number =>
+    Number(hasSaid(describeName(other))) - Number(hasSaid(describeName(one)));
+
+/** The field in the version whose primary key is that of the source. */
+const findWithKey = ({ sides, fields, hasSaid }: Restoring, owner: Id, field: TreeItem): TreeItem => {
+  const entity = [sides.left, sides.right]
+    .map((model) => getItemById(model, owner))
+    .find((each) => each && hasSaid(owner, note('primary key', describeKey(each, getPlacesInSource(fields, each)))));
+  return (entity && findFieldById(entity, field.id)) ?? field;
+};
+
+const getPlacesInSource = (fields: Restoring['fields'], item: TreeItem): Places =>
+  new Map([...listPlaces(item)].map(([id, place]) => [id, fields.get(id)?.place ?? place]));
+
+const restoreValue = (
+  restoring: Restoring,
+  values: readonly unknown[],
+  { place = '', owner, keyword }: Origin & { readonly keyword: string },
+): unknown => {
+  const [value, other] = values;
+  if (values.length === 2 && isEqual(value, other)) return value;
+
+  const { target, sides, fields, hasSaid } = restoring;
+  const item = getItemById(sides.left, owner) ?? getItemById(sides.right, owner);
+  const places = item ? getPlacesInSource(fields, item) : new Map<Id, string>();
+  if (values.some(isRows)) {
+    const rows = Map.groupBy(
+      values.flatMap((list) => (isRows(list) ? list : [])),
+      ({ id }) => id,
+    );
+    return [...rows.values()].flatMap(([row, twin]) => {
+      if (!row || (twin && !isEqual(row, twin))) return [];
+      const marks = listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => false }, place);
+      return twin || marks.some((mark) => hasSaid(owner, mark)) ? row : [];
+    });
+  }
+  const at = joinPlace(place, keyword);
+  return (
+    values.find((each) => !isBlank(each) && hasSaid(owner, { place: at, value: withoutIds(each, places) })) ??
+    values.find((each) => each !== undefined && isSilent(keyword, each))
+  );
+};
