@@ -9,6 +9,7 @@ import { getNameGroup } from '../checks/relationshipNames.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { changeName } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
+import { findByNames } from '../names/findByNames.ts';
 import { getItemByPath, isThere } from '../navigation.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { throughPresentDefinition } from '../references/presentPath.ts';
@@ -21,7 +22,7 @@ import { fitReferences, type Fitting } from './fitCopies.ts';
 /**
  * Relationships of the copies: a copied child refers to the copy of its parent or, where the parent wasn't copied, to
  * the parent itself. The other properties of the relationships are copied, too.
- * @param lineIds those that are copied for themselves, between the same entities. `idMap` gets the ids of their copies
+ * @param lineIds those that are copied for themselves, between the same entities. `idMap` gets the ids of all copies
  */
 export function* copyRelationships(
   model: Model,
@@ -40,11 +41,11 @@ export function* copyRelationships(
     const staysAtChild = lineIds?.has(original.id) || isCutOff(model, original);
     const childCollection =
       idMap[original.childCollection ?? ''] ?? (staysAtChild ? original.childCollection : undefined);
-    const parentCollection = idMap[original.parentCollection ?? ''] ?? original.parentCollection ?? '';
+    const parentCollection = findEnd(fit, model, [original.parentCollection ?? ''])[0] ?? '';
     if (!childCollection || !entities.has(childCollection) || !entities.has(parentCollection)) continue;
 
     const copyEnd = (end: RelationshipRecord['childField']): readonly IdPath[] =>
-      getFieldPaths(end).map((path) => throughPresentDefinition(model, rewriteIds(path, idMap)));
+      getFieldPaths(end).map((path) => findEnd(fit, model, path));
     const parentField = copyEnd(original.parentField);
     const childField = copyEnd(original.childField);
     // The parent field may have gone since the child was copied, and a definition may have other fields here.
@@ -65,7 +66,7 @@ export function* copyRelationships(
       childField,
     });
     copies.push(copy);
-    if (lineIds?.has(original.id)) idMap[original.id] = id;
+    idMap[original.id] = id;
     if (connection) {
       const carried = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
       connections.push({ ...fitReferences(carried, fit), ...place, name: copy.name });
@@ -78,6 +79,13 @@ export function* copyRelationships(
     ? fit.carrier.addTo({ ...joined, graphConnections: [...graphConnections, ...connections] })
     : joined;
 }
+
+/** Where the end of a copied relationship is. Another model may have the same table under ids of its own. */
+const findEnd = ({ source, idMap }: Fitting, model: Model, path: IdPath): IdPath => {
+  const end = throughPresentDefinition(model, rewriteIds(path, idMap));
+  const isElsewhere = source.id !== model.id && !indexById(model.collections).has(end[0] ?? '');
+  return (isElsewhere && findByNames(source, path, model)) || end;
+};
 
 /**
  * Whether a relationship was lost when its parent entity was cut. Pasting that entity elsewhere restores the

@@ -1,3 +1,4 @@
+import { mapValues } from '../../common/records.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -6,11 +7,15 @@ import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, listRows, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit, ownValue } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
+import { convertReferenceToAttribute, withOpenEnd } from '../convert/references.ts';
+import { findByNames } from '../names/findByNames.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { rewriteIds } from '../paths/rewritePaths.ts';
 import { toOwnDefinitions } from '../references/presentPath.ts';
 import type { Carrier } from './carryDefinitions.ts';
@@ -63,7 +68,7 @@ export const fitEntity = (entity: Entity, fit: Fitting): Entity => {
  */
 export const fitReferences = <Object extends TreeItem>(
   object: Object,
-  { model, idMap, carrier }: Fitting,
+  { target, source, model, idMap, carrier }: Fitting,
   contentIds: Record<Id, Id> = {},
 ): Object =>
   mapPropertiesWithDefinitions(
@@ -78,6 +83,12 @@ export const fitReferences = <Object extends TreeItem>(
       if (refIdPath !== item.refIdPath || isThere(model, refIdPath))
         return { ...own, refIdPath, ref: refIdPath.at(-1) };
 
+      if (item.refType === 'collectionReference') {
+        // A column of a view is no use of a type.
+        const present = findByNames(source, item.refIdPath, model);
+        if (present?.length === item.refIdPath.length) return { ...own, refIdPath: present, ref: present.at(-1) };
+        return renewIds(writeOut(target, own as TreeItem as Field, source) as TreeItem as Item, { id: item.id }).item;
+      }
       const content = carrier.fit(own as TreeItem as Field);
       if (isReference(content)) {
         for (const ids of [contentIds, idMap]) Object.assign(ids, carrier.idMap);
@@ -89,9 +100,22 @@ export const fitReferences = <Object extends TreeItem>(
     }),
   );
 
+/** What a reference shows, without any reference to a definition. */
+const writeOut = (target: TargetConfigs, field: Field, source: Model, above: ReadonlySet<Id> = new Set()): Field => {
+  if (!isReference(field)) {
+    const properties = field.properties?.map((child) => writeOut(target, child, source, above));
+    return properties ? { ...field, properties } : field;
+  }
+  const { ref = '' } = field;
+  return above.has(ref)
+    ? withOpenEnd(omit(field, referenceOnlyKeys) as Field)
+    : writeOut(target, convertReferenceToAttribute(target, field, source), source, new Set([...above, ref]));
+};
+
 /** Lets a copied view show the copies of what the original showed, or the originals where these weren't copied. */
-export const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fitting): View => {
-  const findCopyId = (id: Id): Id => idMap[id] ?? (indexById(model.collections).has(id) ? id : '');
+export const fitView = <View extends TreeItem>(view: View, { source, model, idMap }: Fitting): View => {
+  const findCopyId = (id: Id): Id =>
+    idMap[id] ?? (indexById(model.collections).has(id) ? id : (findByNames(source, [id], model)?.[0] ?? ''));
   const joined = mapFieldsBelow(view, (field) => {
     const { joinedCollectionRefIdPath: tables } = field;
     return Array.isArray(tables)
@@ -99,6 +123,10 @@ export const fitView = <View extends TreeItem>(view: View, { model, idMap }: Fit
       : field;
   });
   const { viewOn } = view;
+  // Its keys may be the mere ids of fields.
+  const keyed = mapValues(joined, (value) =>
+    typeof value === 'string' ? (ownValue(idMap, value) ?? value) : value,
+  ) as View;
 
-  return typeof viewOn === 'string' ? { ...joined, viewOn: findCopyId(viewOn) } : joined;
+  return typeof viewOn === 'string' ? { ...keyed, viewOn: findCopyId(viewOn) } : keyed;
 };

@@ -29,6 +29,7 @@ export const itemsTexts = {
   MODAL_WINDOW___PASTE_COPY: 'Paste a copy',
   MODAL_WINDOW___PASTE_OF_OTHER_TARGET:
     '“${names}” can’t be pasted here: what was copied belongs to a model for ${source}, and this one is for ${target}.',
+  MODAL_WINDOW___PASTED_WITHOUT: 'Not pasted, since this model lacks what they refer to: ${names}',
   MODAL_WINDOW___PASTE_WITHOUT_ENDS:
     'Nothing was pasted. This model doesn’t have the entities that “${names}” would join.',
   MODAL_WINDOW___PASTE_IN_ERDV_MESSAGE:

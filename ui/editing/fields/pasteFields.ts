@@ -20,6 +20,7 @@ import { rewriteIds } from '../../../modelling/paths/rewritePaths.ts';
 import { throughPresentDefinition } from '../../../modelling/references/presentPath.ts';
 import { isExternalReference } from '../../../modelling/references/referenceKinds.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
+import { findByNames } from '../../../modelling/names/findByNames.ts';
 import { createConstraintNamer } from '../../../modelling/names/constraintNames.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
@@ -187,7 +188,12 @@ const copyRelationships = (
     const childField = children.map(findCopiedEnd);
     // All parents are in one entity: where only some were copied, the copy refers to the originals.
     const isSplit = new Set(copiedParents.map(([entityId]) => entityId)).size > 1;
-    const parentField = (isSplit ? parents : copiedParents).map((end) => throughPresentDefinition(model, end));
+    const parentField = (isSplit ? parents : copiedParents).map((end) =>
+      // Another model may have the same table under ids of its own.
+      source.id !== model.id && !indexById(collections).has(end[0] ?? '')
+        ? (findByNames(source, end, model) ?? end)
+        : throughPresentDefinition(model, end),
+    );
     const isWhole = childField.length > 0 && childField.every((end, index) => end !== children[index]);
     const childCollection = childField[0]?.[0] ?? '';
     if (!isWhole || !indexById(collections).has(childCollection) || !parentField.every((end) => isThere(model, end)))

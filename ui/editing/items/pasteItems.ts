@@ -12,6 +12,7 @@ import { getBoundaries, moveBy } from '../../../diagrams/geometry/rectangles.ts'
 import { changeDiagramView } from '../../../model/layoutLists.ts';
 import type { ErdBox, ErdLayout, Point } from '../../../model/layout.ts';
 import { getNameById } from '../../../modelling/names/getNameById.ts';
+import { showToast } from '../../frame/toast/toast.ts';
 import { showProblem } from '../../frame/dialogs/messageBox.ts';
 import { trackArrival } from '../../host/arrivals.ts';
 import { changeLayout } from '../../store/layout.ts';
@@ -219,6 +220,11 @@ const addCopies = (
       return copy ? [{ category: getItemCategory(model, [copy]), path: [copy] }] : [];
     });
     dispatch(selectAndSeek(pasted));
+    const left = source.relationships?.filter((each) => idMap[each.childCollection ?? ''] && !idMap[each.id]) ?? [];
+    if (left.length > 0) {
+      const names = shortenList(left.map(({ name = '' }) => name)).join(', ');
+      dispatch(showToast(getText('MODAL_WINDOW___PASTED_WITHOUT', { names })));
+    }
   };
 
 /** Copies go beside their originals, as long as there is a container to go into. */
