@@ -14,6 +14,7 @@ import type { View } from '../../model/view.ts';
 import { describeLostValues } from '../../modelling/adapters/lostValues.ts';
 import { adaptToValue } from '../../modelling/adapters/propertyAdapters.ts';
 import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
+import { listMovesInside, replaceMovedPaths } from '../../modelling/edits/replaceMovedPaths.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getNewContainer, getNewEntity, getEmptyDefinitions, getView } from '../../modelling/items/newEntities.ts';
@@ -264,8 +265,14 @@ function* applyFieldsOfObjects(read: SheetStep): Sliced<Model> {
     items.push(rows ? changeContent(step, item, (content) => applyFieldRows({ ...step, rows }, content)) : item);
     yield;
   }
-  const before = model[list] ?? [];
-  return moveFields(step, items.some((item, index) => item !== before[index]) ? { ...model, [list]: items } : model);
+  const before: readonly TreeItem[] = model[list] ?? [];
+  const changed = items.flatMap((item, index) =>
+    item === before[index] ? [] : [{ item, old: before[index] ?? item }],
+  );
+  if (changed.length === 0) return moveFields(step, model);
+  // The fields of a document that has become an array are in its items now.
+  const moves = changed.flatMap(({ item, old }) => listMovesInside(old, item));
+  return moveFields(step, replaceMovedPaths(step.applying.target, { ...model, [list]: items }, moves));
 }
 
 /** An entity that derives from a polyglot model stays derived: the changes become its differences. */

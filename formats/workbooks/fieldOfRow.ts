@@ -5,7 +5,8 @@ import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
 import { isBlank, pick, textOf, textOrEmpty } from '../../model/objects.ts';
 import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
-import { changeFieldType } from '../../modelling/convert/fieldType.ts';
+import { listLostWithType } from '../../modelling/convert/lossOfType.ts';
+import { retypeField } from '../../modelling/convert/retypeField.ts';
 import {
   getDefaultType,
   isArray,
@@ -44,10 +45,21 @@ export const changeField = (given: FieldRows, field: Field, found: ReadRow): Fie
   return changeDerivedDefinition(given.model, field, (shown) => {
     if (isResolved && shown === field) return changeReference(given, field, row);
     const typed = readType(given, row);
-    const retyped = typed && typed !== typeOf(shown) ? changeFieldType({ target, field: shown, type: typed }) : shown;
+    const retyped = typed && typed !== typeOf(shown) ? retypeField({ target, field: shown, type: typed }) : shown;
     if (shown.properties?.length && !retyped.properties?.length) warnOfChildren(given, retyped, row);
+    else warnOfLoss(given, { before: shown, after: retyped }, row);
     return withoutImpliedUnique(applyValues(given, retyped, row));
   });
+};
+
+const warnOfLoss = (
+  { applying: { target, warnings }, reader }: FieldRows,
+  { before, after }: { readonly before: Field; readonly after: Field },
+  row: ReadRow,
+): void => {
+  const names = before === after ? [] : listLostWithType(target, before, after);
+  const message = getTargetText(target, 'MODAL_WINDOW___LOST_WITH_TYPE', { field: row.name, names: names.join(', ') });
+  if (names.length > 0) warnings.push({ place: reader.locate(row, reader.findColumn('type')), message });
 };
 
 /** The name of a container's key belongs to the container, so changes of it are left out here. */

@@ -277,9 +277,40 @@ test('a field that got another type keeps what that brings when the same workboo
     'Table columns/Length/3': 40,
   });
   const { model } = read(before);
-  expect(model.collections?.[0]?.properties).toMatchObject([{ precision: 18 }, { length: 40 }, { childType: 'int' }]);
+  expect(model.collections?.[0]?.properties).toMatchObject([{ precision: 38 }, { length: 40 }, { childType: 'int' }]);
   expect(read(model)).toMatchObject({ faults: [], warnings: [] });
   expect(read(model).model).toBe(model);
+});
+
+test('a new type in a workbook is that of the window: room for fractions, fields in the items, values in its form', async () => {
+  const money = await modelOfDdl('CREATE TABLE t (a money);');
+  const { model: sql } = open(exampleTarget, money, { 'Table columns/Type/2': 'decimal' })(money);
+  expect(sql.collections?.[0]?.properties).toMatchObject([{ childType: 'decimal', precision: 38, scale: 10 }]);
+
+  const rating = field('rating', 'numeric', { enum: [1, 2], default: 1, sample: 2 });
+  const written = {
+    ...shop,
+    collections: [{ ...customers!, properties: [rating, ...customers!.properties!] }, orders!],
+    relationships: [
+      {
+        id: 'lives',
+        name: 'lives',
+        parentCollection: 'customers',
+        parentField: [['customers', 'address', 'city']],
+        childCollection: 'orders',
+        childField: [['orders', 'buyer']],
+      },
+    ],
+  } as Model;
+  const { model } = open(target, written, {
+    [`${attributes}/Type/2`]: 'string',
+    [`${attributes}/Type/4`]: 'array',
+  })(written);
+  const [text, , list] = model.collections![0]!.properties!;
+  expect(text).toMatchObject({ type: 'string', enum: ['1', '2'], default: '1', sample: '2' });
+  expect(list).toMatchObject({ type: 'array', properties: [{ type: 'document', properties: [{ id: 'street' }, {}] }] });
+  const item = list!.properties![0]!.id;
+  expect(model.relationships?.[0]?.parentField).toEqual([['customers', 'address', item, 'city']]);
 });
 
 test('rows that nobody has touched don’t take back what the others have brought when the same workbook comes again', async () => {

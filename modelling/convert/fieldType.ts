@@ -13,16 +13,18 @@ import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { systemKeysOf } from '../pane/systemKeys.ts';
 import { getHeldType } from '../typeMapping/findType.ts';
 import { getContainerKeyMarks, getContainerLevelKeyConfig } from './containerKeys.ts';
+import { withValuesOfType } from './valuesOfType.ts';
 
 export interface TypeChange {
   readonly target: TargetConfigs;
   readonly field: Field;
   readonly type: string;
-  readonly context?: DependencyContext;
+  readonly context?: DependencyContext | undefined;
 }
 
 /** The field with another type. It keeps its id, and every property that both types have. */
-export const changeFieldType = (change: TypeChange): Field => {
+export const changeFieldType = (given: TypeChange): Field => {
+  const change = { ...given, field: withValuesOfType(given.target, given.field, given.type) };
   const { field } = change;
   const created = createInRole(change);
   const keptKeywords = getKeptKeywords(change);
@@ -43,7 +45,7 @@ export const changeFieldType = (change: TypeChange): Field => {
 
 /** The keywords of what a field keeps when it gets another type. */
 export const getKeptKeywords = ({ target, field, type }: TypeChange): readonly string[] => {
-  const ofNewType = getDescriptors(target, type).map((descriptor) => withValuesOfType(target, type, descriptor));
+  const ofNewType = getDescriptors(target, type).map((descriptor) => withOptionsOfType(target, type, descriptor));
   const lasting = getLastingKeywords(target, typeOf(field), type).filter((keyword) =>
     ofNewType.some(
       (descriptor) => descriptor.fieldKeyword === keyword && takesValue(descriptor, getProperty(field, keyword)),
@@ -88,7 +90,7 @@ const getDeclaredKeywords = memoize((target: TargetConfigs): ReadonlySet<string 
  * The values that the new type offers for a default or a constant: a boolean field, for example, only has true and
  * false.
  */
-const withValuesOfType = (target: TargetConfigs, type: string, descriptor: PropertyDescriptor): PropertyDescriptor => {
+const withOptionsOfType = (target: TargetConfigs, type: string, descriptor: PropertyDescriptor): PropertyDescriptor => {
   const editor = ownValue(target.fieldConfiguration.defaults, getEditorType(target, type));
   return descriptor.fieldType === 'dynamicField' && editor?.item === 'select'
     ? { ...descriptor, fieldType: 'select', options: editor.options ?? [] }

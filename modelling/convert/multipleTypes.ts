@@ -12,6 +12,7 @@ import { getArrayItem, getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { getContainerKeyMarks } from './containerKeys.ts';
 import { getLastingKeywords } from './fieldType.ts';
+import { withValuesOfType } from './valuesOfType.ts';
 
 /** Adds a type to a field. With its second type it becomes a field of several types. */
 export const addFieldToMultiple = (target: TargetConfigs, field: Field, type: string): Field => {
@@ -112,7 +113,8 @@ export const changeFieldTypeAndDefaultValueInMultiple = ({
   readonly id: Id;
   readonly type: string;
 }): Field => {
-  const multipleTypes = changeById(field.multipleTypes ?? [], id, (alternative) => {
+  const multipleTypes = changeById(field.multipleTypes ?? [], id, (given) => {
+    const alternative = withValuesOfType(target, given, type);
     const keywords = getLastingKeywords(target, typeOf(alternative), type);
     const shared = getMultipleShredProperties(target, field);
 

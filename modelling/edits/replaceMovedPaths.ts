@@ -1,9 +1,11 @@
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Id } from '../../model/ids.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { beginsWith } from '../itemPaths.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { replaceFieldPaths, type PathChange } from '../paths/rewritePaths.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { getDefinitionsBlock } from '../structure.ts';
@@ -37,6 +39,17 @@ export const replaceMovedPaths = (target: TargetConfigs, model: Model, given: re
     collections: withChanged(collections, rewritten.collections),
     ...(relationships && { relationships: withChanged(relationships, rewritten.relationships) }),
   };
+};
+
+/** The fields that stand elsewhere below an item than before, such as those that are in the item of a new array now. */
+export const listMovesInside = (before: TreeItem, after: TreeItem, above: IdPath = []): readonly PathChange[] => {
+  const present = indexFields(after);
+  return [...indexFields(before)].flatMap(([id, { path }]) => {
+    const newPath = present.get(id)?.path;
+    return newPath && !isSamePath(newPath, path)
+      ? [{ oldPath: [...above, ...path], newPath: [...above, ...newPath] }]
+      : [];
+  });
 };
 
 /** What moves within a definition that a reference shows has moved for all who refer to that definition. */

@@ -8,6 +8,8 @@ interface ToastState {
   readonly folder?: string | undefined;
   /** Where the person can do what was refused: the notice has a button that leads there. */
   readonly remedy?: Remedy | undefined;
+  /** Whether the notice is about the last edit, and has a button that takes it back. */
+  readonly canUndo?: boolean | undefined;
   /** Grows with each notice, so that the same words said again stay as long as new ones. */
   readonly count: number;
 }

@@ -1,17 +1,21 @@
+import { shortenList } from '../../../common/shortenList.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
+import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { move } from '../../../model/lists.ts';
+import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { preserveDocument } from '../../../modelling/convert/documentInArray.ts';
-import { withRoomForFractions } from '../../../modelling/columnTypes/unsizedColumns.ts';
-import { changeFieldType } from '../../../modelling/convert/fieldType.ts';
 import {
   addFieldToMultiple as addType,
   changeFieldTypeAndDefaultValueInMultiple,
   convertMultipleToRegularField,
   removeFieldFromMultiple as removeType,
 } from '../../../modelling/convert/multipleTypes.ts';
+import { listLostWithType } from '../../../modelling/convert/lossOfType.ts';
+import { retypeField } from '../../../modelling/convert/retypeField.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import {
   getChildValueTypes,
@@ -23,6 +27,7 @@ import {
   typeOf,
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChildren } from '../../../modelling/fieldTypes/fitChildren.ts';
+import { getName } from '../../../modelling/items/idToNames.ts';
 import { withParentType } from '../../../modelling/items/newFields.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -30,6 +35,8 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getHeldType } from '../../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../../modelling/views/joins.ts';
 import type { Thunk } from '../../store/store.ts';
+import { getTarget } from '../../store/targets.ts';
+import { toastShown } from '../../store/toast.ts';
 import { addFieldsBySnippet, addFirstChildren, createFirstItem } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
@@ -53,14 +60,7 @@ export const changeTypeOfField = ({ path, value: type, additionalId: id }: TypeC
     }
 
     const context = getDependencyContext({ target, model, path: ownPath });
-    // A field of several types may have this one already, with children and limits of its own.
-    const single = convertMultipleToRegularField(
-      field,
-      field.multipleTypes?.find((alternative) => typeOf(alternative) === type),
-    );
-    const typed = withRoomForFractions(target, changeFieldType({ target, field: single, type, context }));
-    const retyped = preserveDocument(target, single, typed);
-    const changed = fitChildren(target, retyped);
+    const changed = retypeField({ target, field, type, context });
     return addFirstChildren({ target, model, parentPath: ownPath.slice(0, -1) }, changed);
   });
 
@@ -165,7 +165,8 @@ const withJoinedFields = (target: TargetConfigs, subquery: Field): Field => {
 
 const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, path: IdPath) => Field): Thunk =>
   function changeTypeOfFieldAction(dispatch, getState) {
-    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    const { mainModel: before } = getState();
+    const ownPath = getReferenceRootPath(before, path);
     dispatch(
       editFields([ownPath.slice(0, -1)], (editing) => {
         const isDefined = isReference(findChild(editing.model, ownPath));
@@ -173,4 +174,25 @@ const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, pa
         return replaceField({ ...editing, model }, ownPath, (field) => change(editing, field, ownPath));
       }),
     );
+    dispatch(nameLoss(before, ownPath));
+  };
+
+/** Names what a field has lost with its type, which may be easy to overlook. */
+const nameLoss = (before: Model, path: IdPath): Thunk =>
+  function nameLossAction(dispatch, getState) {
+    const { mainModel: after } = getState();
+    const [old, changed] = [before, after].map((model) => findChild(model, path));
+    if (!old || !changed || old === changed) return;
+
+    const relationships = indexById(after.relationships);
+    const names = [
+      ...listLostWithType(getTarget(getState()), old, changed),
+      ...(before.relationships ?? []).flatMap(({ id, name }) => (relationships.has(id) ? [] : (name ?? []))),
+    ];
+    if (names.length === 0) return;
+    const text = getText('MODAL_WINDOW___LOST_WITH_TYPE', {
+      field: getName(changed),
+      names: shortenList(names).join(', '),
+    });
+    dispatch(toastShown({ text, canUndo: true }));
   };

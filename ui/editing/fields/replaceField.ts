@@ -4,11 +4,10 @@ import type { Model } from '../../../model/model.ts';
 import { pick } from '../../../model/objects.ts';
 import { relationshipLinkKeys } from '../../../model/propertyRoles.ts';
 import { indexFields } from '../../../modelling/fieldIndex.ts';
-import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { deleteRelationshipLinks } from '../../../modelling/items/relationshipLinks.ts';
 import type { FieldEditing } from './editFields.ts';
 import { changeField, findChild } from '../../../modelling/edits/fieldTree.ts';
-import { replaceMovedPaths } from '../../../modelling/edits/replaceMovedPaths.ts';
+import { listMovesInside, replaceMovedPaths } from '../../../modelling/edits/replaceMovedPaths.ts';
 import { withoutField } from '../../../modelling/edits/withoutField.ts';
 
 /**
@@ -27,12 +26,7 @@ export const replaceField = (
   const above = path.slice(0, -1);
   const kept = indexFields(changed);
   const before = [...indexFields(field).values()];
-  const moves = before.flatMap(({ field: { id }, path: oldPath }) => {
-    const newPath = kept.get(id)?.path;
-    return newPath && !isSamePath(newPath, oldPath)
-      ? [{ oldPath: [...above, ...oldPath], newPath: [...above, ...newPath] }]
-      : [];
-  });
+  const moves = listMovesInside(field, changed, above);
   // A lost field may have held one that stays, so it can't be removed with all that is in it: links to it are dropped
   // at the end of the edit.
   const isLost = (lost: Field): boolean =>

@@ -1,7 +1,8 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { getText } from '../../../config/texts/getText.ts';
 import { Icon } from '../../look/Icon.tsx';
 import { useWindowDispatch, useWindowState } from '../hooks.tsx';
+import { undo } from '../../store/history.ts';
 import { selectionChanged } from '../../store/selection.ts';
 import { toastHidden } from '../../store/toast.ts';
 import { openPath } from '../openPath.ts';
@@ -15,9 +16,14 @@ const shownFor = { words: 4000, button: 10_000 };
  */
 export const Toast = () => {
   const dispatch = useWindowDispatch();
-  const { text, isError, folder, remedy, count } = useWindowState(({ toast }) => toast);
+  const { text, isError, folder, remedy, canUndo, count } = useWindowState(({ toast }) => toast);
+  const steps = useWindowState(({ history }) => history.undoable.length);
+  const [shown, setShown] = useState({ count, steps });
+  if (shown.count !== count) setShown({ count, steps });
+  // After another edit, the button would take back that one.
+  const isUndoable = canUndo === true && shown.steps === steps;
   const [line = '', ...details] = text.split('\n');
-  const hasButton = Boolean(folder ?? remedy) || details.length > 0;
+  const hasButton = Boolean(folder ?? remedy) || isUndoable || details.length > 0;
   const element = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (!text) return undefined;
@@ -45,6 +51,17 @@ export const Toast = () => {
       {text && folder && (
         <button type="button" onClick={() => void dispatch(openPath(folder))}>
           {getText('MODAL_WINDOW___OPEN_FOLDER')}
+        </button>
+      )}
+      {text && isUndoable && (
+        <button
+          type="button"
+          onClick={() => {
+            dispatch(undo);
+            dispatch(toastHidden());
+          }}
+        >
+          {getText('TOOLBAR___UNDO')}
         </button>
       )}
       {text && remedy && (
