@@ -2,7 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { getProperty, withChanges } from '../../model/objects.ts';
 import { getParentType } from '../fieldTypes/fieldTypes.ts';
-import { readTruth } from '../fieldTypes/defaultValues.ts';
+import { hasDefaultsOfColumns, readTruth } from '../fieldTypes/defaultValues.ts';
 import { getJsonTypeName } from '../fieldTypes/jsonTypes.ts';
 
 /**
@@ -13,7 +13,10 @@ export const withValuesOfType = (target: TargetConfigs, field: Field, type: stri
   const convert = converters[getJsonTypeName(target, getParentType(target, type))];
   if (!convert) return field;
 
-  const changes = valueKeywords.flatMap((keyword) => {
+  // In SQL, types such as dates are texts here, and their defaults are expressions.
+  const isExpression = convert === toText && hasDefaultsOfColumns(target);
+  const keywords = isExpression ? valueKeywords.filter((keyword) => keyword !== 'default') : valueKeywords;
+  const changes = keywords.flatMap((keyword) => {
     const value = getProperty(field, keyword);
     const converted = Array.isArray(value) ? value.map(convert) : convert(value);
     return value === undefined ? [] : [[keyword, converted] as const];
