@@ -9,6 +9,10 @@ import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import { setConfigsByTarget } from '../../config/registry/targetRegistry.ts';
 import { examplePluginTree } from '../../testing/examplePlugin.ts';
+import { referTo } from '../../testing/documentModels.ts';
+import type { Definition } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { createShopStore } from '../../testing/exampleShop.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { endTyping } from '../host/typing.tsx';
@@ -85,6 +89,31 @@ test('a name is one step, taken with Enter, and Escape gives the old one back', 
   type(input, 'something else');
   press(input, 'Escape');
   expect([input.value, nameOfOrders(), stepCount()]).toEqual(['sales', 'sales', 1]);
+});
+
+test('who changes a definition at one of its uses sees which it is, and how many others change, too', () => {
+  const { mainModel } = store.getState();
+  const address: Definition = {
+    id: 'address',
+    name: 'address',
+    type: 'document',
+    properties: [{ id: 'city', name: 'city', type: 'string' }],
+  };
+  const uses = ['home', 'office'].map((name) =>
+    referTo('address', name, { name, refIdPath: ['shop', 'definitions', 'address'] }),
+  );
+  const collections = mainModel.collections?.map((each) => ({ ...each, properties: uses }));
+  const definitions = { id: 'definitions', properties: [address] };
+  const model = updateAllDefinitionRefs({ ...mainModel, collections, definitions } as Model);
+  act(() => store.dispatch(modelReplaced({ model })));
+  const getKind = (path: readonly string[]) => {
+    act(() =>
+      store.dispatch(selectionChanged({ selectedObject: { category: 'reference', path }, selectedObjects: [] })),
+    );
+    return document.querySelector('header .kind')?.textContent;
+  };
+  expect(getKind(['orders', 'home', 'address', 'city'])).toBe('Field of address, 4 uses');
+  expect(getKind(['orders', 'home'])).toBe('Field');
 });
 
 test('a name that is left empty stays as it was', () => {

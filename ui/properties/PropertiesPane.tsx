@@ -12,7 +12,7 @@ import { LongName } from '../look/LongName.tsx';
 import { Markup } from '../look/Markup.tsx';
 import { useWindowDispatch, useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getTarget } from '../store/targets.ts';
-import { getHeading, getKindName } from './itemNames.ts';
+import { findSharedDefinition, getHeading, getKindName, getShownName } from './itemNames.ts';
 import { PaneContext } from './paneContext.tsx';
 import { TabStrip } from '../frame/panes/TabStrip.tsx';
 import { FaultDot } from './FaultMark.tsx';
@@ -60,6 +60,14 @@ export const PropertiesPane = () => {
   const icon = owner.values['type'] === 'rectangle' ? 'squareDashed' : icons[category];
   const name = getHeading(model, selected, owner.values as never, displayName);
   const kind = getKindName(target, category, owner.values);
+  const definition = findSharedDefinition(model, selected.path);
+  const fullKind = definition
+    ? getTargetText(target, 'PROPERTIES_PANE___SHARED_KIND', {
+        kind,
+        definition: getShownName(definition, displayName),
+        count: definition.definitionRefs?.length ?? 1,
+      })
+    : kind;
   return (
     <PaneContext value={{ ...shown, Properties }}>
       <header className="band">
@@ -67,7 +75,11 @@ export const PropertiesPane = () => {
         <h2 className="name" title={name}>
           <LongName name={name || kind} />
         </h2>
-        {name && <span className="secondary kind">{kind}</span>}
+        {name && (
+          <span className="secondary kind" title={fullKind}>
+            {fullKind}
+          </span>
+        )}
       </header>
       <div className="band properties-tabs">
         {tab && (

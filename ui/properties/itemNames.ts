@@ -1,13 +1,14 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { findText, getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { shownFieldCategories, type ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, textOrEmpty } from '../../model/objects.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
 import { getFieldName } from '../../modelling/labels/fieldName.ts';
 import { getParent } from '../../modelling/edits/fieldTree.ts';
@@ -62,6 +63,19 @@ export const getHeading = (
   const siblings = getParent(model, ownPath.slice(0, -1))?.properties ?? [];
   const place = siblings.findIndex(({ id }) => id === item.id);
   return getFieldName({ field: item as Field, place, displayName });
+};
+
+/** The definition that an edit at this path changes for all that refer to it, and not only where it was selected. */
+export const findSharedDefinition = (model: Model, path: IdPath): Definition | undefined => {
+  const ownPath = getReferenceRootPath(model, path);
+  for (let length = ownPath.length - 1; length > 1; length -= 1) {
+    const item = getItemByPath(model, ownPath.slice(0, length));
+    if (isReference(item))
+      return item?.refType === 'model' || item?.refType === 'internal'
+        ? getDefinitionByReference(item, model, 'shown')
+        : undefined;
+  }
+  return undefined;
 };
 
 /**

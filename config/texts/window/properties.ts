@@ -146,6 +146,7 @@ export const propertiesTexts = {
   PROPERTIES_PANE___MINIMUM_ERROR: 'Enter a number of at least ${min}.',
   PROPERTIES_PANE___RANGE_ERROR: 'Enter a number from ${min} to ${max}.',
   PROPERTIES_PANE___ONE_OF_SEVERAL: '${count} are selected. What you change here changes only “${name}”.',
+  PROPERTIES_PANE___SHARED_KIND: '${kind} of ${definition}, ${count} use(s)',
   PROPERTIES_PANE___NO_PROPERTIES: 'There are no properties to set here.',
   PROPERTIES_PANE___NO_SUCH_TYPE: 'There is no type “${type}”. The one before stays.',
   PROPERTIES_PANE___OPEN_LINK: 'Open link',
