@@ -6,7 +6,8 @@ export default defineConfig({
   root: join(import.meta.dirname, 'ui'),
   plugins: [react()],
   build: {
-    emptyOutDir: true,
+    // An open window still loads files of the version that it started with.
+    emptyOutDir: false,
     target: 'chrome123',
     sourcemap: true,
     chunkSizeWarningLimit: 5000,

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { removeEarlierFiles } from '../main/window/pageFiles.ts';
 import { topOrder } from './folderOrder.ts';
 import { projectRoot, whenChanged } from './freshness.ts';
 
@@ -16,7 +17,10 @@ export const buildPage = (purpose: 'production' | 'measuring' = 'production'): P
     async () => {
       console.log(purpose === 'production' ? 'Building the window…' : 'Building the window for measuring…');
       const { build } = await import('vite');
-      await build({ logLevel: 'error', mode: purpose, build: { outDir: join(projectRoot, folder) } });
+      const outDir = join(projectRoot, folder);
+      const built = await build({ logLevel: 'error', mode: purpose, build: { outDir } });
+      const outputs = [built].flat().flatMap((each) => ('output' in each ? each.output : []));
+      removeEarlierFiles(outDir, new Set(outputs.map(({ fileName }) => fileName)));
     },
   );
 };

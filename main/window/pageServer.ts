@@ -7,6 +7,7 @@ import { WebSocketServer, type WebSocket } from 'ws';
 import type { Port } from '../../common/messages/peer.ts';
 import { createSocketPort, type Socket } from '../../common/messages/socketPort.ts';
 import { createAccess } from './access.ts';
+import { keepPageFiles } from './pageFiles.ts';
 
 export interface PageServer {
   /** The address of the pages, without a slash at the end. Browsers can only open it with the cookie. */
@@ -65,6 +66,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
   });
 
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  const releaseFiles = keepPageFiles(folder);
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
   access.setHost(host);
   return {
@@ -76,6 +78,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
       for (const socket of sockets.clients) socket.terminate();
       server.close();
       server.closeAllConnections();
+      releaseFiles();
     },
   };
 };

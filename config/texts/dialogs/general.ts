@@ -44,6 +44,8 @@ export const generalTexts = {
   MODAL_WINDOW___SKIP: 'Skip',
   MODAL_WINDOW___SUCCESS: 'Success',
   MODAL_WINDOW___TRY_AGAIN: 'Try again',
+  MODAL_WINDOW___UPDATED_MEANWHILE_TITLE: 'Updated',
+  MODAL_WINDOW___UPDATED_MEANWHILE: 'The application has been updated. Save, then start it again.',
   MODAL_WINDOW___UNCAUGHT_ERROR_TITLE: 'Uncaught application error',
   MODAL_WINDOW___UPDATE: 'Update',
   MODAL_WINDOW___WARNING: 'Warning',

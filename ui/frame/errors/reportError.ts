@@ -1,7 +1,7 @@
 import { isCancellation } from '../../../common/cancellation.ts';
 import { toPlainError } from '../../../common/messages/plainError.ts';
 import { getText } from '../../../config/texts/getText.ts';
-import { isMessageShown, showMessageBox } from '../dialogs/messageBox.ts';
+import { isMessageShown, showMessageBox, showProblem } from '../dialogs/messageBox.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getFailureButtons, type ShownFailure } from './failureButtons.ts';
 
@@ -13,6 +13,9 @@ export const reportError = (
   error: unknown,
   title = getText('MODAL_WINDOW___UNCAUGHT_ERROR_TITLE'),
 ): Thunk<Promise<void>> => reportFailure({ error, title });
+
+/** What a browser says of a part of the page that is no longer where it was. */
+const missingPart = /dynamically imported module|Importing a module script failed|Unable to preload CSS/;
 
 /** Reports an error like `reportError`, for work that has a log of its own. */
 export const reportFailure = ({
@@ -36,6 +39,12 @@ export const reportFailure = ({
 
     // A fault that comes back with every movement of the pointer would bury the window under boxes.
     if (isMessageShown(getState(), message)) return;
+    if (missingPart.test(message)) {
+      const updated = getText('MODAL_WINDOW___UPDATED_MEANWHILE');
+      if (!isMessageShown(getState(), updated))
+        await dispatch(showProblem(getText('MODAL_WINDOW___UPDATED_MEANWHILE_TITLE'), updated));
+      return;
+    }
     const steps = lastSteps.length > 0 ? [getText('MODAL_WINDOW___LAST_STEPS', { steps: lastSteps })] : [];
     const details = [stack ?? message, ...steps].join('\n\n');
     const buttons = getFailureButtons({ title, message, details, log });
