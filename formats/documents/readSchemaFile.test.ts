@@ -56,6 +56,26 @@ test('without "if", a schema’s "else" is no condition', async () => {
   expect(warnings).toMatchObject([{ message: expect.stringContaining('"else"') }]);
 });
 
+test.each([
+  [mongoDbTarget, ['order { kind string, car document { tank integer64 }, plate string, floors integer64 }']],
+  [
+    exampleTarget,
+    ['order { kind varchar, plate varchar, floors bigint, car_id bigint }', 'car { id!* bigint, tank bigint }'],
+  ],
+])('fields that only a condition has are optional where $target.link has no conditions', async (target, expected) => {
+  const [kind, text, integer] = [{ enum: ['car', 'house'] }, { type: 'string' }, { type: 'integer' }];
+  const car = { type: 'object', if: {}, then: { properties: { tank: integer } } };
+  const schema = {
+    type: 'object',
+    properties: { kind, car },
+    if: { properties: { kind: { const: 'car' } } },
+    then: { required: ['kind', 'plate'], properties: { plate: text } },
+    else: { properties: { floors: integer } },
+  };
+  const { parts } = await read(schema, { target, options: { normalization: target === exampleTarget } });
+  expect(outlineParts({ collections: parts.collections })).toEqual(expected);
+});
+
 test('a document that is said to be a schema is refused', async () => {
   await expect(read({ id: 1, items: [{ type: 'pen' }] }, { options: { isSchema: true } })).rejects.toThrow(
     'not a schema',

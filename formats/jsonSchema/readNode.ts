@@ -9,11 +9,12 @@ import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
-import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isChoice, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
@@ -63,7 +64,9 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
     children.splice(index, 0, choice);
   }
 
-  return [...children, ...readConditional(schema, place)];
+  const all = [...children, ...readConditional(schema, place)];
+  // What only some documents have stays, as in a derived model.
+  return place.reading.hasConditions ? all : flattenChoices(all, { resolve: (item) => item, isKept: isChoice });
 };
 
 /** Many schemas require the fields of a list's items one level too high, where they mean nothing. */
@@ -484,10 +487,10 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
     reading.warn('"then" and "else" without "if" were left out: they mean nothing in a schema.');
     return [];
   }
-  if (!reading.hasConditions) {
-    reading.warn('A condition ("if", "then", "else") was left out: models of this target or draft have none.');
-    return [];
-  }
+  if (!reading.hasConditions)
+    reading.warn(
+      'A condition ("if", "then", "else") was left out: models of this target or draft have none. Its fields are optional.',
+    );
 
   const conditional = getConditionalItem(reading.target, claimId(schema['conditionalGUID'], reading));
   const owners = [schema, ...(place.owners ?? [])];
