@@ -212,3 +212,18 @@ it('writes arrays once that share others', async () => {
 
   expect((await scriptOf({ target, model: tree, kindKey: 'Mongoose Schema' })).length).toBeLessThan(20_000);
 });
+
+it('writes a document once that an alternative of it leads back to', async () => {
+  const other = field('other', 'document', { subschema: true, properties: [field('size', 'string')] });
+  const choice = field('choice', 'choice', {
+    choice: 'anyOf',
+    properties: [{ ...reference('again', 'node'), subschema: true }, other],
+  });
+  const node = field('node', 'document', { properties: [field('part', 'document', { properties: [choice] })] });
+  const things = entity('things', [reference('first', 'node')]);
+  const known = modelOf([things], { definitions: { id: 'definitions', properties: [node] } });
+  const Thing = load(await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' }));
+  expect(new Thing({ first: { part: { size: 1, part: { size: 1 } } } }).toObject()).toMatchObject({
+    first: { part: { size: '1', part: { size: 1 } } },
+  });
+});

@@ -55,7 +55,15 @@ export const writeSchemas = (
   entity: Entity,
   { dialect, options }: { readonly dialect: SchemaDialect; readonly options?: Values },
 ): WrittenSchemas => {
-  const writing: Writing = { ...job, root: entity, dialect, constants: new Map(), taken: new Set(), statements: [] };
+  const writing: Writing = {
+    ...job,
+    root: entity,
+    dialect,
+    constants: new Map(),
+    taken: new Set(),
+    statements: [],
+    above: [],
+  };
   const name = claimName(writing, entity.collectionName);
   const statements = writeWithKinds(writing, entity, { name, options });
 
@@ -97,6 +105,8 @@ interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly constants: Map<TreeItem, Values | undefined>;
   readonly taken: Set<string>;
   readonly statements: string[];
+  /** The ids of the fields that are being written. An alternative may lead back to one of them. */
+  readonly above: readonly Id[];
 }
 
 const claimName = ({ taken }: Writing, text: string): string => {
@@ -190,7 +200,9 @@ const printWithoutIds = (value: unknown): string | undefined =>
 const mixed = { type: code('Schema.Types.Mixed') };
 
 /** A path always has a `type`, so that a field can have the name "type" itself. */
-const writePath = (writing: Writing, field: TreeItem): unknown => {
+const writePath = (around: Writing, field: TreeItem): unknown => {
+  if (around.above.includes(field.id)) return mixed;
+  const writing = { ...around, above: [...around.above, field.id] };
   const isAlwaysThere = field.quorvelanMeta?.isAlwaysThere === true && !field.arrayItem;
   if (isAlwaysThere && writing.dialect.hasParts && isDocument(writing, field)) {
     const { paths, isOpen } = writePaths(writing, field);
