@@ -64,13 +64,12 @@ test.each([
   ],
 ])('fields that only a condition has are optional where $target.link has no conditions', async (target, expected) => {
   const [kind, text, integer] = [{ enum: ['car', 'house'] }, { type: 'string' }, { type: 'integer' }];
-  const car = { type: 'object', if: {}, then: { properties: { tank: integer } } };
+  const car = { type: 'object', if: {}, else: { properties: { tank: integer } } };
   const schema = {
     type: 'object',
     properties: { kind, car },
     if: { properties: { kind: { const: 'car' } } },
-    then: { required: ['kind', 'plate'], properties: { plate: text } },
-    else: { properties: { floors: integer } },
+    else: { required: ['kind', 'plate'], properties: { plate: text, floors: integer } },
   };
   const { parts } = await read(schema, { target, options: { normalization: target === exampleTarget } });
   expect(outlineParts({ collections: parts.collections })).toEqual(expected);
