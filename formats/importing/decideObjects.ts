@@ -26,6 +26,7 @@ import type { Sides } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames, withFieldNamesOf } from './namesOfModel.ts';
 import { asModel, openReferences } from './openReferences.ts';
+import { findPartnersInPlace } from './partnersInPlace.ts';
 import { joinRead, placeFields } from './placeFields.ts';
 import { withMovedPaths } from './placeParts.ts';
 import { joinPlace, listPlaces, type Places } from './statements.ts';
@@ -222,13 +223,20 @@ export const alignWithModel = <Item extends TreeItem>(
     return { ...decision, item: read, arranged: arrangeAsRead(target, { own: shown, read }, displayName) };
   }
   const digest = readNotes(model, shown.id, joining);
+  const findOwn = () =>
+    findPartnersInPlace(
+      { model, file: joining.file, digest, places: listPlaces(decision.item), naming: joining },
+      { own: shown, read: decision.item },
+    );
+  const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
+  const inOwnWords = told ?? decision.item;
   const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
-  const placesInFile = [...listPlaces(decision.item)].map(([id, place]) => {
+  const placesInFile = [...listPlaces(inOwnWords)].map(([id, place]) => {
     const former = isNoted(place) ? undefined : joining.formerPlaces.get(id);
     return [id, former && isNoted(former) ? former : place] as const;
   });
   const followed = { ...joining, model, places: new Map(placesInFile) };
-  const moved = followMovedFields({ own: shown, read: decision.item }, followed);
+  const moved = followMovedFields({ own: shown, read: inOwnWords }, followed);
   if (isSampled(joining, decision.item))
     return widenByDocuments(decision, { model, own: shown, read: moved.item, places: moved.places }, joining);
   const { own, read, places, lentIds } = placeFields(
@@ -240,7 +248,7 @@ export const alignWithModel = <Item extends TreeItem>(
   const { toSource, toModel } = createTranslation(model, moved.item, named);
 
   const { edits, isKeyNew, tellsSizes, ...sides } = keepEdits(
-    { model, own: toSource(own), read: named, asInFile: decision.item, places },
+    { model, own: toSource(own), read: named, asInFile: inOwnWords, places },
     joining,
   );
   const kept = { own: toModel(sides.own), read: toModel(sides.read) };

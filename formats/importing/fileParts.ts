@@ -54,6 +54,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     hasAllObjects: isOfDatabase && format !== 'instance',
     listing,
     serverPlaces: listing && listServerPlaces(listing, parts),
+    ownWords: result.ownWords,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };

@@ -33,6 +33,7 @@ import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { alterEntities } from './alterEntities.ts';
 import { asDefinitions } from './asDefinitions.ts';
 import { listNames } from './namesOfModel.ts';
+import { createOwnWords } from './ownWords.ts';
 import type { ChooseStrategy } from './conflicts.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import type { AboutFile, Joining } from './joining.ts';
@@ -78,6 +79,8 @@ export interface FileParts extends AboutFile {
   readonly path: string;
   readonly sourceKind: SourceKind;
   readonly parts: ModelParts;
+  /** What the model itself says in the format of the file, as it would be read. */
+  readonly ownWords?: ModelParts | undefined;
   /** The container for objects that the file puts into none. When left out, they stay outside. */
   readonly containerName: string | undefined;
 }
@@ -124,6 +127,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     sharedIds: new Set(),
     changed: new Map(),
     removedIds: new Set(),
+    untoldIds: new Set(),
     comingNames: new Set(
       files.flatMap(({ parts }) =>
         listEntitiesAndViews(parts).flatMap((item) => listNames(item).map((name) => foldName(target, name))),
@@ -150,10 +154,14 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const { dbVersion } = model;
     const lost = describeLostValues(asModel(model, sized), { ...asModel(model, adapted), dbVersion });
     if (lost) joining.warnings.push(lost);
-    const named = await nameParts(adapted, { target, kind: request.namesAre, convention, breathe });
+    const naming = { target, kind: request.namesAre, convention, breathe };
+    const read = await nameParts(adapted, naming);
+    const told = file.ownWords && (await adaptToModel({ target, model }, fitUnsized(target, file.ownWords), breathe));
+    const ownWords = told && createOwnWords({ ...joining, model }, await nameParts(told, naming), read);
+    const named = ownWords?.withoutAdded(read) ?? read;
     const traced = source ? await traceParts(named, source.id, breathe) : named;
     const about: AboutFile = {
-      ...omit(file, ['path', 'sourceKind', 'parts', 'containerName']),
+      ...omit(file, ['path', 'sourceKind', 'parts', 'ownWords', 'containerName']),
       ...(file.isOfDatabase && { sourceContainers: listSourceContainers(traced) }),
     };
     const notedSource = findNotedSource({ ...about, path: file.path, parts: traced });
@@ -161,7 +169,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
     const parts = sendToDestination(traced, placing, file);
     joinedParts.push(parts);
-    const joiningFile = { ...joining, ...about, source: notedSource };
+    const joiningFile = { ...joining, ...about, ownWords, source: notedSource };
     const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
     const merged = await joinParts(before, parts, joiningFile);
     const joined = renameInReadTexts(merged, { before, read: traced, idMap: joining.idMap });

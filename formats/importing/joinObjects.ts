@@ -164,10 +164,11 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
         });
   // Other documents may still have the fields that a sample lacks.
   const isWhole = joining.isWhole && !succession.isSampled;
-  if (hasFieldsOfSource.has(category) && succession.strategy === 'merge' && isWhole)
-    joining.keptNames.push(
-      ...listKept({ own: arranged, read: succession.item }, createOriginCheck(model, existing, joining)),
-    );
+  if (hasFieldsOfSource.has(category) && succession.strategy === 'merge' && isWhole) {
+    const isOfSource = createOriginCheck(model, existing, joining);
+    const isLost = (field: TreeItem): boolean => !joining.untoldIds.has(field.id) && isOfSource(field);
+    joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, isLost));
+  }
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
@@ -187,14 +188,14 @@ const createOriginCheck = (model: Model, { id }: TreeItem, joining: Joining): ((
 /** The fields that a source has had before, and that only the model has now, such as "orders.note". */
 const listKept = (
   { own, read }: Sides<TreeItem, TreeItem>,
-  isOfSource: (field: TreeItem) => boolean,
+  isLost: (field: TreeItem) => boolean,
   above = getName(own),
 ): readonly string[] =>
   (own.properties ?? []).flatMap((field) => {
     const name = [above, ...(getName(field) ? [getName(field)] : [])].join('.');
     const partner = indexById(read.properties).get(field.id);
-    if (partner) return partner.properties?.length ? listKept({ own: field, read: partner }, isOfSource, name) : [];
-    return field.containerLevelKey || !getName(field) || !isOfSource(field) ? [] : name;
+    if (partner) return partner.properties?.length ? listKept({ own: field, read: partner }, isLost, name) : [];
+    return field.containerLevelKey || !getName(field) || !isLost(field) ? [] : name;
   });
 
 interface Change {

@@ -52,7 +52,8 @@ export const joinRelationships = (
       idMap[found.id] = own.id;
       const edge = edges.get(found.id);
       if (edge) repeated.set(own.id, edge);
-      const { read, edits } = keepEditsOfRecord(before, { own, read: found }, joining);
+      const inOwnWords = joining.ownWords?.takeOverKey(own, found) ?? found;
+      const { read, edits } = keepEditsOfRecord(before, { own, read: inOwnWords }, joining);
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
       // A line that a person has drawn keeps its cardinalities, unless the source has told other ones before.
       const digest = readNotes(before, own.id, joining);
@@ -83,6 +84,7 @@ export const joinRelationships = (
   const added = relationships.filter(
     (each) =>
       !isRepeated(each) &&
+      !joining.ownWords?.isKeyTold(each) &&
       !indexById(model.relationships).has(each.id) &&
       !met.has(each) &&
       !known.has(keyOf(each)) &&

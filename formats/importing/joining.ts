@@ -9,6 +9,7 @@ import type { NamingConvention } from '../../modelling/names/conventions/namingO
 import type { ChooseStrategy } from './conflicts.ts';
 import type { Replaced } from './describeReplaced.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
+import type { OwnWords } from './ownWords.ts';
 import type { Pairing } from './pairIds.ts';
 import type { ServerListing } from './serverObjects.ts';
 
@@ -51,6 +52,10 @@ export interface Joining extends Pairing, AboutFile {
   readonly convention: NamingConvention;
   readonly breathe: Breathe;
   readonly mergeSourceId?: Id | undefined;
+  /** What the model itself says in the dialect of the file. */
+  readonly ownWords?: OwnWords | undefined;
+  /** What the model has and a file's dialect can't say. Nobody has lost that. */
+  readonly untoldIds: Set<Id>;
   /** The present file, as the notes of the model know it. */
   readonly source: string;
   /**

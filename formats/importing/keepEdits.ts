@@ -38,6 +38,7 @@ interface Scope {
   readonly places: Map<Id, string>;
   readonly edits: Edit[];
   readonly keptNames: string[];
+  readonly untoldIds: ReadonlySet<Id>;
   /** The object's own definitions, as they were read. */
   readonly definitions: readonly TreeItem[];
 }
@@ -85,6 +86,7 @@ export const keepEdits = <Item extends TreeItem>(
     places,
     edits: [],
     keptNames: joining.keptNames,
+    untoldIds: joining.untoldIds,
     definitions: asInFile.definitions?.properties ?? [],
   };
   const kept = keepField(scope, { own, read }, []);

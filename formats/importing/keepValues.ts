@@ -73,6 +73,8 @@ export interface Recording extends Terms {
   readonly tellsAll?: boolean;
   /** Collects what the source has no more. */
   readonly keptNames?: string[];
+  /** What the model has and the source can't say. */
+  readonly untoldIds?: ReadonlySet<Id>;
   /** The model's ids for read ones, which gets those of rows. */
   readonly idMap?: Record<Id, Id>;
 }
@@ -146,7 +148,11 @@ const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at
     // The source may have the key, and just not tell its name. If nobody has it, its options mean nothing.
     if (hasKey(read, keyword) || (keyword in keysOfOptions && !hasKey(own, keyword))) return [];
     const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
-    return nameRows(scope, rows.filter(recalled.isMissed), at.names);
+    return nameRows(
+      scope,
+      rows.filter((row) => !scope.untoldIds?.has(row.id) && recalled.isMissed(row)),
+      at.names,
+    );
   });
 
 /** Whether the record has the key that such a list describes. */
@@ -253,7 +259,7 @@ const keepRows = (
   if (!scope.isOfDatabase) return { own, read: rows };
 
   const paired = new Set(partners.values());
-  const lost = own.filter((row) => !paired.has(row) && recalled.isMissed(row));
+  const lost = own.filter((row) => !paired.has(row) && !scope.untoldIds?.has(row.id) && recalled.isMissed(row));
   const isOver = (row: Row): boolean => {
     if (!recalled.isAlone(row) || recalled.isNameGiven(row) || !recalled.isSubjectGiven(row)) return false;
     const notes = listNotes(scope, row, list);

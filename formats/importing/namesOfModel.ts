@@ -59,14 +59,20 @@ export const createNameFinder = <Item extends TreeItem>({
   };
 };
 
-/** Snowflake has `REGION` for the model's `region`. Where somebody insists on a name as it is written, it differs. */
+/**
+ * Snowflake has `REGION` for the model's `region`. Where somebody insists on a name as it is written, it differs, unless
+ * that is the one without quotes.
+ */
 const createCaselessFinder = <Item extends TreeItem>(
   existing: readonly Item[],
   incoming: readonly Item[],
   keyOf: (item: Item) => string,
 ): ((item: Item) => Item | undefined) => {
   const fold = foldCase(existing.map(keyOf), incoming.map(keyOf));
-  const isFree = ({ isCaseSensitive }: TreeItem): boolean => isCaseSensitive !== true;
+  const isFree = (item: TreeItem): boolean => {
+    const name = getObjectName(item, 'technical');
+    return item.isCaseSensitive !== true || name === name.toUpperCase();
+  };
   const known = new Map(existing.filter(isFree).map((item) => [fold(keyOf(item)), item]));
   return (item) => (isFree(item) ? known.get(fold(keyOf(item))) : undefined);
 };
@@ -121,7 +127,11 @@ export const createSpeller = (
 
 export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item => {
   if (!own) return item;
-  const named = { ...omit<TreeItem>(item, ['code']), ...pick(own, nameKeys) } as Item;
+  // Whether a name is in quotes belongs to the name.
+  const named = {
+    ...omit<TreeItem>(item, ['code', 'isCaseSensitive']),
+    ...pick(own, [...nameKeys, 'isCaseSensitive']),
+  } as Item;
   return withNote(named, 'namingConvention', own.quorvelanMeta?.namingConvention);
 };
 

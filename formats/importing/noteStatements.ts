@@ -130,14 +130,14 @@ const createKeyDescriber = ({
 export const listLostObjects = (
   model: Model,
   { files, wholeSources }: { readonly files: readonly AboutFile[]; readonly wholeSources: ReadonlySet<string> },
-  { target, idMap, comingNames, removedIds }: Joining,
+  { target, idMap, comingNames, removedIds, untoldIds }: Joining,
 ): readonly string[] => {
   const ids = new Set(Object.values(idMap));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames.map((name) => foldName(target, name)));
   const read = new Set([...ids, ...unread, ...comingNames, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
   const isLost = (item: TreeItem): boolean => {
-    if (read.has(item.id)) return false;
+    if (read.has(item.id) || untoldIds.has(item.id)) return false;
     if (droppedChecks.some((isDropped) => isDropped(item))) return true;
     const noted = Object.entries(getSourceNotes(model, item.id)).filter(([, text]) => findEntry(text, placeOf('name')));
     return (
@@ -155,7 +155,7 @@ export const listLostRelationships = (
   { collections = [] }: ModelParts,
   joining: Joining,
 ): readonly string[] => {
-  const { idMap, removedIds } = joining;
+  const { idMap, removedIds, ownWords } = joining;
   const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
   const nameEnd = createEndNamer(model, undefined, joining);
@@ -163,6 +163,7 @@ export const listLostRelationships = (
     const { id, childCollection = '', parentCollection = '' } = own;
     // A foreign key to a table that wasn't read isn't shown, although the database has it.
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
+    if (ownWords && !ownWords.isKeyTold(own)) return false;
     const digest = readNotes(model, childCollection, joining);
     const statements = [
       describeEnds(own, nameEnd),

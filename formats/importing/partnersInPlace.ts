@@ -32,7 +32,8 @@ export const findPartnersInPlace = (
   const findOrigin = createFieldFinder(digest, own);
   const origins = new Map(
     read.flatMap((field) => {
-      const origin = field.name ? findOrigin(places.get(field.id)) : undefined;
+      const known = indexById(own).get(field.id);
+      const origin = known ?? (field.name ? findOrigin(places.get(field.id)) : undefined);
       return origin ? [[field.id, origin] as const] : [];
     }),
   );

@@ -8,6 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { listRows } from '../../model/objects.ts';
 import { digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { adaptModelByCurrentModelAdapters } from '../../modelling/adapters/propertyAdapters.ts';
@@ -52,8 +53,8 @@ export const leaveOutsideSchemas = (model: Model, parts: ModelParts): PlacedPart
   const nameOf = (container: Container): string => getObjectName(container, 'technical').toLowerCase();
   const own = parts.buckets?.find((container) => ownSchemas.has(nameOf(container)));
   const namesOutside = new Set(
-    model.collections?.flatMap((entity) =>
-      indexById(model.buckets).has(entity.bucketId ?? '') ? [] : getObjectName(entity, 'technical').toLowerCase(),
+    listEntitiesAndViews(model).flatMap((item) =>
+      indexById(model.buckets).has(item.bucketId ?? '') ? [] : getObjectName(item, 'technical').toLowerCase(),
     ),
   );
   const members = [...(parts.collections ?? []), ...(parts.views ?? [])].filter(({ bucketId }) => bucketId === own?.id);

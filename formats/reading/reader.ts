@@ -91,6 +91,8 @@ export type Destination = 'entity' | 'model_definition';
 
 export interface ReadResult {
   readonly parts: ModelParts;
+  /** What the model itself says in the format of the file, as it would be read. */
+  readonly ownWords?: ModelParts;
   readonly warnings?: readonly ReadWarning[];
   /** The content for lineage, if the format allows both. */
   readonly content?: 'document' | 'schema';

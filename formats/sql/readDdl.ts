@@ -1,8 +1,9 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
-import type { PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
+import type { ModelParts, PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import { foldScripts } from './commands/foldCommands.ts';
 import { isSameName } from './commands/namedObjects.ts';
@@ -10,6 +11,7 @@ import { describeSkipped } from './commands/skippedStatements.ts';
 import { DdlParsingError } from './ddlParsingError.ts';
 import { findDialect, findDialectOf, getDefaultDialect, type SqlDialect, sqlDialects } from './dialectNames.ts';
 import { arrangeScripts, findFolder } from './arrangeScripts.ts';
+import { writeOwnScript } from './ownScript.ts';
 import { anyPath } from './lexemes.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
 import { getTypeOrigin, listColumns } from './knownTypes.ts';
@@ -125,7 +127,27 @@ const getDialect = (ddl: string, { target, options, common }: DialectChoice & Sh
   );
 };
 
-const convertScripts = async (given: Scripts, request: PartsRequest): Promise<ReadResult> => {
+/**
+ * What the model itself says in the dialect of a script, as that would be read. What the script says in the same words
+ * is no news, and what it lacks like them may be something that the dialect can't say.
+ */
+const readOwnWords = async (
+  { parts: { collections = [], views = [] } }: ReadResult,
+  request: PartsRequest,
+  { key: dialect }: SqlDialect,
+): Promise<ModelParts | undefined> => {
+  if (collections.length + views.length === 0) return undefined;
+  const written = dialect === 'mssql' && getWrittenDialect(request.target) === 'synapse' ? 'synapse' : dialect;
+  const ddl = await writeOwnScript(request, written);
+  if (!ddl) return undefined;
+  const script = await readScript(ddl.replaceAll('\r\n', '\n'), {
+    ...request,
+    options: { ...request.options, dialect },
+  });
+  return (await convertScripts([script], request, { isOwn: true })).parts;
+};
+
+const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = false } = {}): Promise<ReadResult> => {
   const scripts = await placeNameless(given);
   const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const altered = listAlteredTables({ ...request, dialect }, scripts);
@@ -147,8 +169,10 @@ const convertScripts = async (given: Scripts, request: PartsRequest): Promise<Re
     droppedKeys,
     dialect,
   });
+  const ownWords = isOwn ? undefined : await readOwnWords(result, request, dialect);
   return {
     ...result,
+    ...(ownWords && { ownWords }),
     containerName: findDialectOf(request.target)?.defaultSchemaName,
     ...(request.options.dialect === undefined && { readAs: dialect.title }),
   };

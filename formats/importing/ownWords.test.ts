@@ -1,0 +1,67 @@
+import { expect, test } from 'vitest';
+import type { Field } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { writeDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
+
+const read = async (model: Model, text: string, dialect: string, path = 'own.sql') => {
+  const result = await readText(readDdl, { text, target, model, options: { dialect } });
+  const files = [getFileParts(target, model, { path, format: 'ddl', result })];
+  return importParts({ target, model, files, choose: async () => 'merge' });
+};
+
+const script = `CREATE TYPE dbo.Email FROM nvarchar(50);
+  CREATE TABLE shop.people (
+    id int NOT NULL, name nvarchar(20), mail dbo.Email, since datetime2(3) DEFAULT GETDATE(), tax money, old int,
+    CONSTRAINT pk_people PRIMARY KEY (id), CONSTRAINT ck_tax CHECK (tax > 0));
+  CREATE INDEX by_name ON shop.people (name, old);`;
+const { model } = await read(getEmptyModel(target), script, 'mssql', 'dump.sql');
+
+const change = (before: Model, name: string, values: Partial<Field>): Model =>
+  mapFields(before, (field) => (field.name === name ? { ...field, ...values } : field));
+
+test.each([
+  ['a longer text', 'snowflake', /name VARCHAR\(20\)/, 'name VARCHAR(30)', 'name', { length: 30 }],
+  ['another type', 'snowflake', /tax \w+(\([\d, ]+\))?/, 'tax INT', 'tax', { type: 'numeric', childType: 'int' }],
+  ['a default', 'redshift', /name VARCHAR\(20\)/, `name VARCHAR(20) DEFAULT 'x'`, 'name', { default: 'x' }],
+  ['no default', 'redshift', / DEFAULT GETDATE\(\)/, '', 'since', {}],
+  ['NOT NULL', 'mssql', /\[tax\] MONEY/, '[tax] MONEY NOT NULL', 'tax', { required: true }],
+  [
+    'words on a column of a shared type',
+    'snowflake',
+    /mail VARCHAR\(50\)/,
+    `mail VARCHAR(50) COMMENT 'At work'`,
+    'mail',
+    { refDescription: 'At work' },
+  ],
+])('a script of the model that says %s now changes nothing else', async (_, format, before, after, name, values) => {
+  const own = await writeDdl(model, { format });
+  const changed = own.replace(before, after);
+  expect(changed).not.toBe(own);
+  const { collections, definitions } = (await read(model, changed, format)).model;
+  expect({ collections, definitions }).toEqual(pick(change(model, name, values), ['collections', 'definitions']));
+});
+
+test('nobody has lost what a dialect can’t say, such as what is deactivated', async () => {
+  const edited = change(model, 'old', { isActivated: false });
+  for (const format of ['mssql', 'snowflake', 'redshift']) {
+    const result = await read(edited, await writeDdl(edited, { format }), format);
+    expect([result.model.collections, result.keptNames, result.replaced]).toEqual([edited.collections, [], []]);
+  }
+});
+
+test('an old dump doesn’t undo what people have done since, though the model says something else by now', async () => {
+  const edited = change(change(model, 'name', { length: 40, name: 'title' }), 'tax', { required: true });
+  expect((await read(edited, script, 'mssql', 'dump.sql')).model.collections).toEqual(edited.collections);
+  const dropped = script.replace(' DEFAULT GETDATE()', '').replace('old int', 'old int, new int');
+  const [table] = (await read(edited, dropped, 'mssql', 'dump.sql')).model.collections ?? [];
+  expect(table?.properties?.map(({ name }) => name)).toEqual(['id', 'title', 'mail', 'since', 'tax', 'old', 'new']);
+  expect(table?.properties?.[3]).not.toHaveProperty('default');
+});

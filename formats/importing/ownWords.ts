@@ -1,0 +1,288 @@
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
+import { getProperty, omit, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
+import { isNameKey, placeKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { listFields } from '../../model/treeWalks.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import { sqlDialects } from '../sql/dialectNames.ts';
+import { getRelationshipKey } from './joinRelationships.ts';
+import { isRows, type Row } from './pairIds.ts';
+import {
+  describeKey,
+  describeType,
+  getGivenName,
+  getTypeKeywords,
+  isSilent,
+  keyMarks,
+  listPlaces,
+  printSubject,
+  withoutIds,
+} from './statements.ts';
+
+// A script can't say everything, and says much in other words: `NUMBER(38,0)` for `int`, `([Points]>=(0))`, no sort keys.
+// So it is compared with what the model itself says in that dialect. Where both are the same, what was read takes over
+// the model's own values, and the merge only meets what is new.
+
+/** The model's record, what the model itself says of it in the words of the file, and what the file says. */
+interface Versions<Own, Read> {
+  readonly own: Own;
+  readonly told: Own;
+  readonly read: Read;
+}
+
+interface Comparison {
+  readonly target: TargetConfigs;
+  /** The places of everything that was read or told, by id. */
+  readonly places: Map<Id, string>;
+  /** The model's ids for read ones. */
+  readonly idMap: Record<Id, Id>;
+  /** What the model has and the dialect can't say. */
+  readonly untoldIds: Set<Id>;
+}
+
+export interface OwnWords {
+  /** The parts without types that a script of the model would have, too, though the model has none of them. */
+  readonly withoutAdded: (parts: ModelParts) => ModelParts;
+  /**
+   * The read object with the model's values where the model itself would say the same.
+   * @param findPartners finds the model's field for each read one
+   */
+  readonly takeOver: <Item extends TreeItem>(
+    own: TreeItem,
+    read: Item,
+    findPartners: () => ReadonlyMap<Id, Field>,
+  ) => Item;
+  /** The same for a relationship, with the ids of the model. */
+  readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;
+  /** Whether the model itself says that there is this key. */
+  readonly isKeyTold: (key: RelationshipRecord) => boolean;
+}
+
+/** Compares what was read with what the model says in the same words. */
+export const createOwnWords = (
+  { target, model, ...noting }: ModelOfTarget & Pick<Comparison, 'idMap' | 'untoldIds'>,
+  told: ModelParts,
+  read: ModelParts,
+): OwnWords => {
+  const places = new Map([...listAllPlaces(told), ...listAllPlaces(read)]);
+  const comparison: Comparison = { target, places, ...noting };
+  const byPlace = new Map(listObjects(told).map(([kind, item]) => [`${kind} ${getPlaceOf(told, item)}`, item]));
+  const findTold = (kind: string, own: TreeItem): TreeItem | undefined => {
+    const isPlaced = kind !== 'table' || indexById(model.buckets).has(own.bucketId ?? '');
+    const schemas = isPlaced ? [''] : schemasOfNameless;
+    return schemas.flatMap((schema) => byPlace.get(`${kind} ${schema}${getPlaceOf(model, own)}`) ?? [])[0];
+  };
+  const toldItems = new Map<Id, TreeItem>();
+  const toldIds: Record<Id, Id> = {};
+  for (const [kind, own] of listObjects({ ...model, definitions: model.definitions?.properties })) {
+    const item = findTold(kind, own);
+    if (!item) {
+      comparison.untoldIds.add(own.id);
+      continue;
+    }
+    toldItems.set(own.id, item);
+    toldIds[item.id] = own.id;
+    const fields = new Map(
+      [nameInSmallLetters, getNameInDatabase].flatMap(
+        (nameOf) => item.properties?.map((field) => [nameOf(field), field] as const) ?? [],
+      ),
+    );
+    for (const field of own.properties ?? []) {
+      const same = fields.get(getNameInDatabase(field)) ?? fields.get(nameInSmallLetters(field));
+      if (!same) comparison.untoldIds.add(field.id);
+      else toldIds[same.id] = field.id;
+      if (same) places.set(field.id, places.get(same.id) ?? '');
+    }
+  }
+  const toOwn = (id: unknown): string => toldIds[String(id)] ?? String(id);
+  const keys = new Map((told.relationships ?? []).map((each) => [getRelationshipKey(each, toOwn), each]));
+  return {
+    withoutAdded: (parts) => {
+      const toldPlaces = new Set(listAllPlaces(told).map(([, place]) => place));
+      const fields = [...(parts.collections ?? []), ...(parts.definitions ?? [])].flatMap(listFields);
+      // All others take over the types of the model.
+      const isNew = ({ id }: Field): boolean => !toldPlaces.has(places.get(id) ?? '');
+      const used = new Set(fields.filter(isNew).map(({ ref }) => ref));
+      const isAdded = (type: Definition): boolean => {
+        const same = byPlace.get(`type ${getPlaceOf(read, type)}`);
+        return (
+          same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id) && isSame(comparison, same, type)
+        );
+      };
+      return parts.definitions ? { ...parts, definitions: without(parts.definitions, isAdded) } : parts;
+    },
+    takeOver: (own, item, findPartners) => {
+      const toldItem = toldItems.get(own.id);
+      const isType = indexById(model.definitions?.properties).has(own.id);
+      if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
+      return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
+    },
+    takeOverKey: (own, key) => {
+      const toldKey = keys.get(getRelationshipKey(own));
+      return toldKey ? (takeOverValues(comparison, { own, told: toldKey, read: key }) as RelationshipRecord) : key;
+    },
+    isKeyTold: (key) => keys.has(getRelationshipKey(key)),
+  };
+};
+
+/** Scripts name the schema of what has none in the model, or their reader does. */
+const schemasOfNameless = [
+  '',
+  ...sqlDialects.flatMap(({ defaultSchemaName: name }) => (name ? `${name.toLowerCase()}.` : [])),
+];
+
+const listObjects = ({ buckets = [], collections = [], views = [], definitions = [] }: Partial<ModelParts>) => [
+  ...buckets.map((item) => ['schema', item as TreeItem] as const),
+  ...[...collections, ...views].map((item) => ['table', item as TreeItem] as const),
+  ...definitions.map((item) => ['type', item as TreeItem] as const),
+];
+
+const getPlaceOf = ({ buckets }: Pick<ModelParts, 'buckets'>, item: TreeItem): string => {
+  const container = indexById(buckets).get(item.bucketId ?? '');
+  return [...(container ? [container] : []), item].map(nameInSmallLetters).join('.');
+};
+
+const listAllPlaces = (parts: ModelParts): readonly (readonly [Id, string])[] =>
+  listObjects(parts).flatMap(([kind, item]) => {
+    const above = `${kind} ${getPlaceOf(parts, item)}`;
+    return [...listPlaces(item)].map(([id, place]) => [id, above + place] as const);
+  });
+
+const takeOverItem = <Item extends TreeItem>(
+  comparison: Comparison,
+  { own, told, read }: Versions<TreeItem, Item>,
+  {
+    toldIds,
+    findPartners,
+  }: { readonly toldIds: Readonly<Record<Id, Id>>; readonly findPartners: () => ReadonlyMap<Id, Field> },
+): Item => {
+  const ofOwn = indexById(own.properties);
+  const toOwn = ({ id }: Field): Field | undefined => ofOwn.get(toldIds[id] ?? '');
+  const ofTold = new Map(told.properties?.map((field) => [toOwn(field), field]));
+  // People exchange names, and the notes only know the old ones. What says the same as the model means its fields.
+  const partners = isSame(comparison, told, read)
+    ? new Map(read.properties?.map(({ id }, index) => [id, told.properties?.[index] && toOwn(told.properties[index])]))
+    : findPartners();
+  // A key is one statement, which several columns and lists repeat.
+  const [key, keyRead] = [told, read].map((item) => describeKey(item, comparison.places));
+  const untouched = isEqual(key, keyRead) ? [] : [...keyMarks, 'primaryKeyOptions'];
+  // A view without fields in the model has those of its query in a script.
+  const added = new Map(
+    told.properties?.flatMap((field) => (toOwn(field) ? [] : [[nameInSmallLetters(field), field] as const])),
+  );
+  const properties = read.properties?.flatMap((field): readonly Field[] => {
+    const partner = partners.get(field.id);
+    const same = partner && ofTold.get(partner);
+    if (!same) return !partner && isSame(comparison, added.get(nameInSmallLetters(field)), field) ? [] : [field];
+    comparison.idMap[field.id] = partner.id;
+    const taken = takeOverField(comparison, { own: partner, told: same, read: field });
+    return [{ ...omit<Field>(taken, untouched), ...pick(field, untouched), id: partner.id } as Field];
+  });
+  const values = { ...omit(takeOverValues(comparison, { own, told, read }), untouched), ...pick(read, untouched) };
+  const fieldIds = pick(comparison.idMap, read.properties?.map(({ id }) => id) ?? []) as IdMap;
+  return { ...replaceIdsByMap(fieldIds, values), ...(properties && { properties }) } as Item;
+};
+
+const takeOverField = (comparison: Comparison, { own, told, read }: Versions<Field, Field>): Field => {
+  const { target } = comparison;
+  const values = takeOverValues(comparison, { own, told, read }) as Field;
+  const [ofOwn = [], ofTold = [], ofRead = []] = [own, told, read].map((field) => getTypeKeywords(target, field));
+  const { description } = read;
+  // Columns of a shared definition have words of their own under another key.
+  const isDescribed = isReference(own) && description && description !== told.description;
+  const withOwnType = {
+    ...omit<Field>(values, [...ofRead, '_hasNoSize', 'properties', ...(isDescribed ? ['description'] : [])]),
+    ...pick(own, [...ofOwn, 'properties']),
+    ...(isDescribed && { refDescription: description }),
+  } as Field;
+  const isContentSame = isSame(comparison, told.properties ?? [], read.properties ?? []);
+  if (isContentSame && isEqual(describeType(target, told), describeType(target, read))) return withOwnType;
+
+  // `NVARCHAR(20)` is `VARCHAR(20)` elsewhere, and gets a new length without becoming a VARCHAR.
+  const isNew = (keyword: string): boolean =>
+    !isSame(comparison, getProperty(told, keyword), getProperty(read, keyword));
+  const changed = [...new Set([...ofTold, ...ofRead])].filter(isNew);
+  const sizes = getTypeSizes(target, typeOf(own));
+  const isSized = !isReference(own) && !own.properties && changed.every((keyword) => keyword in sizes);
+  return (isSized ? { ...omit<Field>(withOwnType, changed), ...pick(read, changed) } : values) as Field;
+};
+
+/** The values of a record, without those of its type and what is below it. */
+const takeOverValues = (comparison: Comparison, { own, told, read }: Versions<object, object>): object => {
+  const taken: Record<string, unknown> = { ...read };
+  const ofType = new Set([own, told, read].flatMap((item) => getTypeKeywords(comparison.target, item as TreeItem)));
+  for (const keyword of Object.keys({ ...own, ...told, ...read })) {
+    if (notCompared.has(keyword) || (ofType.has(keyword) && keyword !== 'refDescription')) continue;
+    const [ofOwn, ofTold, ofRead] = [own, told, read].map((record) => getProperty(record, keyword));
+    const isRepeated =
+      (isSilent(keyword, ofTold) && isSilent(keyword, ofRead)) ||
+      (isNameKey(keyword) && textOrEmpty(ofTold).toLowerCase() === textOrEmpty(ofRead).toLowerCase()) ||
+      isSame(comparison, ofTold, ofRead);
+    if (isRows(ofRead)) {
+      const [ownRows, toldRows] = [ofOwn, ofTold].map((rows) => (isRows(rows) ? rows : []));
+      const rows = takeOverRows(comparison, { own: ownRows ?? [], told: toldRows ?? [], read: ofRead });
+      setOrRemove(taken, keyword, rows.length > 0 ? rows : ofOwn);
+    } else if (isRepeated) setOrRemove(taken, keyword, ofOwn);
+  }
+  return taken;
+};
+
+const notCompared: ReadonlySet<string> = new Set([
+  ...'id properties definitions sources error definitionRefs collectionIds parentField childField'.split(' '),
+  ...placeKeys,
+  ...relationshipLinkKeys,
+]);
+
+const isSame = ({ places }: Comparison, one: unknown, other: unknown): boolean =>
+  isEqual(withoutIds(one, places), withoutIds(other, places));
+
+/** Rows that the dialect says in addition are none of the model. */
+const takeOverRows = (
+  comparison: Comparison,
+  { own, told, read }: Versions<readonly Row[], readonly Row[]>,
+): readonly Row[] => {
+  const ofTold = matchRows(comparison, told, own);
+  const ofRead = matchRows(comparison, read, told);
+  const known = new Set(ofTold.values());
+  for (const row of own) if (!known.has(row)) comparison.untoldIds.add(row.id);
+  return read.flatMap((row): readonly Row[] => {
+    const same = ofRead.get(row);
+    const partner = same && ofTold.get(same);
+    if (!partner) return same && isSame(comparison, same, row) ? [] : [row];
+    comparison.idMap[row.id] = partner.id;
+    return [{ ...takeOverValues(comparison, { own: partner, told: same, read: row }), id: partner.id }];
+  });
+};
+
+/** Pairs rows by their names, or else by what they are about. */
+const matchRows = (comparison: Comparison, rows: readonly Row[], others: readonly Row[]): ReadonlyMap<Row, Row> => {
+  const pairs = new Map<Row, Row>();
+  const free = new Set(others);
+  const nameOf = (row: Row): string | undefined => getGivenName(comparison.target, row)?.toLowerCase();
+  const subjectOf = (row: Row): string => printSubject(row, comparison);
+  for (const keyOf of [nameOf, subjectOf]) {
+    const known = Map.groupBy(free, keyOf);
+    for (const row of rows) {
+      const key = pairs.has(row) ? undefined : keyOf(row);
+      // Two constraints about the same have different names.
+      const isFitting = (other: Row): boolean =>
+        free.has(other) && (keyOf === nameOf || !nameOf(row) || !nameOf(other));
+      const partner = key === undefined ? undefined : known.get(key)?.find(isFitting);
+      if (!partner) continue;
+      pairs.set(row, partner);
+      free.delete(partner);
+    }
+  }
+  return pairs;
+};
