@@ -21,6 +21,7 @@ import type { FormerModel } from '../mongoDb/pipeline/renamedPaths.ts';
 import { hasPipelines } from '../mongoDb/pipeline/updateView.ts';
 import { updateMergedQueries } from '../sql/views/updateMergedQueries.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
+import { findUsersOfRenamedSequences } from '../sql/writing/renameInDefault.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
 import { noteLostNames } from './lostNames.ts';
 import { restoreLost } from './restoreLost.ts';
@@ -122,7 +123,8 @@ const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Mode
 
 const findOwnersOfTexts = ({ before, ...place }: ModelOfTarget & { readonly before: Model }): ReadonlySet<Id> => {
   const trees = findChangedTrees(before, place.model);
-  return trees.length > 0 ? findAffectedOwners(place, trees) : new Set();
+  const counting = findUsersOfRenamedSequences(place.model, before).map(({ id }) => id);
+  return new Set([...(trees.length > 0 ? findAffectedOwners(place, trees) : []), ...counting]);
 };
 
 /** The containers of a former model with the names of the present one in the conditions of their indexes. */
@@ -142,7 +144,7 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
   const now = asOwnItem(model, present);
   const origins = versions.flatMap((before): readonly Origin[] => {
     const old = findOwner(before, entity.id);
-    const isSame = old === present && before.definitions === model.definitions;
+    const isSame = old === present && before.definitions === model.definitions && before.buckets === model.buckets;
     return old && !isSame ? [{ before, model, old: asOwnItem(before, old), now }] : [];
   });
   const follow = (item: TreeItem): TreeItem =>

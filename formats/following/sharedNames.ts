@@ -1,4 +1,4 @@
-import type { Definitions, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -25,7 +25,9 @@ import { foldName } from '../sql/dialectNames.ts';
  */
 export const noteSharedNames = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
   const toKey: ToKey = (name) => foldName(target, name);
-  const trees = versions.flatMap((before) => findChangedTrees(before, model));
+  // What another model defines notes that itself.
+  const isOwn = ({ above }: ChangedTree): boolean => above.length === 0 || above[1] === model.definitions?.id;
+  const trees = versions.flatMap((before) => findChangedTrees(before, model).filter(isOwn));
   const notes: Notes = new Map();
   for (const { after } of new Map(trees.map((tree) => [tree.after?.id, tree])).values()) {
     if (!after) continue;
@@ -46,11 +48,11 @@ export const noteSharedNames = ({ target, model }: ModelOfTarget, versions: read
     notes.has(item.id) ? withNote(item, 'nameInTexts', notes.get(item.id)) : item;
   const noteInTree = <Item extends TreeItem>(tree: Item): Item =>
     changed.has(tree.id) ? mapPropertiesWithDefinitions(tree, withDifferences(note)) : tree;
-  const noteInBlock = (block: Definitions): Definitions =>
-    withChanges(block, { ...(block.properties && { properties: mapList(block.properties, noteInTree) }) });
+  const { buckets, definitions } = model;
+  const properties = definitions?.properties && mapList(definitions.properties, noteInTree);
   return withChanges(mapListedTrees(model, noteInTree), {
-    ...(model.buckets && { buckets: mapList(model.buckets, note) }),
-    ...Object.fromEntries(definitionBlocks.flatMap((name) => (model[name] ? [[name, noteInBlock(model[name])]] : []))),
+    ...(buckets && { buckets: mapList(buckets, note) }),
+    ...(properties && { definitions: withChanges(definitions, { properties }) }),
   });
 };
 

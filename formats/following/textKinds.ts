@@ -1,6 +1,7 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { renameInFilter, renameInShardKey, renameInWeights } from '../mongoDb/pipeline/renameInIndexes.ts';
+import { renameInDefault } from '../sql/writing/renameInDefault.ts';
 import { renameInSql } from '../sql/writing/renameInExpressions.ts';
 
 /** A version that a text comes from, and the model that it stands in now. */
@@ -33,6 +34,7 @@ export const textKinds: readonly TextKind[] = [
   { list: 'chkConstr', keyword: 'constrExpression', goesWhenLost: true, rename: renameInSql },
   { list: 'Indxs', keyword: 'indxFilterExpression', goesWhenLost: true, rename: renameInSql },
   { list: 'properties', keyword: 'expression', rename: renameInSql },
+  { list: 'properties', keyword: 'default', rename: renameInDefault },
   { list: 'indexes', keyword: 'partialFilterExpression', rename: renameInFilter },
   { list: 'indexes', keyword: 'weights', rename: renameInWeights },
   { list: 'sharding', keyword: 'key', rename: renameInShardKey },

@@ -25,7 +25,10 @@ export const listRandomCases = (usualCount: number) =>
 /** Whether an edit brings content from other models. */
 const isForeign = (name: string): boolean => /another|other file|polyglot|normalized|derive|stand for/.test(name);
 
-export const editsWithinModel: readonly string[] = Object.keys(randomEdits).filter((name) => !isForeign(name));
+/** Without names that stand twice, since other models and formats find items by their names. */
+export const editsWithinModel: readonly string[] = Object.keys(randomEdits).filter(
+  (name) => !isForeign(name) && name !== 'let siblings share a name',
+);
 
 /** The first edits, without which most others would find nothing to change. */
 export const beginning = [
