@@ -62,7 +62,7 @@ test.each([
 });
 
 test.each([
-  { type: 'integer', examples: [most], exclusiveMaximum: most },
+  { type: 'integer', examples: [most], maximum: most },
   { type: ['integer', 'string'], enum: [most, 'a'] },
   { type: 'array', default: [most], contains: { const: most }, items: { type: 'integer' } },
   { const: most },

@@ -59,7 +59,7 @@ const withNull = (node: JsonSchema): JsonSchema => {
 };
 
 const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
-  const item = deleteWrongValues(marked);
+  const item = deleteWrongValues(writing, marked);
   if (isReference(item)) return writeReference(item, writing);
   // A choice or condition that is a definition has no schema around it that could hold its keywords.
   if (isChoice(item) || item.type === 'conditional') {
@@ -67,7 +67,7 @@ const writeOwnNode = (marked: TreeItem, writing: Writing): JsonSchema => {
   }
 
   const node: Node = {};
-  const alternatives = item.multipleTypes?.map(deleteWrongValues);
+  const alternatives = item.multipleTypes?.map((each) => deleteWrongValues(writing, each));
   addType(node, item.type === 'multiple' ? (alternatives ?? []) : [item], writing);
   addOwnValues(node, item, writing);
   if (item.type === 'multiple') addAlternatives(node, alternatives ?? [], writing);

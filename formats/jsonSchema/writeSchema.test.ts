@@ -53,9 +53,15 @@ test.each<[string, Partial<Extended<Field>>, unknown, SchemaOptions?]>([
   ['the default of an array', { type: 'array', default: '[1]' }, { type: 'array', default: [1] }],
   ['empty and negative values go', { pattern: '', minLength: -1, enum: [] }, { type: 'string' }],
   [
-    'marked values go',
-    { default: 'x', enum: ['a', 'b'], error: { default: true, enum: true, enums: [true, false] } },
-    { type: 'string', enum: ['b'] },
+    'wrong values go, whatever their marks say',
+    { maxLength: 1, default: 'xy', enum: ['ab', 'b'], examples: ['c', 'cd'], error: { maxLength: true } },
+    { type: 'string', maxLength: 1, enum: ['b'], examples: ['c'] },
+  ],
+  ['a limit above its opposite goes, and so does that', { minLength: 5, maxLength: 2 }, { type: 'string' }],
+  [
+    'entries of a list are judged one by one',
+    { type: 'numeric', childType: 'integer', enum: [1, 2, 'three'] },
+    { type: 'integer', enum: [1, 2] },
   ],
   ['a key stands outside', { key: true }, undefined],
   [
@@ -158,8 +164,9 @@ test.each<[Partial<Extended<Field>>, unknown, TargetConfigs]>([
 });
 
 test('the three kinds of a target’s own type', () => {
-  const field = { type: 'objectId', primaryKey: true, default: 'ObjectId("5f")', parentRelationship: 'r' };
-  const narrowed = { type: 'string', pattern: '^[a-fA-F0-9]{24}$', default: 'ObjectId("5f")' };
+  const id = '5f9d88b2a1c3e4f5a6b7c8d9';
+  const field = { type: 'objectId', primaryKey: true, default: `ObjectId("${id}")`, parentRelationship: 'r' };
+  const narrowed = { type: 'string', pattern: '^[a-fA-F0-9]{24}$', default: `ObjectId("${id}")` };
 
   expect(
     (['standard', 'full', 'extended'] as const).map((schemaType) =>
@@ -168,7 +175,7 @@ test('the three kinds of a target’s own type', () => {
   ).toEqual([
     narrowed,
     { ...narrowed, primaryKey: true },
-    { type: 'objectId', primaryKey: true, default: '$__oid_5f' },
+    { type: 'objectId', primaryKey: true, default: `$__oid_${id}` },
   ]);
 });
 

@@ -208,7 +208,7 @@ const writePath = (around: Writing, field: TreeItem): unknown => {
     const { paths, isOpen } = writePaths(writing, field);
     if (paths.size > 0 && !isOpen) return paths;
   }
-  const { schema, ...values } = describe(writing, deleteWrongValues(field));
+  const { schema, ...values } = describe(writing, deleteWrongValues(writing, field));
   if (schema && writing.dialect.isInnerBare) return schema;
 
   // The library counts null as missing.
@@ -276,7 +276,7 @@ const describeReference = (writing: Writing, reference: TreeItem): Values => {
   if (constants.has(definition)) return constants.get(definition) ?? mixed;
 
   constants.set(definition, undefined);
-  const described = describe(writing, deleteWrongValues(definition));
+  const described = describe(writing, deleteWrongValues(writing, definition));
   const key = described['schema'] ? 'schema' : Array.isArray(described['type']) ? 'type' : undefined;
   const name = key && !isReference(definition) ? claimName(writing, getNameInDatabase(definition)) : undefined;
   const used = key && name ? { [key]: code(name) } : described;

@@ -36,7 +36,7 @@ export const getEffectiveField = (item: TreeItem, entered: readonly TreeItem[], 
 /** The item with its definition instead of a reference, and with one alternative of each of its choices. */
 const resolve = (marked: TreeItem, entered: readonly TreeItem[], around: Sampling): EffectiveField => {
   around.spent.fields += 1;
-  const item = deleteWrongValues(marked);
+  const item = deleteWrongValues(around, marked);
   if (isReference(item)) return enterDefinition(item, entered, around);
   // A definition may consist of a choice only.
   if (isChoice(item)) return resolve({ id: item.id, type: 'any', properties: [item as Field] }, entered, around);

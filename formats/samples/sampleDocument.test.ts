@@ -193,7 +193,7 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   [{ minLength: 28 }, 'Lorem ipsum dolor sit ametLo'],
   [{ enum: ['a', 'b'] }, 'a'],
   [{ type: 'numeric', enum: ['1', '2'] }, 2],
-  [{ enum: ['a', 'b'], error: { enum: true, enums: [true, false] } }, 'b'],
+  [{ maxLength: 1, enum: ['ab', 'b'] }, 'b'],
   [{ const: 'c', sample: 's' }, 'c'],
   [{ examples: ['e'], default: 'd' }, 'e'],
   [{ pattern: '^a{99999999}$' }, 'Lorem'],
@@ -202,7 +202,7 @@ test.each<[Partial<Field>, unknown, TargetConfigs?]>([
   [{ pattern: '^[а-я]{3}$' }, expect.stringMatching(/^[а-я]{3}$/)],
   [{ pattern: '^(?=.*\\d)(?=.*[!-/])(?!0).{8,}$' }, expect.stringMatching(/^(?=.*\d)(?=.*[!-/])(?!0).{8,}$/)],
   [{ type: 'array', enum: [[1]] }, [1]],
-  [{ type: 'numeric', childType: 'integer', multipleOf: 0.07, minimum: 1, maximum: 13 }, 7],
+  [{ type: 'numeric', multipleOf: 0.07, minimum: 1, maximum: 1.1 }, 1.05],
   [{ type: 'boolean', sample: 'false' }, false],
   [{ type: 'any', minimum: 7, maximum: 7 }, 7],
   [

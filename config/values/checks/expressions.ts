@@ -12,8 +12,9 @@ export const breaksExpression = (expression: RegExp | string | undefined, value:
   return boundedMatch(source, toText(value), flags) === false;
 };
 
+/** Some expressions can only be read as Unicode, such as a range of emojis. */
 export const isExpression = (value: unknown): boolean =>
-  toText(value) !== '' && compileExpression(toText(value)) !== undefined;
+  toText(value) !== '' && ['', 'u'].some((flags) => compileExpression(toText(value), flags) !== undefined);
 
 export const toText = (value: unknown): string => {
   if (value === undefined || value === null) return '';

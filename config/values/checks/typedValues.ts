@@ -32,7 +32,7 @@ export const checkPropertiesByType = ({ target, field, value }: FieldValue): Mar
     case 'objectId':
     case 'date':
     case 'timestamp':
-      return breaksExpression(expressions[type], value);
+      return breaksExpression(expressions[type], withoutCall(value));
     case 'regex':
       return !isExpression(value);
     case 'multiple':
@@ -41,6 +41,10 @@ export const checkPropertiesByType = ({ target, field, value }: FieldValue): Mar
       return false;
   }
 };
+
+/** Scripts of the shell write such a value as `ISODate("2020-01-02")`, and people copy it from there. */
+const withoutCall = (value: unknown): unknown =>
+  (typeof value === 'string' && /^(?:ObjectId|ISODate)\((["'])(.*)\1\)$/.exec(value.trim())?.[2]) || value;
 
 /** One mark for each value. If the list allows no duplicates, a repeated value is wrong. */
 export const checkValues = (
