@@ -594,6 +594,13 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
   },
 );
 
+test('a sample goes with the type that it had, or takes the form of the new one', async () => {
+  const first = await mergeOrder(exampleTarget, getEmptyModel(exampleTarget), { a: 'abc', b: 1, c: true });
+  const types = schema({ a: { type: 'integer' }, b: { type: 'string' }, c: { type: 'string' } });
+  const { collections } = await mergeOrder(exampleTarget, first, types);
+  expect(collections?.[0]?.properties?.map(({ sample }) => sample)).toEqual([undefined, '1', 'true']);
+});
+
 test('what a person requires stays required when the same documents are read again', async () => {
   const documents = [{ name: 'a', phone: '1' }, { name: 'b' }];
   const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), documents);

@@ -1,5 +1,6 @@
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { validateSample } from '../../config/values/checks/samples.ts';
 import type { Container } from '../../model/container.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -10,6 +11,8 @@ import { getProperty, isBlank, omit, pick, textOf } from '../../model/objects.ts
 import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
 import { notesOfType, withNote } from '../../model/systemData.ts';
 import { getKeptKeywords, listTeamKeywords } from '../../modelling/convert/fieldType.ts';
+import { withValuesOfType } from '../../modelling/convert/valuesOfType.ts';
+import { readTruth } from '../../modelling/fieldTypes/defaultValues.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { removeFromPrimaryKey } from '../../modelling/keys/compositeKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
@@ -105,11 +108,17 @@ const withKnownMode = <Item extends TreeItem>(read: Item, { mode, quorvelanMeta 
 
 /** What a person's change of the type would keep, too. The sizes come with the new type. */
 const keepFromOtherType = (existing: TreeItem, read: TreeItem, { target }: Merging): Record<string, unknown> => {
-  const field = existing as Field;
   const type = typeOf(read);
+  const field = withValuesOfType(target, existing as Field, type);
   const kept = isReference(read) ? listKeywordsOfReference(target, field) : getKeptKeywords({ target, field, type });
-  return omit(pick(existing, [...keysOfAnyType, ...kept]), Object.keys(getTypeSizes(target, type)));
+  const unfit = [...keysThatStay].filter((keyword) =>
+    [getProperty(field, keyword)].flat().some((value) => !isBlank(value) && !isOfType(target, read, value)),
+  );
+  return omit(pick(field, [...keysOfAnyType, ...kept]), [...Object.keys(getTypeSizes(target, type)), ...unfit]);
 };
+
+const isOfType = (target: TargetConfigs, field: TreeItem, value: unknown): boolean =>
+  !validateSample({ target, field, value }) && (field.type !== 'boolean' || readTruth(value) !== undefined);
 
 const listKeywordsOfReference = (target: TargetConfigs, field: Field): readonly string[] => [
   ...Object.keys(getReferenceProperties(target, typeOf(field), field)),
