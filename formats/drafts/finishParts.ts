@@ -12,7 +12,9 @@ import { findTypeOfKind } from './typeOfKind.ts';
 
 /** Processes nested entities of any source: normalization if it was chosen, and what the target requires. */
 export const finishParts = ({ target, model, options }: PartsRequest, read: ModelParts): ModelParts => {
-  const keyType = findTypeOfKind(target, 'int64');
+  const found = findTypeOfKind(target, 'int64');
+  // Documents without ids say nothing about the keys that their tables may have already.
+  const keyType = found && { ...found, values: { ...found.values, _fallbackType: 'guess' } };
   const { invertsDocuments } = options;
   const flat = isNormalizing(options)
     ? { ...read, ...normalize({ target, model, keyType, invertsDocuments, ...read }) }

@@ -38,6 +38,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
+import { placeInKeyTables } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
 import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
@@ -167,7 +168,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const notedSource = findNotedSource({ ...about, path: file.path, parts: traced });
     if (file.hasAllObjects) wholeSources.add(notedSource);
     const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
-    const parts = sendToDestination(traced, placing, file);
+    const parts = sendToDestination(placeInKeyTables(model, traced, joining), placing, file);
     joinedParts.push(parts);
     const joiningFile = { ...joining, ...about, ownWords, source: notedSource };
     const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
