@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { emptyLayout } from '../../model/layout.ts';
-import { listRows } from '../../model/objects.ts';
+import type { Model } from '../../model/model.ts';
+import { listRows, pick } from '../../model/objects.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideFor } from '../visual/decisions.ts';
@@ -55,6 +56,36 @@ test.each(['(email) INCLUDE (city)', '(email, city)'])(
     }
   },
 );
+
+test('a new key or index keeps its place when somebody else deletes one of its columns, with that marked', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (id int, city int, zip int);');
+  const [entity] = model.collections!;
+  const [, city, zip] = entity!.properties!.map(({ id }) => id);
+  const parts = [{ keyId: city }, { keyId: zip }];
+  const added = {
+    Indxs: [
+      { id: 'both', indxName: 'ix_both', indxKey: parts },
+      { id: 'zip', indxName: 'ix_zip', indxKey: parts.slice(1) },
+    ],
+    uniqueKey: [{ id: 'unique', constraintName: 'uq', compositeUniqueKey: parts }],
+  };
+  const changed = { ...model, collections: [{ ...entity!, ...added }] };
+  const deleteZip = (from: Model): Model => withoutItems({ target: exampleTarget, model: from }, [[entity!.id, zip!]]);
+  const [base, one, other] = [model, changed, deleteZip(model)].map((each) => ({ model: each, layout: emptyLayout }));
+
+  for (const sides of [
+    { left: one!, right: other! },
+    { left: other!, right: one! },
+  ]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, ...sides }, base!));
+    const row = comparison.differences.find(({ item }) => item.id === zip)!;
+    const merged = atOnce(mergeModels(comparison, new Map([...decisions, [row.key, { resolution: false }]]))).model;
+    const [expected, found] = [deleteZip(changed), merged].map(({ collections = [] }) =>
+      pick(collections[0]!, ['Indxs', 'uniqueKey']),
+    );
+    expect(found).toEqual(expected);
+  }
+});
 
 test.each(['a int NOT NULL, b int NOT NULL', 'a int, b int NOT NULL', 'a int NOT NULL PRIMARY KEY, b int'])(
   'the columns of %s are as before without the key that the other side has added',

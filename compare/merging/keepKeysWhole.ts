@@ -10,6 +10,7 @@ import { getProperty, inOrderOf, isRecord, listRows, omit, pick, withChanges } f
 import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
@@ -17,9 +18,11 @@ import { getShownIds } from '../../modelling/references/shownIds.ts';
 
 /**
  * A key or an index is as one of the sides has it, or it isn't there. Without a column that wasn't taken, it would be
- * another one, and refuse rows that are right.
+ * another one, and refuse rows that are right. Where one side has deleted a column that a new key of the other one names,
+ * the key stays with that part marked as lost, as after a deletion in one window.
+ * @param base the version that both sides come from
  */
-export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly Model[]): Model => {
+export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly Model[], base?: Model): Model => {
   const keepWhole = (entity: Entity): Entity => {
     const formers = sides.flatMap((side) => {
       const former = indexById(side.collections).get(entity.id);
@@ -39,6 +42,11 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
     return changeShownItem(model, entity, (shown) => {
       const named = change(shown);
       const versions = formers.map(change);
+      const before = base && indexById(base.collections).get(entity.id);
+      const former = base && before && getShownItem(base, before);
+      const lose = (row: KeyRow): KeyRow | undefined => (row.keyId && !isThere(row.keyId) ? undefined : row);
+      const marked = former && mapKeyRows({ target, item: named, category: 'collection', former, change: lose });
+      const isDeleted = (id: Id): boolean => former !== undefined && findFieldById(former, id) !== undefined;
       const isBroken = (value: unknown): boolean => !isWhole(value, isThere) || hasLostPart(value);
       const keys = Object.keys(named).filter((key) => !holdsFields.has(key) && isBroken(getProperty(named, key)));
       return withChanges(
@@ -46,7 +54,12 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
         Object.fromEntries(
           keys.map((key) => {
             const lists = versions.map((version) => getProperty(version, key));
-            return [key, replaceBroken({ value: getProperty(named, key), lists, isThere, limit: getLimit(key) })];
+            const value = getProperty(named, key);
+            const lost = listRows(getProperty(marked, key)).filter((row) => {
+              const whole = listRows(value).find(({ id }) => id === row['id']);
+              return isWhole(whole, (id) => isThere(id) || isDeleted(id));
+            });
+            return [key, replaceBroken({ value, lists, lost, isThere, limit: getLimit(key) })];
           }),
         ),
       );
@@ -83,6 +96,8 @@ interface BrokenKeys {
   readonly value: unknown;
   /** What the sides have in its place. */
   readonly lists: readonly unknown[];
+  /** Its rows of which only a deleted column is missing, with that marked. */
+  readonly lost: readonly Values[];
   readonly isThere: IdTest;
   readonly limit: number;
 }
@@ -101,7 +116,7 @@ const withColumnsOf = (row: Values, whole: Values): Values => {
 const namesColumns = (value: unknown): boolean =>
   isRecordOrList(value) && ('keyId' in value || isLostPart(value) || Object.values(value).some(namesColumns));
 
-const replaceBroken = ({ value, lists, isThere, limit }: BrokenKeys): unknown => {
+const replaceBroken = ({ value, lists, lost, isThere, limit }: BrokenKeys): unknown => {
   const choose = <Key>(versions: readonly Key[]): Key | undefined => {
     const present = versions.filter((each) => each !== undefined && isWhole(each, isThere));
     return present.find((each) => !hasLostPart(each)) ?? present[0];
@@ -112,8 +127,10 @@ const replaceBroken = ({ value, lists, isThere, limit }: BrokenKeys): unknown =>
   const versions = lists.map((list) => listRows(list));
   const rows = listRows(value).flatMap((row) => {
     const whole = choose([row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))]);
-    return whole ? withColumnsOf(row, whole) : [];
+    if (whole) return withColumnsOf(row, whole);
+    return limit === 1 ? [] : lost.filter(({ id }) => id === row['id']);
   });
+  if (rows.length > 0 || limit !== 1) return rows;
   // Where an entity can have only one such key, that of the other side had to make room for this one.
-  return rows.length === 0 && limit === 1 ? (choose(versions.filter((list) => list.length > 0)) ?? []) : rows;
+  return choose(versions.filter((list) => list.length > 0)) ?? lost;
 };

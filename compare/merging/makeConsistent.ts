@@ -47,10 +47,12 @@ interface Merged {
   /** Some items have another type, refer to another definition, or stand elsewhere on each side. */
   readonly hasOtherPlaces: boolean;
   readonly sides: readonly Model[];
+  /** The version that both sides come from, where it is known. */
+  readonly base?: Model | undefined;
 }
 
 /** Updates what items repeat of each other, and removes whatever leads to something that isn't in the merged model. */
-export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: Merged): Sliced<Model> {
+export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, base }: Merged): Sliced<Model> {
   const nested = removeFormerChildren(model.buckets ? listMembers(model) : model);
   yield;
   const isGone = ([ownerId = '']: IdPath): boolean => gone.has(ownerId);
@@ -71,7 +73,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides }: 
   const inlined = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
   const contained = yield* followContainerKeys({ target, model: inlined }, sides);
-  const resolved = keepKeysWhole({ target, model: contained }, sides);
+  const resolved = keepKeysWhole({ target, model: contained }, sides, base);
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
   const linked = yield* repairLinksOfMany(

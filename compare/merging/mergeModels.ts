@@ -34,7 +34,14 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     ({ elsewhere, properties }) =>
       elsewhere !== undefined || properties.some(({ key }) => contentDecidingKeys.has(key)),
   );
-  const consistent = yield* makeConsistent({ target, model, gone, hasOtherPlaces, sides });
+  const consistent = yield* makeConsistent({
+    target,
+    model,
+    gone,
+    hasOtherPlaces,
+    sides,
+    base: comparison.base?.model,
+  });
   const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides, comparison.base?.model), shown);
   yield;
   // References and texts repeat names, and come from either side.

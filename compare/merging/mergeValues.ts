@@ -5,6 +5,7 @@ import { getAssociatedId } from '../../model/ids.ts';
 import { getProperty, omit, pick, recordOrEmpty, setOrRemove, textOrEmpty } from '../../model/objects.ts';
 import { shownThroughKeys } from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
+import { withNote } from '../../model/systemData.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { lookupKeys } from '../../modelling/views/mergeViewFields.ts';
@@ -33,7 +34,16 @@ export const mergeValues = (target: TargetConfigs, decisions: Decisions, row: Sh
     else if (sideOf(difference) === 'left')
       for (const each of together) setOrRemove(merged, each, getProperty(left, each));
   }
-  return isReference(left) === isReference(right) ? (merged as TreeItem) : withWords(merged as TreeItem);
+  const noted = withNoteOfKey(merged as TreeItem, row, sideOf);
+  return isReference(left) === isReference(right) ? noted : withWords(noted);
+};
+
+/** Whether a column may be empty again without its key is noted on the side that has made it a part of the key. */
+const withNoteOfKey = (item: TreeItem, { left, right, properties }: SharedRow, sideOf: SideOf): TreeItem => {
+  const difference = properties.find(({ key }) => key === 'primaryKey');
+  if (!difference) return item;
+  const { quorvelanMeta } = sideOf(difference) === 'left' ? left : right;
+  return withNote(item, 'isOptionalWithoutKey', quorvelanMeta?.isOptionalWithoutKey);
 };
 
 /**
