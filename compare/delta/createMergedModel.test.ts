@@ -7,6 +7,8 @@ import { emptyLayout as layout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { withoutField } from '../../modelling/edits/withoutField.ts';
+import { withoutItems } from '../../formats/deletion/withoutItems.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { removeFromCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
@@ -62,6 +64,28 @@ test('a key whose column stays deactivated is left out of scripts, and never wri
     expect.stringMatching(/^\t-- CONSTRAINT \[pk\].*no column b/),
     expect.stringMatching(/^\t-- CONSTRAINT \[uq\].*no column b/),
     expect.stringMatching(/^-- CREATE UNIQUE INDEX \[ix\]/),
+  ]);
+});
+
+test('an index that is gone, or has lost a column, stays deactivated with all of its columns', async () => {
+  const old = await modelOfDdl(`CREATE TABLE t (a int, b int, c int);
+    CREATE INDEX gone ON t (a); CREATE INDEX broken ON t (a, b); CREATE INDEX sound ON t (c);`);
+  const [table] = old.collections!;
+  const b = table!.properties!.find(({ name }) => name === 'b')!;
+  const reduced = withoutItems({ target: exampleTarget, model: old }, [[table!.id, b.id]]);
+  const collections = reduced.collections!.map((entity) => ({
+    ...entity,
+    Indxs: listRows(getProperty(entity, 'Indxs')).slice(1),
+  }));
+  const [left, right] = [old, { ...reduced, collections }].map((model) => ({ model, layout }));
+  const comparison = atOnce(compareModelObjects({ target: exampleTarget, left: left!, right: right! }));
+  const { model } = atOnce(createMergedModel(comparison, { keepsDeleted: true }));
+
+  const [gone, broken, sound] = listRows(getProperty(table, 'Indxs'));
+  expect(getProperty(model.collections![0], 'Indxs')).toEqual([
+    sound,
+    { ...gone, isActivated: false },
+    { ...broken, isActivated: false },
   ]);
 });
 

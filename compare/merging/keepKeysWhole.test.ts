@@ -2,6 +2,10 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import type { Document } from '../../model/document.ts';
+import type { Field } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import { setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows, pick } from '../../model/objects.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
@@ -103,3 +107,24 @@ test.each(['a int NOT NULL, b int NOT NULL', 'a int, b int NOT NULL', 'a int NOT
     expect(await writeDdl(model)).toBe(await writeDdl(left.model));
   },
 );
+
+test('a column may be empty again without the key that one side has made it a part of, whoever merges', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (id int);');
+  const change = (edit: (field: Field) => Field): Document => ({
+    model: mapFields(model, edit),
+    layout: emptyLayout,
+  });
+  const marked = change((field) => setPrimaryMark(field, true));
+  const described = change((field) => ({ ...field, description: 'Counted' }));
+  for (const sides of [
+    { left: marked, right: described },
+    { left: described, right: marked },
+  ]) {
+    const { comparison, decisions } = atOnce(
+      compareWithBase({ target: exampleTarget, ...sides }, { model, layout: emptyLayout }),
+    );
+    const [field] = atOnce(mergeModels(comparison, decisions)).model.collections![0]!.properties!;
+    expect(field).toMatchObject({ primaryKey: true, required: true, description: 'Counted' });
+    expect(setPrimaryMark(field!, false).required).toBe(false);
+  }
+});

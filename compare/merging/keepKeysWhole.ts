@@ -89,7 +89,7 @@ const isWhole = (value: unknown, isThere: IdTest): boolean => {
 };
 
 /** Whether a key has lost a column already. */
-const hasLostPart = (value: unknown): boolean =>
+export const hasLostPart = (value: unknown): boolean =>
   isLostPart(value) || (isRecordOrList(value) && Object.values(value).some(hasLostPart));
 
 interface BrokenKeys {
