@@ -4,6 +4,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { determineMatching } from '../visual/alignIds.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type { Comparison, ComparisonRequest } from '../visual/comparison.ts';
+import { tieColumnsToQueries } from './columnsOfQueries.ts';
 import { findSameObjects } from './findSameObjects.ts';
 
 /**
@@ -11,6 +12,10 @@ import { findSameObjects } from './findSameObjects.ts';
  * name has another id, but is still that table: nobody wants it twice in a merged model, or dropped by a script.
  */
 export function* compareVersions(request: ComparisonRequest): Sliced<Comparison> {
+  return tieColumnsToQueries(yield* compareByVersions(request));
+}
+
+function* compareByVersions(request: ComparisonRequest): Sliced<Comparison> {
   const { target, left, right, options: { matching = 'id' } = {} } = request;
   const comparison = yield* compareModelObjects(request);
   const isIn = (type: 'added' | 'deleted'): boolean => comparison.differences.some(({ types }) => types.includes(type));

@@ -18,6 +18,7 @@ import type {
   Decisions,
   PropertyDifference,
 } from '../visual/comparison.ts';
+import { tieColumnsToQueries } from './columnsOfQueries.ts';
 import { findConflicts, type Conflicts } from './findConflicts.ts';
 import { followDeletions } from './followDeletions.ts';
 import { findSameObjects } from './findSameObjects.ts';
@@ -70,8 +71,8 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
     right,
     options: { ...options, guidsToTreatAsGitConflicts: [...conflicts.keys(), ...(base.disputed ?? [])] },
   });
-  const compared = { ...comparison, base };
-  const decisions = decideByChanges(withLeftOut(comparison), { changes, conflicts, former: baseIds });
+  const compared = tieColumnsToQueries({ ...comparison, base });
+  const decisions = decideByChanges(withLeftOut(compared), { changes, conflicts, former: baseIds });
   const kept = compared.differences.filter(({ item: { id } }) => losses.left.has(id) || losses.right.has(id));
   return { comparison: compared, decisions: yield* followDeletions(compared, decisions, kept) };
 }

@@ -217,8 +217,12 @@ test('a column that one person moves is asked about when the other one has it in
     each.id === 'orders' ? { ...each, indexes: [index] } : each,
   );
   const indexed = { ...shop, model: { ...shopModel, collections } };
+  const broken = { ...index, key: [{ name: 'buyer', isLost: true }, { keyId: 'orderId' }] };
   for (const { model, isAsked } of mergeInAllWays(shop, edit(shop, move(buyer, ['customers'])), indexed)) {
     const isThere = listFields(model, 'orders')?.includes('buyer');
-    expect([isAsked, indexById(model.collections).get('orders')?.['indexes']]).toEqual([true, isThere ? [index] : []]);
+    expect([isAsked, indexById(model.collections).get('orders')?.['indexes']]).toEqual([
+      true,
+      [isThere ? index : broken],
+    ]);
   }
 });

@@ -240,7 +240,7 @@ const compareDefinitions = (comparing: Comparing): readonly ComparedRow[] =>
     return children.length > 0 ? [createHeading({ heading, path, children })] : [];
   });
 
-const listDifferences = (root: ComparedRow): readonly ComparedRow[] => {
+export const listDifferences = (root: ComparedRow): readonly ComparedRow[] => {
   const differences: ComparedRow[] = [];
   const visit = (row: ComparedRow): void => {
     if (row.types.length > 0 && row.movedTo === undefined) differences.push(row);

@@ -21,7 +21,8 @@ export const withLeftOut = (comparison: Comparison): Comparison => ({ ...compari
 export const getDifferenceResolution = (decisions: Decisions, row: ComparedRow): boolean => {
   const { key, elsewhere, goesWith, heldBy } = row;
   if (goesWith) {
-    const side = getTypeResolution(decisions, goesWith) ?? getPropertyResolution(decisions, goesWith, 'refPath');
+    const leader = goesWith.category === 'view' ? 'selectStatement' : 'refPath';
+    const side = getTypeResolution(decisions, goesWith) ?? getPropertyResolution(decisions, goesWith, leader);
     return side === 'both' || (side === 'left') === (row.left !== undefined);
   }
   const decided = decisions.get(key)?.resolution;

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import type { Document } from '../../model/document.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Field } from '../../model/field.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { changePropertyDifference } from '../visual/decisions.ts';
+import { compareWithBase } from './compareWithBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+test('whoever’s query of a view is taken, the columns that only it can give are taken with it', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE people (id int, name varchar(9), mail varchar(9), born date);
+    CREATE TABLE orders (buyer int, total int);
+    CREATE TABLE visits (guest int, day date);
+    GO
+    CREATE VIEW v AS SELECT p.id FROM people p`);
+  const change = (query: string, columns: readonly string[]): Document => {
+    const [view] = model.views!;
+    const added = columns.map((name): Field => {
+      const table = model.collections!.find(({ properties }) => properties!.some((field) => field.name === name))!;
+      const { id } = table.properties!.find((field) => field.name === name)!;
+      return { ...view!.properties![0]!, id: `shown ${id}`, name, code: name, refIdPath: [table.id, id] };
+    });
+    const views = [{ ...view!, selectStatement: query, properties: [...view!.properties!, ...added] }];
+    return { model: { ...model, views }, layout: emptyLayout };
+  };
+  const ours = change('SELECT p.id, p.name, o.total FROM people p JOIN orders o ON o.buyer = p.id', ['name', 'total']);
+  const theirs = change('SELECT p.id, p.mail, t.day FROM people p JOIN visits t ON t.guest = p.id', ['mail', 'day']);
+  const base = { model, layout: emptyLayout };
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left: ours, right: theirs }, base));
+  const view = comparison.differences.find(({ category }) => category === 'view')!;
+  expect(view.isConflict).toBe(true);
+  expect(view.children!.flatMap(({ item, goesWith }) => (goesWith ? item.name : []))).toEqual(['total', 'day']);
+
+  const merge = (side: 'left' | 'right') => {
+    const decided = changePropertyDifference(decisions, view, 'selectStatement', side);
+    const [merged] = atOnce(mergeModels(comparison, decided)).model.views!;
+    return [merged!.selectStatement, merged!.properties!.map(({ name }) => name)];
+  };
+  expect(merge('left')).toEqual([
+    'SELECT p.id, p.name, o.total, p.mail FROM people p JOIN orders o ON o.buyer = p.id',
+    ['id', 'name', 'total', 'mail'],
+  ]);
+  expect(merge('right')).toEqual([
+    'SELECT p.id, p.name, p.mail, t.day FROM people p JOIN visits t ON t.guest = p.id',
+    ['id', 'name', 'mail', 'day'],
+  ]);
+});
