@@ -1,11 +1,13 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { memoizeFew } from '../../common/memoize.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type GraphConnection, type RelationshipRecord } from '../../model/relationship.ts';
 import { getNameGroup } from '../checks/relationshipNames.ts';
+import { mapKeyRows } from '../keys/keyLinks.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { changeName } from '../names/coupledNames.ts';
 import { createNamer } from '../names/freeNames.ts';
@@ -65,12 +67,20 @@ export function* copyRelationships(
       parentField,
       childField,
     });
-    copies.push(copy);
     idMap[original.id] = id;
     if (connection) {
       const carried = renewIds(omit(connection, ['bucketId']), { id, idMap }).item;
       connections.push({ ...fitReferences(carried, fit), ...place, name: copy.name });
     }
+    // Its keys and indexes name the fields of its edge.
+    copies.push(
+      mapKeyRows({
+        target: fit.target,
+        item: copy as TreeItem,
+        category: 'relationship',
+        change: (row) => (row.keyId ? { ...row, keyId: idMap[row.keyId] ?? row.keyId } : row),
+      }) as RelationshipRecord,
+    );
   }
   if (copies.length === 0) return model;
 

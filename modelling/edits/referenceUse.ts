@@ -14,7 +14,7 @@ import { renewIds } from '../items/duplicate.ts';
 import { getRelationshipLinks } from '../items/relationshipLinks.ts';
 import { hasCompositeKey, resetEntityKeys } from '../keys/fieldKeys.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
-import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { type KeyRow, mapAllKeyRows } from '../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
 import type { PathChange } from '../paths/rewritePaths.ts';
@@ -200,7 +200,7 @@ export const withKeyIds = (
     return row.keyId && newId && isMeant(row.keyId, newId) ? { ...row, keyId: newId } : row;
   };
   return changeShownItem(model, entity, (item) =>
-    mapKeyRows({ target, item, category: 'collection', change }),
+    mapAllKeyRows({ target, item, category: 'collection', change }),
   ) as Entity;
 };
 

@@ -6,11 +6,10 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { indexFields } from '../fieldIndex.ts';
 import { removeFromCompositeKeys } from '../keys/compositeKeys.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
-import { getKeyLinksOf, mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
+import { getKeyLinksOf, mapAllKeyRows, mapKeyRows, type KeyRow } from '../keys/keyLinks.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
@@ -44,11 +43,8 @@ export const removeFromKeys = (target: TargetConfigs, model: Model, fields: read
       const change = removeRowsOf(ids);
       // A field that has moved is no longer in its entity.
       const former = { ...shown, properties: [...(shown.properties ?? []), ...lost.map(({ field }) => field)] };
-      return mapPropertiesWithDefinitions(
-        removeFromCompositeKeys(target, shown as Entity, ids, former),
-        <Item extends TreeItem>(item: Item) =>
-          mapKeyRows({ target, item, category: item.id === entity.id ? 'collection' : 'field', former, change }),
-      );
+      const item = removeFromCompositeKeys(target, shown as Entity, ids, former);
+      return mapAllKeyRows({ target, item, category: 'collection', former, change });
     }) as Entity;
   };
   const change = removeRowsOf(listIds(fields));

@@ -6,9 +6,10 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getProperty, textOf, withChanges } from '../../model/objects.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
-import { getKeyLinksOf, type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { getKeyLinksOf, type KeyRow, mapAllKeyRows, mapKeyRows } from '../keys/keyLinks.ts';
 import { type KeyChange, markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
@@ -71,7 +72,16 @@ const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>,
     }
     return repaired;
   };
+  const repairEdge = (relationship: RelationshipRecord): RelationshipRecord => {
+    const edge = owners.has(relationship.id) && indexById(model.graphConnections).get(relationship.id);
+    const item = relationship as TreeItem;
+    if (!edge || getKeyLinksOf(target, item, 'relationship').size === 0) return relationship;
+    const shown = getShownIds(model, edge);
+    const change = (row: KeyRow) => (!row.keyId || shown.has(row.keyId) ? row : undefined);
+    return mapKeyRows({ target, item, category: 'relationship', change }) as RelationshipRecord;
+  };
   const repaired = withChanges(cleaned, {
+    relationships: cleaned.relationships && mapList(cleaned.relationships, repairEdge),
     collections: collections && mapList(collections, repairEntity),
     views:
       views &&
@@ -188,6 +198,6 @@ const removeLostKeys = <Item extends TreeItem>(
     // A definition may have been replaced as a whole, and only the model before that knows what the field was called.
     const fields = lost.flatMap((id) => (former && (getItemById(former, id) as Field | undefined)) ?? []);
     const named = { ...each, properties: [...(each.properties ?? []), ...fields] };
-    return mapKeyRows({ target, item: each, category, former: named, change });
+    return mapAllKeyRows({ target, item: each, category, former: named, change });
   }) as Item;
 };

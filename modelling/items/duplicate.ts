@@ -36,13 +36,19 @@ export const renewIds = <Item extends TreeItem>(
     return id;
   };
 
-  const renew = <Any extends TreeItem>(item: Any, newId?: Id): Any => {
-    const id = renewId(item.id, newId);
+  // The rows of keys and indexes may name any field, and fields may require their siblings.
+  const decideIds = ({ properties = [], definitions }: TreeItem): void => {
+    for (const each of [...properties, ...(definitions ? [definitions] : [])]) {
+      idMap[each.id] ??= createId(each.id);
+      decideIds(each);
+    }
+  };
 
-    // Fields come first, since the rows of keys and indexes name them, and fields may require their siblings.
-    for (const field of item.properties ?? []) idMap[field.id] ??= createId(field.id);
-    const properties = item.properties?.map((field) => renew(field));
-    const definitions = item.definitions && renew(item.definitions);
+  const renew = <Any extends TreeItem>(item: Any, newId?: Id, isDecided = false): Any => {
+    const id = renewId(item.id, newId);
+    if (!isDecided) decideIds(item);
+    const properties = item.properties?.map((field) => renew(field, undefined, true));
+    const definitions = item.definitions && renew(item.definitions, undefined, true);
     const referenceDiff = item.referenceDiff && renewDifferences(item.referenceDiff);
     const copy: Any = {
       ...renewRows(deleteRelationshipLinks(item), idMap, renewId),

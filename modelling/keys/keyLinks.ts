@@ -8,6 +8,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, textOf } from '../../model/objects.ts';
+import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { isLostPart, toLostPart, withoutLostAlone } from './lostParts.ts';
 
 /** A place that names a field: a key, an index, or a property whose value is a field. */
@@ -82,6 +83,26 @@ interface KeyList {
   readonly isPropertySource: boolean;
 }
 
+interface KeyRowChange<Item> {
+  readonly target: TargetConfigs;
+  readonly item: Item;
+  readonly category: ItemCategory;
+  /** An item that still has the fields that are gone. */
+  readonly former?: TreeItem;
+  readonly change: (row: KeyRow) => KeyRow | undefined;
+}
+
+/** The same for all that `getKeyLinksOf` lists: the rows of an item, and those of the fields in it. */
+export const mapAllKeyRows = <Item extends TreeItem>({
+  item,
+  category,
+  former = item,
+  ...change
+}: KeyRowChange<Item>): Item =>
+  mapPropertiesWithDefinitions(item, <Any extends TreeItem>(each: Any) =>
+    mapKeyRows({ ...change, item: each, category: each.id === item.id ? category : 'field', former }),
+  );
+
 /** Changes or removes the rows by which an item names fields: a row for which `change` returns undefined is removed. */
 export const mapKeyRows = <Item extends TreeItem>({
   target,
@@ -89,14 +110,7 @@ export const mapKeyRows = <Item extends TreeItem>({
   category,
   former = item,
   change,
-}: {
-  readonly target: TargetConfigs;
-  readonly item: Item;
-  readonly category: ItemCategory;
-  /** An item that still has the fields that are gone. */
-  readonly former?: TreeItem;
-  readonly change: (row: KeyRow) => KeyRow | undefined;
-}): Item => {
+}: KeyRowChange<Item>): Item => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: item as object, category });
 
   return keyListsOf(descriptors)

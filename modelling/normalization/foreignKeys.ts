@@ -80,8 +80,8 @@ const isKey = ({ primaryKey, compositePrimaryKey }: Field): boolean => Boolean(p
 const isCalledId = ({ name = '', type }: Field): boolean => /^_?id$/i.test(name) && type !== 'multiple';
 
 /**
- * Turns the entity of items that refer to other entities into a junction between those and the parent: the foreign keys
- * become parts of its key.
+ * Turns the entity of items that only refer to other entities into a junction between those and the parent: the foreign
+ * keys become parts of its key. Items that say more may refer to the same twice, as the lines of an order do.
  */
 const makeJunction = (
   { kind, parent: holder, child }: Link,
@@ -93,6 +93,8 @@ const makeJunction = (
       getFieldPaths(childField).map((path, index) => [path.at(-1), getFieldPaths(parentField)[index] ?? []]),
     ),
   );
+  if (!child.fields.every(({ id }) => parentPaths.has(id))) return false;
+
   // Items have no name, but may have a caption.
   const nameValue = ({ id, name = '', displayName }: Field): string => {
     const [entityId = '', keyId] = parentPaths.get(id) ?? [];
@@ -102,11 +104,12 @@ const makeJunction = (
     const wanted = displayName || (prefix && key ? joinNames(prefix, key.name) : name);
     return wanted === name ? name : child.makeUnique(wanted);
   };
-  const keys = child.fields
-    .filter(({ id }) => parentPaths.has(id))
-    .map((field) => ({ ...field, ...(kind === 'values' && { name: nameValue(field) }), ...asKey }));
-
-  child.fields.splice(0, Infinity, ...keys, ...child.fields.filter(({ id }) => !parentPaths.has(id)));
+  const keys = child.fields.map((field) => ({
+    ...field,
+    ...(kind === 'values' && { name: nameValue(field) }),
+    ...asKey,
+  }));
+  child.fields.splice(0, Infinity, ...keys);
   return keys.length > 0;
 };
 

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
-import { table, text } from '../../testing/polyglotShop.ts';
+import { deriveOrUpdate, polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
 import { type Normalization, normalize } from './normalize.ts';
 
@@ -55,17 +55,35 @@ test('so does one that leads to its own entity', () => {
   ]);
 });
 
-test('items without a key keep their other fields behind the keys', () => {
-  const roles = array('roles', document('item', [text('part'), text('who')]));
-  const entities = [table('actor', [key('no')]), table('film', [key('isan'), roles])];
+test('items that say more than what they refer to may do so twice', () => {
+  const lines = array('lines', document('item', [text('amount'), text('sku')]));
+  const entities = [table('product', [key('no')]), table('order', [key('no'), lines])];
 
-  expect(outline(entities, { relationships: [join(['actor', 'no'], ['film', 'roles', 'item', 'who'])] })).toEqual([
-    'actor { no* varchar }',
-    'film { isan* varchar }',
-    'roles { film_isan!* varchar, who!* varchar, part varchar }',
-    'roles.who -> actor.no (n)',
-    'roles.film_isan -> film.isan (n)',
+  expect(outline(entities, { relationships: [join(['product', 'no'], ['order', 'lines', 'item', 'sku'])] })).toEqual([
+    'product { no* varchar }',
+    'order { no* varchar }',
+    'lines { id!* varchar, amount varchar, sku varchar, order_no varchar }',
+    'lines.sku -> product.no (n)',
+    'lines.order_no -> order.no (n)',
   ]);
+});
+
+test('a table has the description of the field that it was, and leads to a required object with a required key', () => {
+  const described = [
+    { ...document('ship', [text('city')]), description: 'Where to', required: true },
+    { ...array('lines', document('item', [text('amount')])), description: 'What' },
+    { ...array('tags', text('tag')), description: 'How' },
+  ];
+  const collections = [{ ...table('order', [key('no'), ...described]), bucketId: 'sales' }];
+  const polyglotModel = { ...polyglotShop, collections, relationships: [], views: [] };
+  const target = exampleTarget;
+  const model = getEmptyModel(target);
+  const derived = deriveOrUpdate({ target, model, polyglotModel, normalization: true }).model;
+  for (const made of [normalize({ target, model, collections }).collections, derived.vodaravoDefinitions?.properties]) {
+    const tables: readonly TreeItem[] = made?.filter((each) => 'collectionName' in each) ?? [];
+    expect(tables.map(({ description }) => description)).toEqual([undefined, 'Where to', 'What', 'How']);
+    expect(tables[0]?.properties?.[1]).toMatchObject({ name: 'ship_id', required: true });
+  }
 });
 
 test('items that refer to nothing have a key of their own', () => {

@@ -81,13 +81,15 @@ const unfoldField = (field: Field, resolve: Resolve): Unfolded => {
       : { field: toPlainField(field, content) };
   }
 
-  const { name } = field;
+  const { name, description = content.description } = field;
   const document = items.map(resolve).find((item) => hasFields(item) || 'collectionName' in item);
   const names = document?.arrayItem ? { name, code: field.code } : { name: document?.name ?? name };
-  if (document) return { field, nested: { ...document, ...names }, isRepeated: true };
+  // The items are described with their array, or by their own definition.
+  const described = (item: TreeItem): TreeItem => (description && !item.description ? { ...item, description } : item);
+  if (document) return { field, nested: described({ ...document, ...names }), isRepeated: true };
 
   const value = { ...omit(first, ['arrayItem']), name };
-  const nested = { id: getValuesId(content.id), name, code: field.code, properties: [value] };
+  const nested = described({ id: getValuesId(content.id), name, code: field.code, properties: [value] });
   return { field, nested, isRepeated: true, holdsValues: true };
 };
 

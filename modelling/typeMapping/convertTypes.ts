@@ -118,7 +118,9 @@ export const convertFieldType = (change: TargetChange, field: Field, path: IdPat
   const subtype = found.subtype ?? field.subtype ?? converted.subtype;
 
   const result = withSubtype(to, withMode({ target: to, field: converted, mode, oldType: typeOf(field) }), subtype);
-  return withOpenEnds(change, field, { result, found });
+  const whole = withOpenEnds(change, field, { result, found });
+  // The target may have no such type, but the table that the field becomes and the key that leads there need this.
+  return change.normalization && field.properties ? { ...whole, ...pick(field, ['description', 'required']) } : whole;
 };
 
 /** The sizes that a field has, or that its type implies. "Any length" is none: a key needs a limit. */
