@@ -120,9 +120,12 @@ export const mapKeyRows = <Item extends TreeItem>({
         mapPropertyByStructurePaths(changed, keywords, (rows) => {
           if (!Array.isArray(rows)) return rows;
           const lose = (row: KeyRow) => (keywords.length > 1 ? toLostPart(target, former, row) : undefined);
-          const parts = rows.flatMap((row: KeyRow | null) =>
-            isLostPart(row) ? row : ((row && (change(row) ?? lose(row))) ?? []),
-          );
+          // The ends of relationships are paths, which follow by themselves.
+          const parts = rows.flatMap((row: KeyRow | IdPath | null): readonly unknown[] => {
+            if (!isRecord(row)) return row ? [row] : [];
+            const changed = isLostPart(row) ? row : (change(row) ?? lose(row));
+            return changed ? [changed] : [];
+          });
           const kept = withoutLostAlone(parts);
           return kept.length === rows.length && kept.every((row, index) => row === rows[index]) ? rows : kept;
         }),
