@@ -65,3 +65,34 @@ test('an old dump doesn’t undo what people have done since, though the model s
   expect(table?.properties?.map(({ name }) => name)).toEqual(['id', 'title', 'mail', 'since', 'tax', 'old', 'new']);
   expect(table?.properties?.[3]).not.toHaveProperty('default');
 });
+
+test.each([
+  [
+    'mssql',
+    `CREATE TABLE [shop].[bills]([id] [int] NOT NULL, [paid] [datetime2](7) NULL, [tax] [decimal](18, 0) NULL,
+      [kind] [varchar](5) NULL, [twice] AS ([tax]*(2)), PRIMARY KEY CLUSTERED ([id] ASC) ON [PRIMARY],
+      UNIQUE NONCLUSTERED ([kind] ASC) ON [PRIMARY]) ON [PRIMARY]
+    GO
+    ALTER TABLE [shop].[bills] ADD DEFAULT (getdate()) FOR [paid]
+    GO
+    ALTER TABLE [shop].[bills] WITH CHECK ADD CONSTRAINT [ck_tax] CHECK (([tax]>=(0)))
+    GO
+    ALTER TABLE [shop].[bills] WITH CHECK ADD CHECK (([kind]='b' OR [kind]='a'))
+    GO
+    CREATE NONCLUSTERED INDEX [by_tax] ON [shop].[bills]([tax] ASC) WHERE ([tax] IS NOT NULL)`,
+  ],
+  [
+    'snowflake',
+    `create or replace TABLE SHOP.BILLS (ID NUMBER(38,0) NOT NULL, PAID TIMESTAMP_NTZ(9) DEFAULT GETDATE(),
+      TAX NUMBER(38,0), KIND VARCHAR(5), TWICE NUMBER(38,0) AS (CAST(TAX * 2 AS NUMBER(38,0))),
+      primary key (ID), unique (KIND));`,
+  ],
+])('what a %s server says in its own words is no news', async (dialect, dump) => {
+  const design = `CREATE TABLE shop.bills (id int NOT NULL PRIMARY KEY, paid datetime2 DEFAULT GETDATE(), tax decimal,
+      kind varchar(5) UNIQUE, twice AS (tax * 2), CONSTRAINT ck_tax CHECK (tax >= 0), CHECK (kind IN ('a', 'b')));
+    CREATE INDEX by_tax ON shop.bills (tax) WHERE tax IS NOT NULL;`;
+  const designed = (await read(getEmptyModel(target), design, 'mssql', 'design.sql')).model;
+  const result = await read(designed, dump, dialect);
+  expect([result.model.collections, result.keptNames, result.replaced]).toEqual([designed.collections, [], []]);
+  expect((await read(result.model, dump, dialect)).model).toEqual(result.model);
+});

@@ -1,10 +1,10 @@
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
-import { getProperty, omit, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, omit, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
 import { isNameKey, placeKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
@@ -18,15 +18,16 @@ import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { isRows, type Row } from './pairIds.ts';
+import { toServerExpression } from './plainExpression.ts';
 import {
   describeKey,
+  describeSubject,
   describeType,
   getGivenName,
   getTypeKeywords,
   isSilent,
   keyMarks,
   listPlaces,
-  printSubject,
   withoutIds,
 } from './statements.ts';
 
@@ -207,7 +208,10 @@ const takeOverField = (comparison: Comparison, { own, told, read }: Versions<Fie
     ...(isDescribed && { refDescription: description }),
   } as Field;
   const isContentSame = isSame(comparison, told.properties ?? [], read.properties ?? []);
-  if (isContentSame && isEqual(describeType(target, told), describeType(target, read))) return withOwnType;
+  // A server tells the type that its expression gives a column.
+  const isComputed = [told, read].every((field) => Object.keys(field).some((keyword) => /expression/i.test(keyword)));
+  const isTypeSame = isComputed || isEqual(describeType(target, told), describeType(target, read));
+  if (isContentSame && isTypeSame) return withOwnType;
 
   // `NVARCHAR(20)` is `VARCHAR(20)` elsewhere, and gets a new length without becoming a VARCHAR.
   const isNew = (keyword: string): boolean =>
@@ -228,8 +232,11 @@ const takeOverValues = (comparison: Comparison, { own, told, read }: Versions<ob
     const isRepeated =
       (isSilent(keyword, ofTold) && isSilent(keyword, ofRead)) ||
       (isNameKey(keyword) && textOrEmpty(ofTold).toLowerCase() === textOrEmpty(ofRead).toLowerCase()) ||
+      isSameText(keyword, ofTold, ofRead) ||
+      (isBlank(ofTold) && (isSpelledOut(keyword, ofRead) || isBlank(withoutSpelledOut(ofRead)))) ||
       isSame(comparison, ofTold, ofRead);
-    if (isRows(ofRead)) {
+    if (isRepeated && isBlank(ofTold)) setOrRemove(taken, keyword, ofOwn);
+    else if (isRows(ofRead)) {
       const [ownRows, toldRows] = [ofOwn, ofTold].map((rows) => (isRows(rows) ? rows : []));
       const rows = takeOverRows(comparison, { own: ownRows ?? [], told: toldRows ?? [], read: ofRead });
       setOrRemove(taken, keyword, rows.length > 0 ? rows : ofOwn);
@@ -246,6 +253,24 @@ const notCompared: ReadonlySet<string> = new Set([
 
 const isSame = ({ places }: Comparison, one: unknown, other: unknown): boolean =>
   isEqual(withoutIds(one, places), withoutIds(other, places));
+
+const isSameText = (keyword: string, one: unknown, other: unknown): boolean =>
+  typeof one === 'string' &&
+  typeof other === 'string' &&
+  /expression|default/i.test(keyword) &&
+  toServerExpression(one) === toServerExpression(other);
+
+/** What a server adds to its scripts, though nobody has chosen it. */
+const isSpelledOut = (keyword: string, value: unknown): boolean =>
+  keyword === 'clustered' || keyword === 'ifNotExist' || (keyword === 'DISTSTYLE' && value === 'AUTO');
+
+const withoutSpelledOut = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(withoutSpelledOut).filter((each) => !isBlank(each));
+  if (!isRecord(value)) return value;
+  return Object.fromEntries(
+    Object.entries(value).filter(([key, member]) => key !== 'id' && !isSpelledOut(key, member)),
+  );
+};
 
 /** Rows that the dialect says in addition are none of the model. */
 const takeOverRows = (
@@ -270,7 +295,12 @@ const matchRows = (comparison: Comparison, rows: readonly Row[], others: readonl
   const pairs = new Map<Row, Row>();
   const free = new Set(others);
   const nameOf = (row: Row): string | undefined => getGivenName(comparison.target, row)?.toLowerCase();
-  const subjectOf = (row: Row): string => printSubject(row, comparison);
+  const subjectOf = (row: Row): string => {
+    const subject = describeSubject(row, comparison);
+    return JSON.stringify(
+      mapValues(subject, (value) => (typeof value === 'string' ? toServerExpression(value) : value)),
+    );
+  };
   for (const keyOf of [nameOf, subjectOf]) {
     const known = Map.groupBy(free, keyOf);
     for (const row of rows) {

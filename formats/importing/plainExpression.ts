@@ -21,6 +21,22 @@ export const toPlainExpression = (sql: string): string => {
   return plain.replace(/\uE000(\d+)\uE000/g, (_, index: string) => opaque[Number(index)] ?? '');
 };
 
+/**
+ * The same for what a server writes quite otherwise: `([kind]='b' OR [kind]='a')` for `kind IN ('a', 'b')`. Notes of
+ * sources don't know this form.
+ */
+export const toServerExpression = (sql: string): string =>
+  toPlainExpression(
+    sql
+      .replace(/\[([a-z_]\w*)\]|"(\w+)"/gi, ' $1$2 ')
+      .replace(/\bCAST\(((?:[^()]|\([^()]*\))*) AS [\w ]+(?:\([\d, ]+\))?\)/gi, '($1)')
+      .replace(/(\w+)\s+IN\s*\(([^()]*)\)/gi, (_, name: string, values: string) => {
+        const each = values.split(',').map((value) => `${name}=${value.trim()}`);
+        return `(${each.toReversed().join(' OR ')})`;
+      })
+      .replace(/(\w+)\s+BETWEEN\s+(\S+)\s+AND\s+([^\s()]+)/gi, '($1>=$2 AND $1<=$3)'),
+  );
+
 /** Without spaces, other than those between words. */
 const pack = (text: string): string =>
   text

@@ -14,6 +14,8 @@ export interface DialectRecord {
   readonly types: string;
   /** What a type is without a written size. Where this says nothing of a decimal, it has a fraction of any length. */
   readonly sizes: Readonly<Record<string, DdlProperties>>;
+  /** As what the server itself writes a type: with another name, and with the sizes that it has when none are written. */
+  readonly stored?: Readonly<Record<string, DdlProperties>>;
   /** What tells its scripts from those of others. */
   readonly signs: readonly Sign[];
 }
@@ -26,6 +28,8 @@ const decimals = (precision: number): Readonly<Record<string, DdlProperties>> =>
   decimal: { precision, scale: 0 },
   numeric: { precision, scale: 0 },
 });
+const whole = { type: 'number', precision: 38, scale: 0 };
+const fractions = (digits: number): DdlProperties => ({ fractSecPrecision: digits, timePrecision: digits });
 const bytes = { type: 'varbinary', hasMaxLength: true };
 
 const mysql = {
@@ -107,6 +111,7 @@ export const dialectRecords = {
       'ntext binary varbinary image rowversion timestamp hierarchyid uniqueidentifier sql_variant xml geometry geography ' +
       'sysname json vector',
     sizes: decimals(18),
+    stored: { ...decimals(18), datetime2: fractions(7), datetimeoffset: fractions(7), time: fractions(7) },
     signs: [
       'objectHeader',
       'go',
@@ -128,6 +133,7 @@ export const dialectRecords = {
       `${numbers} ${texts} int2 int4 int8 float4 float8 boolean bool bpchar text date timestamp timestamptz time timetz ` +
       'interval geometry geography hllsketch super varbyte varbinary binary',
     sizes: decimals(18),
+    stored: { ...decimals(18), varchar: { length: 65_535 } },
     signs: [
       'characterVarying',
       'doubleColon',
@@ -195,6 +201,18 @@ export const dialectRecords = {
       'datetime time timestamp timestamp_ltz timestamp_ntz timestamp_tz timestampltz timestampntz timestamptz variant ' +
       'object array map geography geometry vector',
     sizes: { ...decimals(38), number: { precision: 38, scale: 0 }, binary: bytes },
+    stored: {
+      ...Object.fromEntries(
+        'tinyint byteint smallint int integer bigint number decimal numeric'.split(' ').map((type) => [type, whole]),
+      ),
+      char: { type: 'varchar' },
+      datetime: { type: 'timestamp_ntz', ...fractions(9) },
+      ...Object.fromEntries(
+        'timestamp_ntz timestamp_ltz timestamp_tz time'.split(' ').map((type) => [type, fractions(9)]),
+      ),
+      double: { type: 'float' },
+      real: { type: 'float' },
+    },
     signs: [
       'doubleColon',
       'alterTableIfExists',

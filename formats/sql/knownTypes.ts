@@ -1,5 +1,6 @@
+import { omit, ownValue } from '../../model/objects.ts';
 import type { DdlCommand } from './commands/commands.ts';
-import { dialectRecords } from './dialects.ts';
+import { type DialectRecord, dialectRecords } from './dialects.ts';
 import type { ParsedRow } from './parsedDdl.ts';
 import { describeSqlType } from './sqlTypes.ts';
 
@@ -13,6 +14,17 @@ export const getTypeOrigin = (dialect: string, { type, synonym }: ParsedRow): Ty
     .split(/[ (]/, 1);
   if (word === '' || typesOf.get(dialect)?.has(word)) return 'own';
   return allTypes.has(word) || describeSqlType(word) ? 'foreign' : 'unknown';
+};
+
+/** The column as the server itself writes it, which has the sizes of each type and one name for several. */
+export const asStored = (dialect: string, row: ParsedRow): ParsedRow => {
+  const { stored: types = {} } = (dialectRecords as Readonly<Record<string, DialectRecord>>)[dialect] ?? {};
+  const stored = ownValue(types, String(row['synonym'] || row.type));
+  if (!stored) return row;
+  const { type, ...sizes } = stored;
+  const sized = { ...sizes, ...('length' in sizes ? omit<ParsedRow>(row, ['hasMaxLength']) : row) } as ParsedRow;
+  if (typeof type !== 'string' || type === row.type) return sized;
+  return { ...omit<ParsedRow>(sized, ['synonym']), type, quorvelanTypeData: describeSqlType(type) } as ParsedRow;
 };
 
 /** The columns that a script's commands define. */

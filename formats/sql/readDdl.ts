@@ -1,3 +1,4 @@
+import { isEqual } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
@@ -5,6 +6,7 @@ import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { ModelParts, PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
+import type { DdlCommand } from './commands/commands.ts';
 import { foldScripts } from './commands/foldCommands.ts';
 import { isSameName } from './commands/namedObjects.ts';
 import { describeSkipped } from './commands/skippedStatements.ts';
@@ -14,7 +16,7 @@ import { arrangeScripts, findFolder } from './arrangeScripts.ts';
 import { writeOwnScript } from './ownScript.ts';
 import { anyPath } from './lexemes.ts';
 import { type ParsedScript, parseScript } from './parseDdl.ts';
-import { getTypeOrigin, listColumns } from './knownTypes.ts';
+import { asStored, getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
 import { withoutQuotedParts } from './quotedParts.ts';
 import { repairText } from './soundText.ts';
@@ -134,7 +136,7 @@ const getDialect = (ddl: string, { target, options, common }: DialectChoice & Sh
 const readOwnWords = async (
   { parts: { collections = [], views = [] } }: ReadResult,
   request: PartsRequest,
-  { key: dialect }: SqlDialect,
+  { scripts, key: dialect }: { readonly scripts: Scripts } & Pick<SqlDialect, 'key'>,
 ): Promise<ModelParts | undefined> => {
   if (collections.length + views.length === 0) return undefined;
   const written = dialect === 'mssql' && getWrittenDialect(request.target) === 'synapse' ? 'synapse' : dialect;
@@ -144,7 +146,18 @@ const readOwnWords = async (
     ...request,
     options: { ...request.options, dialect },
   });
-  return (await convertScripts([script], request, { isOwn: true })).parts;
+  // A server has its own words for types: NUMBER(38,0) for INT.
+  const isOfServer = scripts
+    .flatMap(({ commands }) => listColumns(commands))
+    .every((row) => isEqual(asStored(dialect, row), row));
+  const store = (command: DdlCommand): DdlCommand => {
+    if (command.type !== 'addTable') return command;
+    const { tableContent } = command.data;
+    const rows = tableContent.rows.map((row) => asStored(dialect, row));
+    return { ...command, data: { ...command.data, tableContent: { ...tableContent, rows } } };
+  };
+  const told = isOfServer ? { ...script, commands: script.commands.map(store) } : script;
+  return (await convertScripts([told], request, { isOwn: true })).parts;
 };
 
 const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = false } = {}): Promise<ReadResult> => {
@@ -169,7 +182,7 @@ const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = f
     droppedKeys,
     dialect,
   });
-  const ownWords = isOwn ? undefined : await readOwnWords(result, request, dialect);
+  const ownWords = isOwn ? undefined : await readOwnWords(result, request, { ...dialect, scripts });
   return {
     ...result,
     ...(ownWords && { ownWords }),
