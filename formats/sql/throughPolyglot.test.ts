@@ -5,12 +5,15 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
-import { convertToPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
+import { createLink } from '../../modelling/polyglot/links.ts';
+import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
+import { followNames } from '../following/followNames.ts';
+import { removeScriptHeader } from '../scripts/generationOptions.ts';
 import { listTargetKinds } from '../scripts/kinds.ts';
 import { readDdl } from './readDdl.ts';
 
@@ -131,4 +134,39 @@ test('a script that is read into a derived model refers to its tables, by their 
   const script = await scriptOf({ target: exampleTarget, kindKey: 'DdlScript', model: merged });
   expect(script).toContain('CONSTRAINT [of_emp] FOREIGN KEY ([emp]) REFERENCES [dbo].[emp] ([id])');
   expect(script).toContain('CONSTRAINT [at_desk] FOREIGN KEY ([emp]) REFERENCES [dbo].[emp] ([id])');
+});
+
+test('a model that depends on the polyglot one made from it has the same script and columns, and follows it', async () => {
+  const { model } = await read(
+    exampleTarget,
+    `CREATE TABLE t (a int, b int);
+     GO
+     CREATE VIEW sums AS SELECT sum(b) AS total FROM t GROUP BY a
+     GO
+     CREATE VIEW few AS SELECT a, b FROM t WHERE a < 3
+     GO
+     CREATE VIEW above AS SELECT a FROM few
+     GO
+     CREATE VIEW top AS SELECT * FROM above`,
+  );
+  const targets = { target: exampleTarget, polyglotTarget };
+  const made = atOnce(convertToPolyglot({ ...targets, model, withViews: true }));
+  const converted = atOnce(dependOnPolyglot({ ...targets, made, link: createLink(model, 'shop.json') }));
+  const dependent = followNames({ target: exampleTarget, model: converted, before: model });
+  const listIds = ({ views }: Model) => views?.map(({ id, properties }) => [id, properties?.map((field) => field.id)]);
+  const write = (written: Model) => scriptOf({ target: exampleTarget, kindKey: 'DdlScript', model: written });
+  expect(listIds(dependent)).toEqual(listIds(model));
+  expect(removeScriptHeader(await write(dependent))).toBe(removeScriptHeader(await write(model)));
+
+  const views = made.polyglotModel.views!.map((view) => ({
+    ...view,
+    properties: view.properties!.map((field) =>
+      field.name === 'b' ? { ...field, name: 'called', code: 'called' } : field,
+    ),
+  }));
+  const polyglotModel = { ...made.polyglotModel, views };
+  const updated = deriveOrUpdate({ target: exampleTarget, model: dependent, polyglotModel });
+  const followed = followNames({ target: exampleTarget, model: updated.model, before: dependent });
+  expect(listIds(followed)).toEqual(listIds(model));
+  expect(await write(followed)).toContain('AS SELECT a, b AS called FROM t WHERE a < 3');
 });

@@ -79,7 +79,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   };
   const definitions = frame.definitions ?? getEmptyDefinitions();
   const frameIds = { [model.id]: frame.id, [model.definitions?.id ?? getNewGuid()]: definitions.id };
-  const fieldIds = { ...listIdsInViews(converted), ...paired.fieldIds };
+  const fieldIds = { ...listIdsInViews([...(own.views ?? []), ...(converted.views ?? [])]), ...paired.fieldIds };
   const renamed = replaceIdsByMap({ ...objectIds, ...fieldIds, ...frameIds }, converted);
   const merged = changeObjects({ ...frame, definitions }, (theirs, kind) =>
     mergeThreeWay({ base: [], ours: getObjects(renamed, kind), theirs }),
@@ -97,7 +97,7 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
 }
 
 /** The views of a model that depends on the polyglot one store their fields themselves, and no id may stand twice. */
-const listIdsInViews = ({ views = [] }: Model): IdMap =>
+const listIdsInViews = (views: readonly TreeItem[]): IdMap =>
   Object.fromEntries(
     views.flatMap((view) =>
       [...collectItemIds(view.properties, new Set())].map((id) => [id, getDefinedId(id)] as const),
