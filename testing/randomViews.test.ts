@@ -9,9 +9,14 @@ import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
+import { textOrEmpty } from '../model/objects.ts';
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
 import { getItemByPath, isReference } from '../modelling/navigation.ts';
+import { getEmptyModel } from '../modelling/items/newEntities.ts';
+import { polyglotTarget } from '../config/builtInTargets.ts';
 import { asOwnItem } from '../modelling/polyglot/asOwnItem.ts';
+import { getLinks } from '../modelling/polyglot/links.ts';
+import { convertToPolyglot } from '../modelling/polyglot/toPolyglot.ts';
 import { changeViewStatement } from '../ui/editing/entities/changeViewStatement.ts';
 import { addField } from '../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../ui/editing/fields/addFieldsToView.ts';
@@ -27,8 +32,9 @@ import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../ui/store/store.ts';
 import { parseViewStatements } from '../workers/plugins/parseViewStatements.ts';
 import { type Chance, createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
-import { polyglotEdits } from './edits/polyglotEdits.ts';
+import { polyglotEdits, showUpdated } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
+import { deriveOrUpdate } from './polyglotShop.ts';
 import { modelOfDdl, writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
 import { startDatabase } from './standInDatabase.ts';
@@ -54,6 +60,8 @@ const model = await modelOfDdl(
    CREATE VIEW s.over_all AS SELECT * FROM s.starred;`,
   'redshift',
 );
+
+const polyglotModel = atOnce(convertToPolyglot({ target, polyglotTarget, model, withViews: true })).polyglotModel;
 
 /** Below a derived entity, paths lead through its definition. */
 const getPath = (item: TreeItem): IdPath => (isReference(item) ? [item.id, item.ref!] : [item.id]);
@@ -135,9 +143,10 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     addField({ path: getPath(pick(collections)), fieldType: 'numeric' }),
   'type a query': ({ pick, model: edited }) => {
     const [one, other] = [pick(edited.collections), pick(edited.collections)];
-    const nameTable = (table: TreeItem) => `s.${getNameInDatabase(table)}`;
+    const nameTable = (table: TreeItem) =>
+      [indexById(edited.buckets).get(table.bucketId!)!, table].map(getNameInDatabase).join('.');
     const nameColumn = (table: TreeItem) =>
-      `"${getNameInDatabase(getItemByPath(edited, pick(listFields(edited, table)))!)}"`;
+      getNameInDatabase(getItemByPath(edited, pick(listFields(edited, table)))!).replace(/.* .*/, '"$&"');
     const items = [
       `a.${nameColumn(one)} AS k_one, b.${nameColumn(other)} AS k_two`,
       `b.*, a.${nameColumn(one)} AS k_one`,
@@ -150,6 +159,17 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     });
   },
   convert: polyglotEdits['convert to a polyglot model, and depend on it']!,
+  'follow the polyglot model': ({ pick, model: edited }) => {
+    const properties = (fields: readonly Field[] = []) =>
+      fields.flatMap((field): readonly Field[] => {
+        const name = `${field.name}_${pick(['one', 'two'])}`;
+        return pick(field.name?.startsWith('k_') ? [[field]] : [[field], [field], [{ ...field, name, code: name }]]);
+      });
+    const change = <Item extends TreeItem>(item: Item): Item => ({ ...item, properties: properties(item.properties) });
+    const changed = { ...polyglotModel, collections: polyglotModel.collections!.map(change) };
+    const { vodaravoModelPath: path } = pick(getLinks(edited).filter((link) => link.vodaravoModelPath === 'shop.json'));
+    return showUpdated(deriveOrUpdate({ target, model: edited, polyglotModel: changed, path }));
+  },
   undo: () => undo,
 };
 
@@ -208,13 +228,19 @@ interface Editing {
   readonly steps: number;
   readonly check?: typeof checkColumns;
   readonly names?: readonly string[];
+  readonly start?: Model;
 }
 
-const editRandomly = async ({ pick, steps, check, names = Object.keys(edits) }: Editing): Promise<Model> => {
-  const preloadedState = { targets: new Map([[target.target.link, target]]), mainModel: model, layout: emptyLayout };
+const openWindow = (mainModel: Model) => {
+  const preloadedState = { targets: new Map([[target.target.link, target]]), mainModel, layout: emptyLayout };
   const parse = (_channel: string, request: ViewStatements) => parseViewStatements(request, {} as Peer);
   const services = { host: { main: { request: parse, push: () => {} } } } as unknown as WindowServices;
-  const { dispatch, getState } = createWindowStore({ services, isChecked: true, preloadedState });
+  return createWindowStore({ services, isChecked: true, preloadedState });
+};
+
+const editRandomly = async (editing: Editing): Promise<Model> => {
+  const { pick, steps, check, names = Object.keys(edits), start = model } = editing;
+  const { dispatch, getState } = openWindow(start);
   for (let step = 0; step < steps; step += 1) {
     const name = pick(names);
     const { mainModel: before } = getState();
@@ -230,6 +256,23 @@ const editRandomly = async ({ pick, steps, check, names = Object.keys(edits) }: 
 
 test.each(listSeeds(6))('each column of a view holds what its source holds, after any edit (seed %i)', async (seed) => {
   await editRandomly({ pick: createPicker(seed), steps: 25, check: checkColumns });
+});
+
+test.each(listSeeds(6))('and so in a derived model (seed %i)', async (seed) => {
+  const pick = createPicker(seed);
+  const { dispatch, getState } = openWindow(
+    deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel }).model,
+  );
+  // Its views have lost their queries.
+  for (const { name, selectStatement } of model.views!) {
+    const path = [getState().mainModel.views!.find((view) => view.name === name)!.id];
+    const value = pick([textOrEmpty(selectStatement).replace('person, mail', '*'), '']);
+    if (value)
+      await dispatch(
+        changeViewStatement({ selected: { category: 'view', path }, fieldKeyword: 'selectStatement', value }),
+      );
+  }
+  await editRandomly({ pick, steps: 25, check: checkColumns, start: getState().mainModel });
 });
 
 test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)', async (seed) => {

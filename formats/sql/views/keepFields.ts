@@ -4,6 +4,7 @@ import { omit, pick, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { keepViewField, mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { withoutSpelling } from '../writing/expressions.ts';
+import { isOff } from './editColumns.ts';
 import { readView } from './readView.ts';
 import { getValue } from './selectList.ts';
 
@@ -16,7 +17,8 @@ export const keepFieldsOfQuery = (model: Model, old: View, changed: View): reado
   const before = listColumns(model, old);
   const kept = new Map<Field, Field>();
   const known = new Set<Field>();
-  for (const { field, value, name } of listColumns(model, changed)) {
+  const columns = listColumns(model, changed);
+  for (const { field, value, name } of columns) {
     const alike = before.filter((each) => each.value === value && !known.has(each.field));
     const column = alike.find((each) => each.name === name) ?? alike[0];
     if (!column) continue;
@@ -30,18 +32,23 @@ export const keepFieldsOfQuery = (model: Model, old: View, changed: View): reado
     old.properties?.filter((field) => !known.has(field)),
     properties.filter((field) => !kept.has(field)),
   ).values();
-  return properties.map((field) => kept.get(field) ?? others.next().value ?? field);
+  // Nobody can leave a column out of a star.
+  const starred = new Set(columns.flatMap(({ field, isOfStar }) => (isOfStar ? field : [])));
+  return properties.map((field) => {
+    const present = kept.get(field) ?? others.next().value ?? field;
+    return starred.has(field) && isOff(present) ? { ...present, isActivated: true } : present;
+  });
 };
 
 /** The fields of a view with what its query says of each. */
 const listColumns = (model: Model, view: View) => {
   const { list, columns = [], fields = [] } = readView(model, view) ?? {};
-  return columns.flatMap(({ item, name, source }, place) => {
+  return columns.flatMap(({ item, isOfStar, name, source }, place) => {
     const [field, written] = [fields[place], list?.items[item]];
     if (!field || !written) return [];
     const value = source
       ? `${source.owner.id}/${source.field.id}`
       : withoutSpelling(getValue(textOrEmpty(view.selectStatement), written));
-    return { field, value, name: name?.toLowerCase() };
+    return { field, value, isOfStar, name: name?.toLowerCase() };
   });
 };

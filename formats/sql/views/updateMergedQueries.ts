@@ -28,8 +28,8 @@ export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, ve
     return old && others.length === 0 ? updateQuery({ model, before, old, view, versions }) : view;
   };
   const updated = withChanges(model, { ...(model.views && { views: mapList(model.views, update) }) });
-  const [before] = versions;
-  const completed = before ? completeStars({ target, model: updated, before }) : updated;
+  // Each version may have columns of stars that the merged tables don't have.
+  const completed = versions.reduce((current, before) => completeStars({ target, model: current, before }), updated);
   const note = (view: View): View => noteLostNames(view, { model: completed, versions });
   return withChanges(completed, { ...(completed.views && { views: mapList(completed.views, note) }) });
 };
