@@ -8,7 +8,9 @@ import { getTopItems } from '../../model/modelParts.ts';
 import { table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { listNames } from '../items/idToNames.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
-import { convertToPolyglot } from './toPolyglot.ts';
+import { asOwnItem } from './asOwnItem.ts';
+import { createLink } from './links.ts';
+import { convertToPolyglot, dependOnPolyglot } from './toPolyglot.ts';
 
 test('a model of definitions alone gives an entity for each, with what they refer to and what joins them', () => {
   const pathOf = (...ids: readonly string[]) => ['model', 'block', ...ids];
@@ -101,4 +103,55 @@ test('a model takes normalized copies of itself again and again, and repeats no 
       expect(new Set(ids).size, path).toBe(ids.length);
     }
   }
+});
+
+test('a merge fills the gaps of a polyglot model that people have worked on, and says what stays', () => {
+  const own = getEmptyModel(mongoDbTarget);
+  const model: Model = {
+    ...own,
+    collections: [
+      {
+        ...table('orders', [
+          text('id', { primaryKey: true }),
+          text('note', { description: 'as read', maxLength: 5, pattern: '^a' }),
+          text('paid'),
+          text('sum', { description: 'with tax' }),
+        ]),
+        bucketId: undefined,
+        description: 'as read',
+      },
+    ],
+  };
+  const convert = (existing?: Model) =>
+    atOnce(convertToPolyglot({ target: mongoDbTarget, polyglotTarget, model, withViews: false, existing }));
+  const first = convert().polyglotModel;
+  const [orders] = first.collections!;
+  const edits: Readonly<Record<string, Partial<Field>>> = {
+    note: { description: 'by hand', required: true },
+    sum: { type: 'numeric', childType: 'decimal', description: '', precision: 9 },
+  };
+  const properties = orders!.properties!.map((field): Field => ({ ...field, ...edits[field.name ?? ''] }));
+  const existing = { ...first, collections: [{ ...orders!, description: 'by hand', properties }] };
+  const made = convert(existing);
+
+  const [merged] = made.polyglotModel.collections ?? [];
+  expect(merged).toMatchObject({ description: 'by hand' });
+  expect(merged?.properties).toMatchObject([
+    { name: 'id' },
+    { name: 'note', description: 'by hand', required: true, pattern: '^a' },
+    { name: 'paid' },
+    { name: 'sum', childType: 'decimal', description: 'with tax', precision: 9 },
+  ]);
+  expect(made.kept).toEqual([
+    { what: 'Description', where: 'orders.note, orders' },
+    { what: 'Type', where: 'orders.sum' },
+  ]);
+
+  const link = createLink(own, 'general.json');
+  const dependent = atOnce(dependOnPolyglot({ target: mongoDbTarget, polyglotTarget, made, link }));
+  const [derived] = dependent.collections ?? [];
+  expect(asOwnItem(dependent, derived!)).toMatchObject({
+    description: 'as read',
+    properties: [{}, { description: 'as read' }, {}, { type: 'string' }],
+  });
 });

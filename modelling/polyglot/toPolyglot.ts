@@ -4,7 +4,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
+import { mergeOrder } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -17,7 +17,7 @@ import { replaceReferenceByAttributes } from '../edits/referenceUse.ts';
 import { getName } from '../items/idToNames.ts';
 import { getNewContainer, getEmptyDefinitions, getEmptyModel } from '../items/newEntities.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
-import { isReference } from '../navigation.ts';
+import { isReference, isThere } from '../navigation.ts';
 import { getNonStructureDefinitionsWithPath } from '../references/definitions.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { linkFields } from '../relationships/fieldLinks.ts';
@@ -26,8 +26,9 @@ import { convertModelToTarget } from './converting/convertModel.ts';
 import { createReplacer } from './converting/fitReferences.ts';
 import { updateFromSource } from './updating/updateFromSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
+import { fillGaps, type KeptValues } from './fillGaps.ts';
 import { listMembers } from './listMembers.ts';
-import { describeLosses, type Loss } from './converting/losses.ts';
+import { describeKept, describeLosses, type Loss } from './converting/losses.ts';
 import { collectItemIds, separateObjects } from './separateObjects.ts';
 import { getDefinedId } from './updating/derivedObjects.ts';
 
@@ -52,6 +53,8 @@ export interface MadePolyglot {
   readonly fieldIds: IdMap;
   /** What the polyglot model can't contain. */
   readonly losses: readonly Loss[];
+  /** What the polyglot model to merge with says otherwise. It stays so. */
+  readonly kept: readonly Loss[];
 }
 
 /** Makes a polyglot model from the objects of a target's model. */
@@ -81,18 +84,34 @@ export function* convertToPolyglot(request: PolyglotRequest): Sliced<MadePolyglo
   const frameIds = { [model.id]: frame.id, [model.definitions?.id ?? getNewGuid()]: definitions.id };
   const fieldIds = { ...listIdsInViews([...(own.views ?? []), ...(converted.views ?? [])]), ...paired.fieldIds };
   const renamed = replaceIdsByMap({ ...objectIds, ...fieldIds, ...frameIds }, converted);
-  const merged = changeObjects({ ...frame, definitions }, (theirs, kind) =>
-    mergeThreeWay({ base: [], ours: getObjects(renamed, kind), theirs }),
-  );
+  const kept: KeptValues[] = [];
+  const merged = changeObjects({ ...frame, definitions }, (present, kind) => {
+    const others = getObjects(renamed, kind);
+    return mergeOrder({ base: [], ours: present, theirs: others }).flatMap((id): TreeItem | readonly [] => {
+      const [own, other] = [present, others].map((objects) => indexById(objects).get(id));
+      if (!own || !other) return own ?? other ?? [];
+      const filled = fillGaps(own, other);
+      kept.push(...filled.kept);
+      return filled.object;
+    });
+  });
   yield;
   const entityIds = new Set(merged.collections?.map(({ id }) => id));
+  // Where the type of a field stays, it may have nothing inside that could be joined.
+  const relationships = merged.relationships?.filter(
+    (each) =>
+      indexById(frame.relationships).has(each.id) ||
+      [each.parentField, each.childField].flatMap(getFieldPaths).every((path) => isThere(merged, path)),
+  );
+  const joined = { ...merged, ...(relationships && { relationships }) };
 
   return {
-    polyglotModel: updateAllDefinitionRefs(linkFields(listMembers(withDiagramViews(merged, renamed)), entityIds)),
+    polyglotModel: updateAllDefinitionRefs(linkFields(listMembers(withDiagramViews(joined, renamed)), entityIds)),
     own,
     objectIds,
     fieldIds,
     losses,
+    kept: describeKept(polyglotTarget, kept),
   };
 }
 

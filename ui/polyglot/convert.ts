@@ -3,7 +3,7 @@ import { getFileName } from '../../common/fileName.ts';
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import type {} from '../../common/channels/files.ts';
 import { polyglotTarget } from '../../config/builtInTargets.ts';
-import { getText } from '../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -16,6 +16,7 @@ import {
   dependOnPolyglot,
   hasOnlyDefinitions,
   listTiedToOtherFiles,
+  type MadePolyglot,
 } from '../../modelling/polyglot/toPolyglot.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import { showMessageBox, showProblem } from '../frame/dialogs/messageBox.ts';
@@ -75,17 +76,20 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   }
   // The file may have changed outside, and was loaded anew.
   if (done.dependent && getState().openFile.session === openFile.session) dispatch(showChanged(done.dependent));
-  await dispatch(showConverted(file.path, done.losses));
+  await dispatch(showConverted(file.path, done));
 };
 
-const showConverted = (path: string, losses: readonly Loss[]): Thunk<Promise<void>> =>
+const showConverted = (path: string, { losses, kept }: Pick<MadePolyglot, 'losses' | 'kept'>): Thunk<Promise<void>> =>
   async function showConvertedAction(dispatch) {
     const saved = getText('POLYGLOT___CONVERTED', { fileName: getFileName(path) });
-    if (losses.length === 0) return void dispatch(showToast(saved));
+    const list = (key: TextKey, listed: readonly Loss[]): string => {
+      const items = listed.map(({ what, where }) => `<li><b>${escapeHtml(what)}</b>: ${escapeHtml(where)}</li>`);
+      return items.length > 0 ? `<p>${escapeHtml(getText(key))}</p><ul>${items.join('')}</ul>` : '';
+    };
+    const lists = list('POLYGLOT___LOST_IN_CONVERTING', losses) + list('POLYGLOT___KEPT_IN_MERGING', kept);
+    if (!lists) return void dispatch(showToast(saved));
 
-    const heading = escapeHtml(`${saved} ${getText('POLYGLOT___LOST_IN_CONVERTING')}`);
-    const items = losses.map(({ what, where }) => `<li><b>${escapeHtml(what)}</b>: ${escapeHtml(where)}</li>`);
-    const html = `<p>${heading}</p><ul>${items.join('')}</ul>`;
+    const html = `<p>${escapeHtml(saved)}</p>${lists}`;
     await dispatch(showMessageBox({ type: 'warning', title, html }));
   };
 
@@ -162,7 +166,7 @@ const compute = ({
   withViews,
   link,
   signal,
-}: Conversion): Thunk<Promise<{ polyglot: Document; dependent?: Document; losses: readonly Loss[] }>> =>
+}: Conversion): Thunk<Promise<Pick<MadePolyglot, 'losses' | 'kept'> & { polyglot: Document; dependent?: Document }>> =>
   async function computeConversionAction(dispatch, getState) {
     const { mainModel: model, layout } = getState();
     const targets = { target: getTarget(getState()), polyglotTarget: getPolyglotTarget(getState()) };
@@ -181,11 +185,12 @@ const compute = ({
     const polyglot = await dispatch(
       arrangeNewObjects({ model: made.polyglotModel, layout: boxes }, { signal, changedIds }),
     );
-    if (link === undefined) return { polyglot, losses: made.losses };
+    const { losses, kept } = made;
+    if (link === undefined) return { polyglot, losses, kept };
 
     const dependent = await inSlices(
       dependOnPolyglot({ ...targets, made, link: { ...createLink(made.own, link), naming: { nameCoupling: 'no' } } }),
       breathe,
     );
-    return { polyglot, losses: made.losses, dependent: { model: dependent, layout } };
+    return { polyglot, losses, kept, dependent: { model: dependent, layout } };
   };

@@ -91,6 +91,7 @@ export const referencesTexts = {
   POLYGLOT___KEYS_GONE: 'These have no primary key any more, since its columns are gone from the Vodaravo model: ${names}.',
   POLYGLOT___LEFT_AS_IT_IS: 'Somebody has left these as they are in an update, so what the Vodaravo model changes in them doesn\'t come. Update the model in the window to decide anew: ${names}.',
   POLYGLOT___LEFT_OUT: 'left out',
+  POLYGLOT___KEPT_IN_MERGING: 'It says something else of these, which has stayed:',
   POLYGLOT___LOST_ALTERNATIVES: 'Choices (which fields exclude each other)',
   POLYGLOT___LOST_CHILDREN: 'Nested fields',
   POLYGLOT___LOST_CONDITIONS: 'Conditions (if, then, else)',

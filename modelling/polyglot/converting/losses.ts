@@ -22,6 +22,7 @@ import { convertFieldTypes } from '../../typeMapping/convertTypes.ts';
 import { getModes } from '../../typeMapping/findType.ts';
 import { findKeyFault } from '../../relationships/keyFault.ts';
 import { isWhole } from '../../relationships/rules.ts';
+import type { KeptValues } from '../fillGaps.ts';
 import { isPolyglotTarget } from '../links.ts';
 
 export interface Converted {
@@ -53,16 +54,32 @@ export function* describeLosses(conversion: Converted): Sliced<readonly Loss[]> 
       where: indexById(conversion.model.relationships).get(id)?.name ?? '',
     }));
 
-  const all = [...lost.flat(), ...lostEdges, ...listLostViews(conversion), ...listLostJoins(conversion)];
+  return groupLosses([...lost.flat(), ...lostEdges, ...listLostViews(conversion), ...listLostJoins(conversion)]);
+}
 
-  return [...Map.groupBy(all, ({ what }) => what)].map(([what, losses]) => {
+/** Describes values of a polyglot model that stayed, although a model that was merged with it has others. */
+export const describeKept = (target: TargetConfigs, kept: readonly KeptValues[]): readonly Loss[] =>
+  groupLosses(
+    kept.flatMap(({ object, item, keywords }) => {
+      const category = item !== object ? 'field' : 'collectionName' in object ? 'collection' : 'view';
+      const where = [...new Set([object, item])].map(getName).join('.');
+      const named = getConfigStructureByItemAndCategory({ target, item, category }).flatMap(
+        ({ fieldKeyword = '', fieldName }) => (keywords.includes(fieldKeyword) && fieldName ? fieldName : []),
+      );
+      const names = keywords.includes('type') ? [getText('PROPERTIES_PANE___TYPE'), ...named] : named;
+      return [...new Set(names)].map((what) => ({ what, where }));
+    }),
+  );
+
+/** Each property once, with the first items that have it. */
+const groupLosses = (all: readonly Loss[]): readonly Loss[] =>
+  [...Map.groupBy(all, ({ what }) => what)].map(([what, losses]) => {
     const [names = '', second] = losses.slice(0, 2).map(({ where }) => where);
     const more = losses.length - 1;
     const where =
       more > 1 ? getText('POLYGLOT___AND_MORE', { names, more }) : [names, second].filter(Boolean).join(', ');
     return { what, where };
   });
-}
 
 /** A target without views isn't even offered any, so all of them are lost. */
 const listLostViews = ({ from, to, model }: Converted): readonly Loss[] =>
