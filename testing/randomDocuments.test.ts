@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
 import { isEqual } from '../common/records.ts';
-import { jsonTarget } from '../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../config/builtInTargets.ts';
 import { readJson } from '../formats/documents/readFile.ts';
 import { getFileParts } from '../formats/importing/fileParts.ts';
 import { importParts } from '../formats/importing/importParts.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
+import { readMongoose } from '../formats/mongoose/readMongoose.ts';
+import type { Field } from '../model/field.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
 import { omit, recordOrEmpty } from '../model/objects.ts';
@@ -13,8 +15,9 @@ import { collectIds } from '../model/replaceIds.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createValidator } from '../workers/sampleWorker/findViolations.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
-import { mergeOrder } from './mergeFile.ts';
+import { mergeFile, mergeOrder } from './mergeFile.ts';
 import { readText } from './readText.ts';
+import { scriptOf } from './scriptOf.ts';
 
 type Pick = ReturnType<typeof createPicker>;
 
@@ -98,7 +101,8 @@ const listMissing = (whole: JsonSchema, parts: readonly JsonSchema[], value: unk
 /** The model with the definitions of its entity as its own ones. */
 const shareDefinitions = ({ collections: [entity] = [], ...model }: Model): Model => {
   const definitions = { ...model.definitions!, properties: entity!.definitions?.properties };
-  return mapFields({ ...model, collections: [omit(entity!, ['definitions'])], definitions } as Model, (field) =>
+  const withoutOwn = { ...entity!, definitions: { ...entity!.definitions!, properties: [] } };
+  return mapFields({ ...model, collections: [withoutOwn], definitions }, (field) =>
     field.type === 'reference'
       ? {
           ...field,
@@ -126,16 +130,23 @@ const read = async (model: Model, documents: readonly unknown[]) => {
   return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
 };
 
+const createSchema = (pick: Pick): JsonSchema => {
+  const definitions = {
+    party: { type: 'object', properties: { a: { type: 'string' }, home: describe(pick, 1) }, required: ['a'] },
+    node: { type: 'object', properties: { label: { type: 'string' }, next: refer('node'), by: refer('party') } },
+  };
+  const properties = { v: describe(pick, 2), w: describe(pick, 2) };
+  return { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties, definitions };
+};
+
 test('documents only widen a model: it accepts what it accepted, has all that was read, and loses nothing', async () => {
   for (const seed of listSeeds(80)) {
     const pick = createPicker(seed);
-    const definitions = {
-      party: { type: 'object', properties: { a: { type: 'string' }, home: describe(pick, 1) }, required: ['a'] },
-      node: { type: 'object', properties: { label: { type: 'string' }, next: refer('node'), by: refer('party') } },
-    };
-    const properties = { v: describe(pick, 2), w: describe(pick, 2) };
-    const schema = { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties, definitions };
-    const imported = await mergeOrder(jsonTarget, { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' }, schema);
+    const imported = await mergeOrder(
+      jsonTarget,
+      { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' },
+      createSchema(pick),
+    );
     const known = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
 
     const before = write(known);
@@ -159,5 +170,22 @@ test('documents only widen a model: it accepts what it accepted, has all that wa
       },
       `${seed}: ${JSON.stringify(before)} ${JSON.stringify(documents)}`,
     ).toEqual({ refusedNow: [], refused: [], missing: [], lost: [], isSameAgain: true });
+  }
+});
+
+test('the application’s own Mongoose file changes nothing, though it has no words for much of the model', async () => {
+  const target = mongoDbTarget;
+  const withoutUses = (model: Model) => mapFields(model, (field) => omit(field, ['definitionRefs']) as Field);
+  for (const seed of listSeeds(40)) {
+    const pick = createPicker(seed);
+    const imported = await mergeOrder(target, getEmptyModel(target), createSchema(pick));
+    const known = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
+    const subject = { level: 'entity', id: known.collections![0]!.id } as const;
+    const text = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' }, subject);
+    const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
+    const model = await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result });
+    const [before, after] = [known, model].map(withoutUses);
+    expect(after?.collections, text).toEqual(before?.collections);
+    expect(after?.definitions, text).toEqual(before?.definitions);
   }
 });

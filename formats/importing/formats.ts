@@ -78,7 +78,11 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
     containerAfter: 'entity',
   },
   xsd: { failureTitle: 'MODAL_WINDOW___ERROR_READING_XSD_FILE', sourceKind: 'xsd', containerAfter: 'file' },
-  mongoose: { failureTitle: 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA', sourceKind: 'targetFile' },
+  mongoose: {
+    failureTitle: 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA',
+    sourceKind: 'targetFile',
+    looksAtModel: true,
+  },
   n1ql: { failureTitle: 'READING___N1QL_FAILURE', sourceKind: 'targetFile', looksAtModel: true },
   mermaid: {
     failureTitle: 'MERMAID__RE_FAILED_ERROR',

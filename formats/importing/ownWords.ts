@@ -82,7 +82,9 @@ export const createOwnWords = (
   const findTold = (kind: string, own: TreeItem): TreeItem | undefined => {
     const isPlaced = kind !== 'table' || indexById(model.buckets).has(own.bucketId ?? '');
     const schemas = isPlaced ? [''] : schemasOfNameless;
-    return schemas.flatMap((schema) => byPlace.get(`${kind} ${schema}${getPlaceOf(model, own)}`) ?? [])[0];
+    // Some files have no containers at all.
+    const place = told.buckets ? getPlaceOf(model, own) : nameInSmallLetters(own);
+    return schemas.flatMap((schema) => byPlace.get(`${kind} ${schema}${place}`) ?? [])[0];
   };
   const toldItems = new Map<Id, TreeItem>();
   const toldIds: Record<Id, Id> = {};

@@ -2,6 +2,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import {
@@ -14,7 +15,8 @@ import {
 } from '../drafts/draft.ts';
 import { locateFields, mergeByName, withIds } from '../drafts/locate.ts';
 import { createPlacedWarnings } from '../reading/placedWarnings.ts';
-import type { OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
+import type { ModelParts, OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
+import { asOwnModel } from '../writing/asOwnModel.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { readCollation } from '../mongoDb/collation.ts';
 import { withIndexes } from '../mongoDb/indexes.ts';
@@ -38,6 +40,51 @@ import { loadModule, type Module } from './modules.ts';
 
 /** Reads an entity for each model in a file, and a definition for each schema inside of another. */
 export const readMongoose: Reader = async (request) => {
+  const result = await readModule(request);
+  const ownWords = await readOwnWords(request, result.parts);
+  return ownWords ? { ...result, ownWords } : result;
+};
+
+/**
+ * What the model itself says in a module, as that would be read: it has no whole numbers, no alternatives, and no schema
+ * that contains itself.
+ */
+const readOwnWords = async (
+  request: ReadRequest,
+  { collections = [] }: ModelParts,
+): Promise<ModelParts | undefined> => {
+  const { target } = request;
+  if (target.target.link !== 'MONGODB') return undefined;
+  const names = new Set(collections.flatMap(({ collectionName, code }) => [collectionName, code ?? '']));
+  const model = asOwnModel(request.model);
+  const known = model.collections?.filter((own) => names.has(getName(own)) || names.has(getNameInDatabase(own))) ?? [];
+  if (known.length === 0) return undefined;
+
+  const { mongooseWriter } = await import('./mongooseWriter.ts');
+  const job = {
+    target,
+    model,
+    kind: { name: '' },
+    format: undefined,
+    options: {},
+    progress: async () => {},
+    callPlugin: () => Promise.reject(new Error('This script needs no plugin')),
+  };
+  const told: ModelParts[] = [];
+  for (const entity of known) {
+    const text = String(await mongooseWriter.entity?.(job, entity));
+    const file = { ...request.file, name: 'own.js', readText: async () => text };
+    told.push((await readModule({ ...request, file, earlier: [] })).parts);
+  }
+  const definitions = told.flatMap((parts) => parts.definitions ?? []);
+  return {
+    collections: told.flatMap((parts) => parts.collections ?? []),
+    relationships: told.flatMap((parts) => parts.relationships ?? []),
+    definitions: [...new Map(definitions.map((definition) => [definition.name, definition])).values()],
+  };
+};
+
+const readModule: Reader = async (request) => {
   const { target } = request;
   const module = await loadModule(request);
   const { models, discriminators } = findModels(module);

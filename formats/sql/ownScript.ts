@@ -1,10 +1,7 @@
 import { readDialect } from '../../config/writtenDialect.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
-import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
-import { inheritDeactivation } from '../writing/deactivated.ts';
+import { asOwnModel } from '../writing/asOwnModel.ts';
 
 /**
  * The script that the application itself writes of a model in a dialect. Nothing if it writes none there, or the model
@@ -14,18 +11,10 @@ export const writeOwnScript = async (
   { target, model: given }: { readonly target: TargetConfigs; readonly model: Model },
   ddlType: string,
 ): Promise<string | undefined> => {
-  const { buckets = [], collections = [], views = [], relationships = [], definitions } = given;
+  const { collections = [], views = [] } = given;
   if (!readDialect(ddlType) || collections.length + views.length === 0) return undefined;
 
-  const asOwn = <Item extends TreeItem>(item: Item): Item => asOwnItem(given, item);
-  const model = inheritDeactivation({
-    ...given,
-    buckets: mapList(buckets, asOwn),
-    collections: mapList(collections, asOwn),
-    views: mapList(views, asOwn),
-    relationships: mapList(relationships, (each) => asOwnItem(given, each)),
-    ...(definitions && { definitions: asOwn(definitions) }),
-  });
+  const model = asOwnModel(given);
   const entities = Map.groupBy(model.collections ?? [], ({ bucketId = '' }) => bucketId);
   const shown = Map.groupBy(model.views ?? [], ({ bucketId = '' }) => bucketId);
   const containers = [undefined, ...(model.buckets ?? [])].map((container) => ({
