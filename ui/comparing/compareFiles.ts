@@ -72,12 +72,13 @@ const withFolder = (side: ComparedSide, other: ComparedSide): ComparedSide => {
 const readModelSide = (place: ModelPlace): Thunk<Promise<ComparedSide | undefined>> =>
   async function readSideAction(dispatch, getState) {
     if (place === openModel) return describeOpenModel(getState());
-    const { document, lost } = (await dispatch(readModel(place))) ?? {};
+    const { document, lost, changedAt } = (await dispatch(readModel(place))) ?? {};
     return (
       document && {
         title: getFileName(place),
         note: place,
         path: place,
+        changedAt,
         document,
         lost,
         open: openInNewInstanceByPath(place),
@@ -103,11 +104,11 @@ const refuse = (message: string): Thunk<Promise<unknown>> =>
   showProblem(getText('MODAL_WINDOW___ERROR_OPENING_FILE'), message);
 
 const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSide => {
-  const { path } = state.openFile;
+  const { path, changedAt } = state.openFile;
   const name = state.mainModel.modelName;
   return {
     title: isModelChanged(state) ? getText('COMPARING___UNSAVED', { name }) : name,
-    ...(path && { note: path, path }),
+    ...(path && { note: path, path, changedAt }),
     document: getDocument(state),
   };
 };

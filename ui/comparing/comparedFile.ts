@@ -14,6 +14,8 @@ export interface ComparedSide {
   readonly note?: string | undefined;
   /** The file that it comes from. */
   readonly path?: string | undefined;
+  /** When that was changed last before it was read. */
+  readonly changedAt?: number | undefined;
   readonly document?: Document | undefined;
   /** What the file has, and the document hasn't. */
   readonly lost?: readonly LostItem[] | undefined;

@@ -19,7 +19,7 @@ import { pressSideBox } from './decide.ts';
 import { listUndecided } from './conflicts.ts';
 import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
-import { showFile, swapModels } from './runComparison.ts';
+import { changeControls, showFile, swapModels } from './runComparison.ts';
 import { saveDecisions } from './saveDecisions.ts';
 import { saveDeltaModel } from './saveDeltaModel.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
@@ -105,6 +105,32 @@ test('the merged file has what was decided, and opens as it is; no save that fai
   store.getState().dialogs.forEach((dialog) => dialog.answer());
   expect(await shown).toBe(true);
   expect(store.getState().comparing.files.size).toBe(0);
+});
+
+test('what a nightly import has put into a compared file meanwhile is not replaced unasked, and joins the comparison', async () => {
+  const paths = { left: write('a.json', shop), right: write('b.json', renamed) };
+  const shown = store.dispatch(compareFiles(paths));
+  await waitForWindow();
+  write('b.json', { ...renamed, model: { ...renamed.model, modelName: 'Nightly' } });
+  const saved = store.dispatch(saveDecisions);
+  await answerInFront('fileDialog', [paths.right]);
+  await answerInFront('messageBox', 'merge');
+  expect(await saved).toBe(false);
+  expect(readFileSync(paths.right, 'utf8')).toContain('Nightly');
+  expect(getShownFile(store.getState())?.sides.right.document?.model.modelName).toBe('Nightly');
+  closeWindow();
+  await shown;
+});
+
+test('a second tick while the first one is compared counts as well', async () => {
+  const shown = store.dispatch(compareFiles({ left: write('a.json', shop), right: write('b.json', renamed) }));
+  await waitForWindow();
+  const first = store.dispatch(changeControls({ ignoreExtraProperties: true }));
+  await store.dispatch(changeControls({ matching: 'businessName' }));
+  await first;
+  expect(getShownFile(store.getState())?.controls).toEqual({ ignoreExtraProperties: true, matching: 'businessName' });
+  closeWindow();
+  await shown;
 });
 
 test('an entity that was deleted and created anew is there once, beside one that was renamed', async () => {

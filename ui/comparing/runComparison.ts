@@ -102,16 +102,19 @@ const createShownFile = (sides: ComparedSides): Thunk<Promise<ShownFile | undefi
 const getStartingDecisions = ({ comparison, decisions }: ComparedDocuments, given: Side | false): Decisions =>
   decisions ?? (comparison && given ? takeSide(withLeftOut(comparison), given) : new Map());
 
-/** Compared anew, a file keeps the decisions about all objects that are found again. */
+/** Compared anew, a file keeps the decisions about all objects that are found again. Tells whether that was possible. */
 const compareAgain = (
-  change: Partial<Pick<ShownFile, 'sides' | 'controls' | 'isSwapped' | 'kept'>>,
+  change: Partial<Pick<ShownFile, 'sides' | 'isSwapped' | 'kept'>>,
   takeAlong?: (decisions: Decisions, after: Comparison) => Decisions,
-): Thunk<Promise<void>> =>
+): Thunk<Promise<boolean>> =>
   async function compareAgainAction(dispatch, getState) {
+    const before = getShownFile(getState());
+    const compared = before && (await dispatch(compareSides(change.sides ?? before.sides, before.controls)));
+    const left = compared?.comparison && (await dispatch(findLeftDecisions(compared.comparison)));
+    if (!compared) return false;
+    // Meanwhile the person may have gone on deciding, or to another file, or have asked for another comparison.
     const file = getShownFile(getState());
-    const compared =
-      file && (await dispatch(compareSides(change.sides ?? file.sides, change.controls ?? file.controls)));
-    if (!compared) return;
+    if (!file || file.sides !== before?.sides || file.controls !== before.controls) return true;
 
     const { comparison } = compared;
     const { differences = [] } = comparison ?? {};
@@ -121,7 +124,6 @@ const compareAgain = (
     const proposals = getStartingDecisions(compared, given);
     const kept = isUntouched ? proposals : file.decisions;
     const decisions = takeAlong && comparison ? takeAlong(file.decisions, comparison) : kept;
-    const found = isUntouched && comparison ? await dispatch(findLeftDecisions(comparison)) : undefined;
     dispatch(
       comparedFileChanged({
         ...change,
@@ -134,9 +136,10 @@ const compareAgain = (
             ? pickUndecided(file, decisions)
             : file.startingDecisions,
         ...(!isThere && { currentKey: differences[0]?.key }),
-        ...found,
+        ...(isUntouched && left),
       }),
     );
+    return true;
   };
 
 /** Only the decisions that the person hasn't made: exchanging the sides writes all of them anew. */
@@ -145,8 +148,13 @@ const pickUndecided = (before: ShownFile, exchanged: Decisions): Decisions =>
 
 export const changeControls = (change: Partial<ComparisonControls>): Thunk<Promise<void>> =>
   async function changeControlsAction(dispatch, getState) {
-    const file = getShownFile(getState());
-    if (file) await dispatch(compareAgain({ controls: { ...file.controls, ...change } }));
+    const before = getShownFile(getState())?.controls;
+    if (!before) return;
+    // At once, so that the next tick is added to this one.
+    const controls = { ...before, ...change };
+    dispatch(comparedFileChanged({ controls }));
+    const isDone = await dispatch(compareAgain({}));
+    if (!isDone && getShownFile(getState())?.controls === controls) dispatch(comparedFileChanged({ controls: before }));
   };
 
 /** What is merged stays as it was. */

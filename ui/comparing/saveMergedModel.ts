@@ -8,7 +8,10 @@ import { getModelExtension } from '../lifecycle/saving/modelExtension.ts';
 import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/saveGivenModel.ts';
 import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import type { Thunk } from '../store/store.ts';
+import type { ComparedSide } from './comparedFile.ts';
 import { getShownFile, type ComparisonRequest } from './comparing.ts';
+import { reloadModels } from './runComparison.ts';
+import { formatMoment } from '../look/formatMoment.ts';
 
 /** Saves the merged model to a file, for comparisons whose caller doesn't use the decisions itself. */
 export const saveMergedModel: NonNullable<ComparisonRequest['merge']> = {
@@ -37,6 +40,8 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
       await dispatch(showProblem(title, message));
       return false;
     };
+    const sides = [left, right].filter((side) => side !== undefined);
+    if (!(await dispatch(mayReplace({ path, title, sides })))) return false;
     try {
       const isCopy = !(await dispatch(wouldModelReplace(path, [left?.path, right?.path])));
       if (kind === 'delta' && !isCopy) return await refuse(getText('COMPARING___WOULD_REPLACE_MODEL'));
@@ -49,6 +54,35 @@ export const saveModelToFile = (document: Document | undefined, kind: keyof type
     } catch (error) {
       return await refuse(explainSavingFailure(error, path));
     }
+  };
+
+interface Destination {
+  readonly path: string;
+  readonly title: string;
+  readonly sides: readonly ComparedSide[];
+}
+
+/** One of the compared files may have got more since it was read, as from a nightly import, which nobody has seen here. */
+const mayReplace = ({ path, title, sides }: Destination): Thunk<Promise<boolean>> =>
+  async function mayReplaceAction(dispatch, getState, { host }) {
+    for (const side of sides) {
+      if (side.changedAt === undefined || !(await dispatch(wouldModelReplace(path, [side.path])))) continue;
+      const file = await host.main.request('files:describe', { path: side.path ?? path });
+      if (!file || file.changedAt === side.changedAt) continue;
+      // The open model doesn't get its file's changes by being read again.
+      const isOpen = side.path === getState().openFile.path;
+      const buttons: Readonly<Record<string, string>> = {
+        ...(!isOpen && { merge: getText('COMPARING___COMPARE_AGAIN') }),
+        overwrite: getText('MODAL_WINDOW___OVERWRITE'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
+      };
+      const values = { file: file.name, moment: formatMoment(file.changedAt) };
+      const message = getText('COMPARING___FILE_CHANGED_SINCE', values);
+      const answer = await dispatch(showMessageBox({ type: 'warning', title, message, buttons }));
+      if (answer === 'merge') await dispatch(reloadModels);
+      if (answer !== 'overwrite') return false;
+    }
+    return true;
   };
 
 interface SavedModel {

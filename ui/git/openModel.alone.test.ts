@@ -5,11 +5,12 @@ import { createTestRepository } from '../../testing/gitRepository.ts';
 import { answer, rename, printShop, store } from '../../testing/windowRun.ts';
 import { closeProject } from '../lifecycle/closeModel.ts';
 import { openProject } from '../lifecycle/opening/openModel.ts';
+import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { discardChanges, getDiscardRequest } from './actions/localChanges.ts';
 import { resolveConflicts } from './actions/resolveConflicts.ts';
 import { checkBeforeCheckoutBranch, createBranch } from './branches.ts';
-import { findPathInRepository } from './openModel.ts';
+import { changeWorkTree, findPathInRepository } from './openModel.ts';
 import { openLocalRepository, refreshLocalRepositoryData, refreshRepositoryFiles } from './repository.ts';
 
 /** On main the model is called "Shop", on "other" it has another name, and "empty" has no model. */
@@ -76,6 +77,21 @@ test('who closes the window while the branch changes can still save what they ha
   await answer([join(repository.folder, 'kept.json')]);
   expect(await closed).toBe(true);
   expect(repository.read('kept.json')).toContain('"modelName": "Unsaved"');
+});
+
+test('what is edited during a pull, and saved over the pulled file, is what the window shows', async () => {
+  using repository = await openShop();
+  await store.dispatch(saveProject());
+  const pull = async () => {
+    repository.write({ 'shop.json': printShop('Pulled') });
+    rename('Edited');
+  };
+  const pulled = store.dispatch(changeWorkTree(pull));
+  await answer('save');
+  expect(await answer('overwrite')).toContain('Saving would replace');
+  await pulled;
+  expect(describeWindow()).toBe('Edited on main');
+  expect(repository.read('shop.json')).toContain('"modelName": "Edited"');
 });
 
 test('undoing a merge that has stopped at the open model keeps its unsaved changes', async () => {

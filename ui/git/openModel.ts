@@ -155,5 +155,5 @@ const checkIsModelShouldUpdate = ({ changedAt, ...leave }: ShownModel): Thunk<Pr
         }
       );
     };
-    await dispatch(replaceModel({ discard, ...leave, prepare }));
+    await dispatch(replaceModel({ discard, ...leave, prepare, getPath: () => path }));
   };

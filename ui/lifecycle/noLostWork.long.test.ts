@@ -241,9 +241,10 @@ test('decisions about two models are asked about at a shutdown, and found again 
     page.evaluate(() => globalThis.measuring!.store.getState().comparing.files.get(0)?.decisions.size);
   const matchNames = async () => {
     await page.select('.comparison-menu select', 'businessName');
-    await page.waitForFunction(
-      () => globalThis.measuring!.store.getState().comparing.files.get(0)?.controls.matching === 'businessName',
-    );
+    await page.waitForFunction(() => {
+      const { comparing, longRuns } = globalThis.measuring!.store.getState();
+      return comparing.files.get(0)?.controls.matching === 'businessName' && longRuns.length === 0;
+    });
   };
   await compare();
   await matchNames();
@@ -259,7 +260,7 @@ test('decisions about two models are asked about at a shutdown, and found again 
   // They were about other differences.
   expect(await countDecisions()).toBe(0);
   await matchNames();
-  expect(await countDecisions()).toBe(1);
+  await expect.poll(countDecisions).toBe(1);
   void page.close({ runBeforeUnload: true });
   await person.click('Close without saving');
   await expect.poll(() => page.isClosed()).toBe(true);

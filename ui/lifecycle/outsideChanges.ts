@@ -5,6 +5,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import { fileLost, fileTouched, linkNoted, lossTold } from '../store/openFile.ts';
 import type { Thunk } from '../store/store.ts';
 import { describeInTime } from './describeInTime.ts';
+import { isWriting } from './saving/writings.ts';
 import { areSavedAlike } from './saving/printToSave.ts';
 
 /**
@@ -39,7 +40,9 @@ export const findOutsideChange: Thunk<Promise<OutsideChange | undefined>> = asyn
   // Its path was chosen for what it was then. Somebody may have put a link there, to any file of this person.
   const { linksTo } = openFile;
   if (linksTo !== undefined && linksTo !== (await dispatch(findLink(path)))) return { kind: 'changed', changedAt };
-  if (file.writer === 'thisWindow' || changedAt === known) return undefined;
+  // Something else of this window may have written it, and the open model lacks that.
+  if ([known, openFile.changedAt].includes(changedAt) || (file.writer === 'thisWindow' && isWriting()))
+    return undefined;
   if (changedAt === ignoredChange || !(await dispatch(hasSavedContent(path)))) return { kind: 'changed', changedAt };
   if (getState().openFile.session === session) dispatch(fileTouched(changedAt));
   return undefined;

@@ -5,7 +5,7 @@ import type { Document } from '../../model/document.ts';
 import { getDocument, isSameDocument } from '../store/document.ts';
 import type { Thunk } from '../store/store.ts';
 import { removeBackup } from './backups/backupFiles.ts';
-import { isModelChanged } from '../store/openFile.ts';
+import { isModelChanged, isSameFile } from '../store/openFile.ts';
 import { unsavedWork, type UnsavedWork } from './hooks.ts';
 import { finishSaving, saveProject } from './saving/saveModel.ts';
 import { saveUiSettings } from './uiSettings/uiSettingsFile.ts';
@@ -19,6 +19,8 @@ export interface Replacement {
   readonly earlier?: ReadonlySet<unknown>;
   /** Finds what comes next, however long it takes. The open model stays where nothing comes back. */
   readonly prepare: () => Promise<Thunk | undefined>;
+  /** The file that was read for it. If the open model is saved into that meanwhile, `prepare` reads it again. */
+  readonly getPath?: () => string | undefined;
 }
 
 /**
@@ -28,19 +30,27 @@ export interface Replacement {
 export const replaceModel = ({
   discard,
   prepare,
+  getPath,
   released: given,
   earlier = listOffers(),
 }: Replacement): Thunk<Promise<boolean>> =>
   async function replaceModelAction(dispatch, getState) {
     let released =
       given ?? ((await dispatch(askToDropWork('model'))) ? await dispatch(offerToSave(discard)) : undefined);
-    const next = released && (await prepare());
-    if (!next) return false;
+    let next: Thunk | undefined;
+    let isOutdated = released !== undefined;
+    while (released && isOutdated) {
+      const { openFile } = getState();
+      next = await prepare();
+      if (!next) return false;
 
-    // Edits that were made while a file was read are asked about, too.
-    while (released && !isSameDocument(getDocument(getState()), released)) {
-      released = await dispatch(offerToSave(discard));
+      // Edits that were made while a file was read are asked about, too.
+      while (released && !isSameDocument(getDocument(getState()), released)) {
+        released = await dispatch(offerToSave(discard));
+      }
+      isOutdated = !isSameFile(getState().openFile, openFile) && getPath?.() === getState().openFile.path;
     }
+    if (!next) return false;
     // A person who closes the window meanwhile is asked about this model, so it must still be there to be saved.
     if (!released || [...offers].some((offer) => !earlier.has(offer))) return false;
 

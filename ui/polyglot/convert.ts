@@ -61,14 +61,12 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
     runLong({ title }, ({ signal }) => dispatch(compute({ ...file, withViews, link: path, signal }))),
   );
   if (!done) return;
+  const { polyglot: document } = done;
+  const name = file.existing?.model.modelName;
   try {
+    // What was edited while the file is written would be taken back by the model that refers to it.
     await dispatch(
-      saveProjectFromModel({
-        document: done.polyglot,
-        path: file.path,
-        chosen: 'file',
-        name: file.existing?.model.modelName,
-      }),
+      runLong({ title }, () => dispatch(saveProjectFromModel({ document, path: file.path, chosen: 'file', name }))),
     );
   } catch (error) {
     await dispatch(showProblem(title, `${explainSavingFailure(error, file.path)}\n${file.path}`));

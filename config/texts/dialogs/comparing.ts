@@ -1,6 +1,9 @@
 /** Comparing and merging models, and solving conflicts. */
 export const comparingTexts = {
   COMPARING___ALL: 'All',
+  COMPARING___COMPARE_AGAIN: 'Compare again',
+  COMPARING___FILE_CHANGED_SINCE:
+    '“${file}” has changed since it was compared, last on ${moment}. Saving would replace that.',
   COMPARING___CHOOSE: 'Choose a model',
   COMPARING___COMPARE: 'Compare',
   COMPARING___DELTA_DIRECTION: 'The left model counts as the old one, and all differences go in, ticked or not.',

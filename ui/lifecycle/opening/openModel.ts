@@ -35,12 +35,15 @@ export interface ModelToOpen {
 export const openProject = (wanted: ModelToOpen = {}): Thunk<Promise<boolean>> =>
   async function openProjectAction(dispatch) {
     const { path, startFolder, choose = chooseModelFile(startFolder), updateReferences, isReadOnly } = wanted;
+    let origin: ModelOrigin | undefined = path;
     let updates: readonly Thunk<unknown>[] | undefined;
     const isOpen = await dispatch(
       replaceModel({
         discard: getText('MODAL_WINDOW___OPEN_WITHOUT_SAVING'),
+        getPath: () => (typeof origin === 'string' ? origin : undefined),
         prepare: async () => {
-          const chosen = path ?? (await dispatch(choose));
+          const chosen = origin ?? (await dispatch(choose));
+          origin = chosen;
           if (chosen === undefined) return undefined;
           const isFile = typeof chosen === 'string';
           const backup = isFile && !isReadOnly ? await dispatch(offerBackupOf(chosen)) : undefined;

@@ -13,6 +13,7 @@ import type { Document } from '../../../model/document.ts';
 import { getDocument } from '../../store/document.ts';
 import { inLastStep, type Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { trackWriting } from './writings.ts';
 import { saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { documentSaved, type SavedFile } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
@@ -197,7 +198,7 @@ export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promi
 export const saveModelWith = (write: () => Promise<SavedFile>): Thunk<Promise<void>> =>
   async function saveModelWithAction(dispatch, getState) {
     const before = getState().openFile;
-    const written = await write();
+    const written = await trackWriting(write());
     dispatch(addModelToRecentFiles(written));
     const { openFile } = getState();
     // The write took so long that another model is open by now, or this one has been saved elsewhere.
