@@ -4,6 +4,9 @@ import type { Model } from '../../model/model.ts';
 import { entity, modelOf } from '../../testing/documentModels.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
+import { followNames } from '../following/followNames.ts';
+import { getFileParts } from '../importing/fileParts.ts';
+import { importParts } from '../importing/importParts.ts';
 import { readN1ql } from './readN1ql.ts';
 import { renameInBuckets } from './renameInIndexes.ts';
 
@@ -74,4 +77,24 @@ test('a comment at the end of an expression ends with it', async () => {
   };
 
   expect(await write(modelWith({}, [index]))).toMatch(/-- any\n\)\n.*-- why\n;/s);
+});
+
+test('an index names the field itself, and goes on doing so when the same script is read again', async () => {
+  const importScript = async (model: Model, text: string): Promise<Model> => {
+    const result = await readText(readN1ql, { target, text, model });
+    const files = [getFileParts(target, model, { path: 'a.n1ql', format: 'n1ql', result })];
+    return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
+  };
+  const names = { order: 'placed', hotel: 'city' };
+  const buckets = [{ id: 'sales', name: 'shop', collectionIds: ['order', 'hotel'] }];
+  const script = 'CREATE INDEX i ON shop(placed)';
+  const model = await importScript({ ...modelWith(names), appTarget: 'COUCHBASE', buckets }, script);
+  const key = [{ indxKey: [{ path: ['order', "order's"] }] }];
+  expect(model.buckets?.[0]?.indexes).toMatchObject(key);
+
+  const { collections } = modelWith({ ...names, order: 'placed_on' });
+  const renamed = followNames({ target, model: { ...model, collections: collections! }, before: model });
+  const again = await importScript(renamed, script);
+  expect(again.buckets?.[0]?.indexes).toMatchObject(key);
+  expect(await write(again)).toContain('(`placed_on`)');
 });

@@ -1,6 +1,10 @@
+import { mapValues } from '../../common/records.ts';
+import type { Container } from '../../model/container.ts';
+import type { Entity } from '../../model/entity.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
-import { omit, ownValue } from '../../model/objects.ts';
+import { isRecord, listRows, omit, ownValue } from '../../model/objects.ts';
 import { addContainerKeysToEntity } from '../../modelling/convert/containerKeys.ts';
+import { getItemPathById } from '../../modelling/fieldIndex.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { buildParts } from '../drafts/buildParts.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
@@ -64,7 +68,13 @@ export const readBuckets = (
       });
       return { ...entity, bucketId: bucket.id, properties: marked };
     });
-    return { bucket, collections, warnings: [...others.map(warnOfCollection), ...(built.warnings ?? [])] };
+    const entitiesHere = [...collections, ...(request.model.collections ?? [])];
+    const linked = { ...bucket, indexes: listRows(bucket.indexes).map((index) => withPaths(index, entitiesHere)) };
+    return {
+      bucket: linked as Container,
+      collections,
+      warnings: [...others.map(warnOfCollection), ...(built.warnings ?? [])],
+    };
   });
 
   return {
@@ -143,6 +153,17 @@ const toRow = (index: IndexRecord, kinds: readonly KindWithFields[]): Values => 
     ...(withOptions && { withOptions: { id: getNewGuid(), ...withOptions, ...(nodes && { nodes }) } }),
   };
 };
+
+/** A container's keys have the whole way to each field, as those that a person adds. */
+const withPaths = (index: Values, entities: readonly Entity[]): Values =>
+  mapValues(index, (value) =>
+    Array.isArray(value)
+      ? value.map((key: unknown) => {
+          const path = isRecord(key) && typeof key['keyId'] === 'string' ? getItemPathById(key['keyId'], entities) : [];
+          return isRecord(key) && path.length > 0 ? { id: getNewGuid(), ...omit(key, ['keyId']), path } : key;
+        })
+      : value,
+  );
 
 /** The names in a path such as `address`.city. */
 const toNames = (path: string): readonly string[] => (path.match(/`(?:``|[^`])*`|[^.`]+/g) ?? []).map(toName);

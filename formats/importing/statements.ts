@@ -204,8 +204,10 @@ export const withoutIds = (value: unknown, places: Places): unknown => {
   if (typeof value === 'string') return places.get(value) ?? value;
   if (Array.isArray(value)) return value.map((entry) => withoutIds(entry, places));
   if (!isRecord(value)) return value;
+  // A source that names a field by a text says no more than that. Which field it is, the model knows.
+  const linkKeys = typeof value['name'] === 'string' ? ['id', 'keyId', 'path'] : ['id'];
   return Object.fromEntries(
-    Object.entries(value).flatMap(([key, member]) => (key === 'id' ? [] : [[key, withoutIds(member, places)]])),
+    Object.entries(omit<Values>(value, linkKeys)).map(([key, member]) => [key, withoutIds(member, places)]),
   );
 };
 
