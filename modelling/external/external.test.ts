@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { Definition, Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { findModelItemByRelativePath, getRelativePathSteps } from './findModelItem.ts';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import { findModelItemByRelativePath, getRelativePathSteps, locateInFile } from './findModelItem.ts';
 
 const city: Field = { id: 'city', type: 'string', name: 'city' };
 const address: Definition = { id: 'address', type: 'document', name: 'address', properties: [city] };
@@ -31,4 +32,31 @@ test.each([
   ['#/', undefined],
 ])('%s leads to %s', (path, id) => {
   expect(findModelItemByRelativePath(shop, getRelativePathSteps(path))?.id).toBe(id);
+});
+
+test('a link follows its object in a model, whatever stands in its place, and means the one of two that was picked', () => {
+  const definitions = { id: 'block', type: 'definitions' as const };
+  const people = createModel('people', {
+    collections: ['one', 'two'].map((id) => ({ id, collectionName: 'orders' })),
+    definitions: {
+      ...definitions,
+      properties: [
+        { ...address, name: 'homeAddress' },
+        { ...address, id: 'office', properties: [] },
+      ],
+    },
+  });
+  const file = {
+    filePath: 'people.json',
+    typeOfJson: 'quorvelanSchema',
+    jsonData: people,
+    target: jsonTarget,
+  } as const;
+  const locate = (externalItemId: string, fieldRelativePath: string) => {
+    const found = locateInFile(file, { externalItemId, fieldRelativePath });
+    return [found?.item.id, found?.fieldRelativePath];
+  };
+  expect(locate('address', '#/definitions/address')).toEqual(['address', '#/definitions/homeAddress']);
+  expect(locate('gone', '#/definitions/address')).toEqual(['office', '#/definitions/address']);
+  expect(locate('two', '#/orders')).toEqual(['two', '#/orders']);
 });

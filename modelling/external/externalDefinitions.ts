@@ -30,6 +30,8 @@ export interface ExternalPlace {
   readonly link: string;
   readonly kind: string;
   readonly fieldRelativePath: string;
+  /** In a model: the id of what was picked, since several may have the same place. */
+  readonly externalItemId?: Id | undefined;
 }
 
 export interface AddedDefinition {
@@ -48,10 +50,13 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const block = model.externalDefinitions ?? getEmptyDefinitions();
   const { properties: siblings = [] } = block;
   const filePath = getPathToFile(place, folders);
-  const same = siblings.find(
-    (each) => each.fieldRelativePath === place.fieldRelativePath && getPathToFile(each, folders) === filePath,
-  );
-  const read = readAgain(reading, { ...(same ?? { id: getNewGuid(), type: '' }), ...place });
+  const isSame = ({ externalItemId, fieldRelativePath }: Definition): boolean =>
+    externalItemId && place.externalItemId
+      ? externalItemId === place.externalItemId
+      : fieldRelativePath === place.fieldRelativePath;
+  const same = siblings.find((each) => isSame(each) && getPathToFile(each, folders) === filePath);
+  const known: Definition = same ? omit(same, ['externalItemId']) : { id: getNewGuid(), type: '' };
+  const read = readAgain(reading, { ...known, ...place });
   if (!read) return undefined;
 
   const wanted = read.definition.name || String(getEntityModelConfig(target, 'field')?.['name'] ?? '');

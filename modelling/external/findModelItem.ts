@@ -18,22 +18,22 @@ export interface Located {
 }
 
 /**
- * Finds the original of a copied definition. If its place is empty, it is looked for by its id, since it may have been
- * renamed or moved within its model.
+ * Finds the original of a copied definition. In a model its id decides: the original may have been renamed or moved, and
+ * something else may stand in its place now. The place only counts where the model doesn't have the id any more.
  */
 export const locateInFile = (
   file: ExternalModel,
   { fieldRelativePath = '', externalItemId: id }: Pick<Definition, 'fieldRelativePath' | 'externalItemId'>,
 ): Located | undefined => {
-  const item = findItemInFile(file, fieldRelativePath);
-  if (item) return { item, fieldRelativePath };
-
-  const path = id && indexPaths(file.jsonData).get(id);
-  if (!path) return undefined;
+  const inPlace = findItemInFile(file, fieldRelativePath);
+  const path = id ? indexPaths(file.jsonData).get(id) : undefined;
+  if (!path || inPlace?.id === id) return inPlace && { item: inPlace, fieldRelativePath };
 
   const place = getRelativePathInFile(file, path);
   const moved = findItemInFile(file, place);
-  return moved?.id === id ? { item: moved, fieldRelativePath: place } : undefined;
+  // Several entities may have the same name.
+  const item = moved?.id === id ? moved : getItemByPath(file.jsonData, path);
+  return item && { item, fieldRelativePath: place };
 };
 
 /**

@@ -109,7 +109,12 @@ export const pickInFile = (
         isMultiple,
       }),
     );
-    return paths?.map((path: IdPath) => ({ link, kind, fieldRelativePath: getRelativePathInFile(file, path) }));
+    return paths?.map((path: IdPath) => ({
+      link,
+      kind,
+      fieldRelativePath: getRelativePathInFile(file, path),
+      ...(file.typeOfJson === 'quorvelanSchema' && { externalItemId: path.at(-1) }),
+    }));
   };
 
 /** The whole schema, and what it defines. */

@@ -262,7 +262,7 @@ test('a moved folder loses nothing, and one new path brings all of its definitio
   expectSound();
 });
 
-test('what was renamed in its model is followed, unless something else has its name now', async () => {
+test('what was renamed in its model is followed, also where something else has its name now', async () => {
   writeModel('people.json', { person: ['1:name'], firm: ['2:vat'] });
   writeModel('shop.json', { orders: [] });
   await open('shop.json');
@@ -271,8 +271,8 @@ test('what was renamed in its model is followed, unless something else has its n
   writeModel('people.json', { 'person:human': ['1:title', '3:age'], 'firm:former': ['2:vat'], 'new:firm': ['4:seat'] });
   await window.dispatch(updateAndShowResult());
   const places = getModel().externalDefinitions?.properties?.map(({ fieldRelativePath }) => fieldRelativePath);
-  expect(places).toEqual(['#/human', '#/human/properties/title', '#/firm']);
-  expect(outline()).toBe('person(title age) name firm(seat)');
+  expect(places).toEqual(['#/human', '#/human/properties/title', '#/former']);
+  expect(outline()).toBe('person(title age) name firm(vat)');
   expectSound();
 });
 
