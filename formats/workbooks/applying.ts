@@ -7,12 +7,13 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, ownValue, pick, recordOrEmpty, textOrEmpty } from '../../model/objects.ts';
 import { notesForScripts } from '../../model/systemData.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
 import type { BoxChange } from './boxLooks.ts';
 import { readList } from './cellText.ts';
 import type { Column } from './columns.ts';
-import { indexPaths } from './fieldPaths.ts';
+import { indexPaths, joinPath } from './fieldPaths.ts';
 import type { LastImport } from './lastImport.ts';
 import { getObjectNames, type ReferredList } from './objectNames.ts';
 import type { FieldMove } from './moveRows.ts';
@@ -73,7 +74,7 @@ export const applyCells = <Item extends TreeItem>(
     try {
       const present = getValue(changed, column);
       if (nameKeywords.has(column.keyword) && isEmpty(cell)) throw new WrongCell(noName(applying));
-      const found = findReferred({ applying, model, column, cell, item: changed });
+      const found = findReferred({ applying, model, column, cell, item: changed, isBrought });
       const read =
         found ?? readPropertyCell({ target: applying.target, column, cell, item: changed, isField, isBrought });
       const value = row.existing ? withOwnIds(present, read) : read;
@@ -148,17 +149,22 @@ interface Referring {
   readonly column: Column;
   readonly cell: Cell;
   readonly item: TreeItem;
+  /** Whether the row comes from another model. */
+  readonly isBrought: boolean;
 }
 
 /** The ids of the objects that a cell names. Nothing if the property doesn't refer to objects. */
-const findReferred = ({ applying, model, column, cell, item }: Referring): unknown => {
+const findReferred = ({ applying, model, column, cell, item, isBrought }: Referring): unknown => {
   const end = relationshipEnds[column.keyword];
   if (cell === null || cell === '') return end && [];
   if (typeof cell === 'object') return undefined;
-  if (end)
-    return readList(String(cell)).map((step) =>
-      findFieldPath({ applying, model }, textOrEmpty(getProperty(item, end)), step),
-    );
+  if (end) {
+    const entityId = textOrEmpty(getProperty(item, end));
+    const steps = readList(String(cell));
+    // Early versions wrote a single path, without a list around it.
+    const paths = steps[0] === entityId ? [steps] : steps;
+    return paths.map((step) => findFieldPath({ applying, model, isBrought }, entityId, step));
+  }
 
   const list = getReferredList(column);
   if (!list) return undefined;
@@ -209,11 +215,14 @@ const findByFormerName = ({ before, writtenRows }: Applying, list: ReferredList,
     : undefined;
 
 const findFieldPath = (
-  { applying, model }: Pick<Referring, 'applying' | 'model'>,
+  { applying, model, isBrought }: Pick<Referring, 'applying' | 'model' | 'isBrought'>,
   entityId: Id,
-  step: unknown,
+  given: unknown,
 ): IdPath => {
-  if (Array.isArray(step) && step[0] === entityId) return step.map(String);
+  const ids = Array.isArray(given) && given[0] === entityId ? given.map(String) : undefined;
+  if (ids && isThere(model, ids)) return ids;
+  // Earlier versions had names in such paths.
+  const step = ids ? joinPath(ids.slice(1)) : given;
   const row = applying.findRow(entityId, String(step));
   const id = row && (row.existing?.item.id ?? applying.createdIds.get(row));
   const entity = indexById(model.collections).get(entityId);
@@ -221,6 +230,8 @@ const findFieldPath = (
   const field = content && indexPaths(content).get(String(step));
   const path =
     content && (indexFields(content).get(id ?? '') ?? indexFields(content).get(field?.id ?? String(step)))?.path;
+  // The definitions of a new model come later.
+  if (!path && ids && isBrought) return ids;
   if (!path) throw new WrongCell(`there is no "${String(step)}" in "${entity?.collectionName ?? ''}"`);
   return addDefinitionsToPaths(model, path);
 };

@@ -738,6 +738,22 @@ test('a relationship that gets another parent leads to the column of that one wi
   ]);
 });
 
+test('a path that leads nowhere is a wrong cell, and those of earlier versions lead to the same fields', async () => {
+  const before = await modelOfDdl(
+    'CREATE TABLE a (id int PRIMARY KEY, x int); CREATE TABLE b (a int, FOREIGN KEY (a) REFERENCES a (id));',
+  );
+  const [{ id, properties: [key, x] = [] } = {}] = before.collections as readonly Entity[];
+  const lead = (cell: string) => {
+    const book = editBook(writeBook(exampleTarget, before), { 'Relationships/Parent column/2': cell });
+    const { model, faults } = readBook(exampleTarget, before, book);
+    return faults[0]?.message ?? model.relationships?.[0]?.parentField;
+  };
+  expect(lead(`[${id} | gone]`)).toBe('there is no "gone" in "a"');
+  expect(lead(`[${id} | x]`)).toEqual([[id, x!.id]]);
+  expect(lead(`${id} | ${x!.id}`)).toEqual([[id, x!.id]]);
+  expect(lead(`${id} | ${key!.id}`)).toEqual([[id, key!.id]]);
+});
+
 test('who leaves a container or a parent does so on both sides, and who can’t is told', () => {
   const entity = (id: string, more: object = {}) => ({
     id,
