@@ -1,4 +1,4 @@
-import { getFileName } from '../../common/fileName.ts';
+import { getFileName, withoutDate } from '../../common/fileName.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
@@ -51,6 +51,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     isSchema,
     isWhole: isOfDatabase || isSchema,
     sourceName: getFileName(origin ?? path),
+    folder: format === 'ddl' ? getFolderName(lineage?.path ?? origin ?? path) : undefined,
     hasAllObjects: isOfDatabase && format !== 'instance',
     listing,
     serverPlaces: listing && listServerPlaces(listing, parts),
@@ -59,6 +60,8 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     parts: { ...parts, modelProperties },
   };
 };
+
+const getFolderName = (path: string): string => withoutDate(path.split(/[/\\]/).at(-2) ?? '');
 
 /** These stay if the model has a name already. */
 const names = ['modelName', 'code', 'quorvelanMeta'];

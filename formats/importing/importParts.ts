@@ -42,7 +42,7 @@ import { placeInKeyTables } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
 import { followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
-import { listLostObjects } from './noteStatements.ts';
+import { listLostObjects, listReturnedObjects } from './noteStatements.ts';
 import { asModel } from './openReferences.ts';
 import {
   adaptToModel,
@@ -178,6 +178,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }
 
+  joining.returnedNames.push(...listReturnedObjects(request.model, model));
   joining.keptNames.push(...listLostObjects(request.model, { files, wholeSources }, joining));
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);

@@ -29,6 +29,8 @@ export interface AboutFile {
   readonly isWhole?: boolean | undefined;
   /** The name of the file or the connection. The next dump of a database may have another one. */
   readonly sourceName?: string | undefined;
+  /** The name of its folder, if a script has one. */
+  readonly folder?: string | undefined;
   /** Whether it has all objects of its database, as a dump does. Of a server, only some tables may be read. */
   readonly hasAllObjects?: boolean | undefined;
   /** What else its server has. */

@@ -7,8 +7,10 @@ import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
-const read = async (model: Model, path: string, tables: string) => {
-  const text = [...tables].map((name) => `CREATE TABLE ${name} (id int);`).join(' ');
+const read = (model: Model, path: string, tables: string) =>
+  merge(model, path, [...tables].map((name) => `CREATE TABLE ${name} (id int);`).join(' '));
+
+const merge = async (model: Model, path: string, text: string) => {
   const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
   const files = [getFileParts(target, model, { path, format: 'ddl', result })];
   return importParts({ target, model, files, choose: async () => 'merge' });
@@ -26,4 +28,21 @@ test.each([
 
   const again = await read(next.model, path.replace('30', '31'), tables);
   expect([again.keptNames, again.model]).toEqual([expected, next.model]);
+});
+
+test('two scripts of one name in different folders are two sources, though they share a table', async () => {
+  const write = (rule: string, other: string) =>
+    `CREATE TABLE users (id int, credit int ${rule}); CREATE TABLE ${other} (id int);`;
+  const scripts = [
+    ['/shop/crm/schema.sql', write('NOT NULL DEFAULT 5', 'calls')],
+    ['/shop/core/schema.sql', write('', 'jobs')],
+  ] as const;
+  const readBoth = async (given: Model): Promise<Model> => {
+    let model = given;
+    for (const [path, text] of scripts) ({ model } = await merge(model, path, text));
+    return model;
+  };
+  const first = await readBoth(getEmptyModel(target));
+  expect(first.collections?.[0]?.properties?.[1]).toMatchObject({ required: true, default: 5 });
+  expect(await readBoth(first)).toEqual(first);
 });

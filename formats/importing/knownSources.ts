@@ -13,7 +13,7 @@ import { describeName } from './statements.ts';
 // A dump has another date in its name each night, or even another name, and two projects may have a `schema.sql` each. So
 // a source is known by its name and by what it has.
 
-interface ReadSource extends Pick<AboutFile, 'sourceName' | 'isOfDatabase' | 'sourceContainers'> {
+interface ReadSource extends Pick<AboutFile, 'sourceName' | 'folder' | 'isOfDatabase' | 'sourceContainers'> {
   readonly path: string;
   readonly parts: ModelParts;
 }
@@ -21,7 +21,8 @@ interface ReadSource extends Pick<AboutFile, 'sourceName' | 'isOfDatabase' | 'so
 /**
  * Creates a function that finds the mark under which the model notes what a file says. The file was read before if only
  * the date in its name differs, and it has an object in common with that source. So was a script with another name, if it
- * has nearly all objects of that source, and those are more than a handful.
+ * has nearly all objects of that source, and those are more than a handful. The same goes for one in another folder: two
+ * projects may share a table.
  */
 export const createSourceFinder = (model: Model): ((file: ReadSource) => string) => {
   const { sizes, sources } = listKnown(model);
@@ -29,7 +30,19 @@ export const createSourceFinder = (model: Model): ((file: ReadSource) => string)
   const found = new Map<string, string>();
   const taken = new Set<string>();
 
-  const find = ({ path, sourceName = path, isOfDatabase = false, sourceContainers, parts }: ReadSource): string => {
+  const isInFolder = (source: string, folder: string | undefined): boolean => {
+    const noted = findEntry(getSourceNotes(model, model.id)[source] ?? '', placeOf('folder'));
+    return !noted || !folder || noted === digestStatement(note('folder', folder));
+  };
+
+  const find = ({
+    path,
+    sourceName = path,
+    isOfDatabase = false,
+    folder,
+    sourceContainers,
+    parts,
+  }: ReadSource): string => {
     const objects = [...listEntitiesAndViews(parts), ...(parts.definitions ?? [])];
     const shared = objects.flatMap((item) => sources.get(printPlace(item, sourceContainers?.get(item.id))) ?? []);
     const counts = [...Map.groupBy(shared, String)].map(([source, { length }]) => ({ source, count: length }));
@@ -40,7 +53,8 @@ export const createSourceFinder = (model: Model): ((file: ReadSource) => string)
       !source.startsWith(markOfFiles) &&
       count > aHandful &&
       count >= (sizes.get(source) ?? 0) * mostOfIt;
-    const known = free.find(({ source }) => source.startsWith(mark)) ?? free.find(isRenamed);
+    const known =
+      free.find(({ source }) => source.startsWith(mark) && isInFolder(source, folder)) ?? free.find(isRenamed);
     if (known) return known.source;
 
     let name = mark;

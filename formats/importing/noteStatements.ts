@@ -149,6 +149,29 @@ export const listLostObjects = (
   return listEntitiesAndViews(model).filter(isLost).map(getName);
 };
 
+/** The tables, views and types that people have removed, and that a source has brought back. */
+export const listReturnedObjects = (before: Model, after: Model): readonly string[] => {
+  const listObjects = (model: Model): readonly TreeItem[] => [
+    ...listEntitiesAndViews(model),
+    ...(model.definitions?.properties ?? []),
+  ];
+  // Only these have notes on a key.
+  const listOrigins = (model: Model, id: Id): readonly string[] =>
+    Object.values(getSourceNotes(model, id)).flatMap((notes) => {
+      const [key, name, schema] = (['primary key', 'name', 'schema'] as const).map((place) =>
+        findEntry(notes, placeOf(place)),
+      );
+      return key && name ? `${schema} ${name}` : [];
+    });
+  const there = indexById(listObjects(before));
+  const noted = Object.keys(before.quorvelanMeta?.sourceDigests ?? {});
+  const gone = new Set(noted.filter((id) => !there.has(id)).flatMap((id) => listOrigins(before, id)));
+  if (gone.size === 0) return [];
+  return listObjects(after)
+    .filter(({ id }) => !there.has(id) && listOrigins(after, id).some((origin) => gone.has(origin)))
+    .map(getName);
+};
+
 /** The foreign keys that a database has had before, and that its tables don't have any more, though the model does. */
 export const listLostRelationships = (
   model: Model,
@@ -224,6 +247,8 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(getObjectName(item, 'technical'));
     add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwn(item, item.id)]);
   }
+  const isPlaced = findEntry(getSourceNotes(model, model.id)[source] ?? '', placeOf('folder')) !== '';
+  if (joining.folder && !isPlaced) add(model.id, [note('folder', joining.folder)]);
   if (!isBlank(parts.modelProperties)) add(model.id, listOwn(parts.modelProperties ?? {}, model.id));
 
   const isThere = (id: Id): boolean =>

@@ -95,3 +95,15 @@ test('what has another name in another script is something else, and follows a s
     expected.map((name) => name.replace('lines', 'rows')).toSorted(),
   );
 });
+
+test('tables and views that people have removed are named when their source brings them back', async () => {
+  const script = 'CREATE TABLE s.a (id int); CREATE TABLE s.b (id int); CREATE VIEW s.v AS SELECT id FROM s.b;';
+  const readAgain = async (model: Model) => {
+    const result = await readText(readDdl, { text: script, target, model, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'dump.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await readAgain(getEmptyModel(target));
+  const back = await readAgain({ ...model, collections: model.collections?.slice(1) ?? [], views: [] });
+  expect([back.returnedNames, (await readAgain(back.model)).returnedNames]).toEqual([['a', 'v'], []]);
+});

@@ -26,6 +26,8 @@ interface ObjectNotes {
   readonly [ends: `foreign key ${string}`]: string;
   /** Where a database has it. */
   readonly schema: string;
+  /** The folder of a script, which is noted of the model as a whole. */
+  readonly folder: string;
   /** Where a server lists it: the names of the server, of the container, and its own. */
   readonly container: readonly string[];
   readonly listed: readonly string[];
