@@ -132,3 +132,41 @@ test('a view refers to a column that a migration renames by its new name, and ke
   const { views } = (await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model;
   expect(views).toMatchObject([{ properties: [{ name: 'n', $ref: '#collection/definitions/a/m' }] }]);
 });
+
+test('what goes along with a dropped column is named, also what people have added', async () => {
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', 'CREATE TABLE a (b int, c int, d int);');
+  const [b, c] = model.collections?.[0]?.properties?.map(({ id }) => ({ keyId: id })) ?? [];
+  const indexes = [
+    { id: 'one', indxName: 'by_b', indxKey: [b] },
+    { id: 'two', indxName: 'by_both', indxKey: [b, c] },
+    { id: 'three', indxName: 'by_c', indxKey: [c] },
+  ];
+  const collections = model.collections?.map((table) => ({ ...table, Indxs: indexes })) as Model['collections'];
+  const migrated = await read({ ...model, collections }, 'V2.sql', 'ALTER TABLE a DROP COLUMN b;');
+  expect(listRows(getProperty(migrated.model.collections?.[0], 'Indxs')).map(({ id }) => id)).toEqual(['three']);
+  expect(migrated.warnings).toEqual([expect.stringContaining('a.b, a.by_b, a.by_both.')]);
+});
+
+test.each([
+  ['DROP TABLE a; DROP VIEW v;', ['b'], 'a, v.'],
+  ['DROP TABLE IF EXISTS s.a;', ['a', 'b', 'v'], undefined],
+  ['DROP TABLE a; CREATE TABLE a (id int PRIMARY KEY, n int);', ['a', 'b', 'v'], undefined],
+  ['CREATE TABLE c (id int); DROP TABLE a; ALTER TABLE c RENAME TO a;', ['a', 'b', 'v'], undefined],
+])('a migration removes the tables that it drops, and doesn’t make anew: %s', async (script, expected, named) => {
+  const { model } = await read(
+    getEmptyModel(exampleTarget),
+    'V1.sql',
+    `CREATE TABLE a (id int PRIMARY KEY); CREATE TABLE b (a int REFERENCES a (id)); CREATE VIEW v AS SELECT a FROM b;`,
+  );
+  const result = await readText(readDdl, {
+    text: script,
+    target: exampleTarget,
+    model,
+    options: { dialect: 'postgres' },
+  });
+  const files = [getFileParts(exampleTarget, model, { path: 'V2.sql', format: 'ddl', result })];
+  const migrated = await importParts({ target: exampleTarget, model, files, choose: async () => 'merge' });
+  const { collections = [], views = [] } = migrated.model;
+  expect([...collections, ...views].map((item) => item.collectionName ?? item.name)).toEqual(expected);
+  expect(migrated.warnings).toEqual(named ? [expect.stringContaining(named)] : []);
+});

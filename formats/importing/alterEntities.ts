@@ -1,11 +1,13 @@
 import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import {
   digestStatement,
   extendDigest,
@@ -13,9 +15,9 @@ import {
   withSourceDigests,
   type Statement,
 } from '../../model/sourceDigest.ts';
-import { withChanges } from '../../model/objects.ts';
+import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
@@ -24,6 +26,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { findHome } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
+import { getRowName, isRows, type Row } from './pairIds.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { describeName, listPlaces, listStatements } from './statements.ts';
 
@@ -70,11 +73,44 @@ export const alterEntities = async (
       gone.push([getName(before), getName(findFieldById(before, id) ?? {})].join('.'));
     }
   }
-  if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
+  const dropped = new Set(droppedIds);
+  const droppedObjects = listEntitiesAndViews(model).filter(({ id }) => dropped.has(id));
+  for (const item of droppedObjects) {
+    joining.removedIds.add(item.id);
+    joining.droppedIds.add(item.id);
+    gone.push(getName(item));
+  }
   const whole = await inSlices(removeLinksToLostFields(altering, { target, before: model, lost }), breathe);
-  const left = withoutObjects(target, whole, new Set(droppedIds));
+  const left = withoutObjects(target, whole, dropped);
+  for (const before of successors.keys())
+    gone.push(...nameLostRows(target, { before, after: indexById(left.collections).get(before.id), lost }));
+  if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
   const followed = followNames({ target, model: left, before: model });
   return noteChanges(followed, successors, joining);
+};
+
+interface Alteration {
+  readonly before: Entity;
+  /** Nothing if the migration has dropped the table. */
+  readonly after: Entity | undefined;
+  readonly lost: ReadonlySet<Id>;
+}
+
+/** The keys, indexes and checks that have gone with a column, also those that people have added. */
+const nameLostRows = (target: TargetConfigs, { before, after, lost }: Alteration): readonly string[] => {
+  if (!after || lost.size === 0) return [];
+  return Object.entries(omit<Entity>(before, ['properties', 'sources'])).flatMap(([keyword, rows]) => {
+    const left = getProperty(after, keyword);
+    const kept = new Set(isRows(left) ? left.map(({ id }) => id) : []);
+    const listColumns = (row: Row): readonly Id[] =>
+      [...indexFields(before).keys()].filter((id) => JSON.stringify(row).includes(id));
+    return (isRows(rows) ? rows : []).flatMap((row) => {
+      const columns = kept.has(row.id) ? [] : listColumns(row);
+      if (!columns.some((id) => lost.has(id))) return [];
+      const names = columns.map((id) => getName(findFieldById(before, id) ?? {}));
+      return [getName(before), getRowName(target, row) ?? `(${names.join(', ')})`].join('.');
+    });
+  });
 };
 
 /** Notes only what the migration has said. All else comes from others, or from people. */

@@ -91,6 +91,8 @@ export interface ImportedModel {
   /** The ids of the model's objects that have changed. */
   readonly changedIds: readonly Id[];
   readonly removedIds: ReadonlySet<Id>;
+  /** Those of these that a script has dropped, and that a warning names. */
+  readonly droppedIds: ReadonlySet<Id>;
   /** About values that objects of the model couldn't take. */
   readonly warnings: readonly string[];
   /**
@@ -128,6 +130,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     sharedIds: new Set(),
     changed: new Map(),
     removedIds: new Set(),
+    droppedIds: new Set(),
     untoldIds: new Set(),
     comingNames: new Set(
       files.flatMap(({ parts }) =>
@@ -191,14 +194,14 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   ({ model } = followKeyTypes({ target, model }, request.model, said));
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  const { changed, removedIds, warnings, keptNames, returnedNames, missedNames } = joining;
+  const { changed, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames } = joining;
   // The queries of views have got the names of the model since they were joined.
   const replaced = joining.replaced.flatMap(({ merged, ...rest }) => {
     const texts = pick(indexById(model.views).get(merged.id) ?? {}, ['selectStatement', 'pipeline']);
     return describeReplaced(target, { ...rest, merged: { ...merged, ...texts } });
   });
   const changedIds = [...changed.keys()];
-  return { model, changedIds, removedIds, warnings, keptNames, returnedNames, missedNames, replaced };
+  return { model, changedIds, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames, replaced };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

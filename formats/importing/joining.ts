@@ -69,6 +69,8 @@ export interface Joining extends Pairing, AboutFile {
   /** How the model's objects were changed that the import has touched. */
   readonly changed: Map<Id, 'merge' | 'replace'>;
   readonly removedIds: Set<Id>;
+  /** Those of these that a script has dropped, and that a warning names. */
+  readonly droppedIds: Set<Id>;
   /** The names of the objects in all files, as `foldName` gives them. */
   readonly comingNames: ReadonlySet<string>;
   readonly warnings: string[];

@@ -166,8 +166,16 @@ const refuseToOpen = (reference: string) => Promise.reject(createReadFailure(`${
  * Whether nothing was read. A script may hold only the foreign keys of tables that are there already, or the indexes of
  * buckets.
  */
-const isEmpty = ({ buckets, collections, altered, views, definitions, relationships }: ModelParts): boolean =>
-  [collections, altered, views, definitions, relationships].every((list) => !list?.length) &&
+const isEmpty = ({
+  buckets,
+  collections,
+  altered,
+  droppedIds,
+  views,
+  definitions,
+  relationships,
+}: ModelParts): boolean =>
+  [collections, altered, droppedIds, views, definitions, relationships].every((list) => !list?.length) &&
   !buckets?.some((bucket) => listRows(bucket.indexes).length > 0);
 
 /**

@@ -127,7 +127,7 @@ export interface ModelParts {
   readonly views?: readonly View[];
   /** Entities of the model that the file changes, as a migration does, with all that they have then. */
   readonly altered?: readonly Entity[];
-  /** Relationships of the model that it drops. */
+  /** Tables, views and relationships of the model that it drops. */
   readonly droppedIds?: readonly Id[];
   /** Their ends may also be in `model` or in `earlier`. */
   readonly relationships?: readonly RelationshipRecord[];

@@ -20,7 +20,7 @@ import { asStored, getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
 import { withoutQuotedParts } from './quotedParts.ts';
 import { repairText } from './soundText.ts';
-import { listAlteredTables, listDroppedKeys } from './toModel/alteredTables.ts';
+import { listAlteredTables, listDroppedKeys, listDroppedObjects } from './toModel/alteredTables.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -165,6 +165,7 @@ const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = f
   const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const altered = listAlteredTables({ ...request, dialect }, scripts);
   const droppedKeys = listDroppedKeys(request.model, altered, scripts);
+  const droppedObjects = isOwn ? [] : listDroppedObjects({ ...request, dialect }, scripts);
   const found = altered.map((data) => ({ type: 'addTable', data }) as const);
   const parsed = foldScripts([{ commands: found }, ...scripts], dialect);
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views of ${dialect.title}`);
@@ -183,8 +184,10 @@ const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = f
     dialect,
   });
   const ownWords = isOwn ? undefined : await readOwnWords(result, request, { ...dialect, scripts });
+  const droppedIds = [...(result.parts.droppedIds ?? []), ...droppedObjects.map(({ id }) => id)];
   return {
     ...result,
+    ...(droppedIds.length > 0 && { parts: { ...result.parts, droppedIds } }),
     ...(ownWords && { ownWords }),
     containerName: findDialectOf(request.target)?.defaultSchemaName,
     ...(request.options.dialect === undefined && { readAs: dialect.title }),

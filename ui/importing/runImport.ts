@@ -326,7 +326,7 @@ const mergeAndArrange = ({ model: before, former, files, request, run }: Merge):
     });
 
     report({ message: getTargetText(target, 'IMPORT___MERGING'), fraction: undefined });
-    const { removedIds, replaced, ...merged } = await importParts({
+    const { removedIds, droppedIds, replaced, ...merged } = await importParts({
       target,
       model: before,
       files: inReferenceOrder(files).map((file) => getFileParts(target, before, file, files.length > 1)),
@@ -364,7 +364,8 @@ const mergeAndArrange = ({ model: before, former, files, request, run }: Merge):
     const document = await dispatch(arrangeImportedViews(arranged, { before, signal }));
     // What one file lacks, the next one may have.
     const there = new Set(listEntitiesAndViews(model).map(getName));
-    const removed = listEntitiesAndViews(before).filter((item) => removedIds.has(item.id) && !there.has(getName(item)));
+    const isRemoved = ({ id }: { readonly id: Id }): boolean => removedIds.has(id) && !droppedIds.has(id);
+    const removed = listEntitiesAndViews(before).filter((item) => isRemoved(item) && !there.has(getName(item)));
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
       names.length > 0 ? [getTargetText(target, text, { names: shortenList(names).join(', ') })] : [];
     const lost = [...removed.map(getName), ...listLostRelationships(before, model)];

@@ -139,6 +139,33 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
 /** A key of one column is noted on its field, and has no id. */
 const nameKeyOfField = (flag: 'primaryKey' | 'unique', { id }: Field): string => `${flag} ${id}`;
 
+/** The model's tables and views that scripts drop and don't create anew, under their own name or by a renaming. */
+export const listDroppedObjects = (
+  { model, dialect }: Pick<ConversionRequest, 'model' | 'dialect'>,
+  scripts: readonly { readonly commands: readonly DdlCommand[] }[],
+): readonly TreeItem[] => {
+  const commands = scripts.flatMap((script) => script.commands);
+  const dropped = commands.flatMap((command) =>
+    command.type === 'removeTableOrView' ? { schemaName: command.schemaName, name: command.tableName } : [],
+  );
+  if (dropped.length === 0) return [];
+  const created = new Set(
+    commands.flatMap((command) => {
+      if (command.type === 'addTable') return command.data.tableName.toLowerCase();
+      if (command.type === 'addView') return command.data.name.toLowerCase();
+      return command.type === 'renameTable' || command.type === 'renameView' ? command.newName.toLowerCase() : [];
+    }),
+  );
+  const { knownEntities, knownViews } = nameKnownObjects({ model, earlier: [], dialect });
+  const found = dropped.flatMap((name): readonly TreeItem[] => {
+    if (created.has(name.name.toLowerCase())) return [];
+    const schemaName = name.schemaName || dialect.defaultSchemaName;
+    const table = findTableOfSource(model, { ...name, schemaName }) ?? knownEntities.findInSchema(name);
+    return [table ?? knownViews.findInSchema(name) ?? []].flat();
+  });
+  return [...new Set(found)];
+};
+
 /** The model's foreign keys that scripts drop. */
 export const listDroppedKeys = (
   { relationships = [] }: Model,
