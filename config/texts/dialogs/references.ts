@@ -103,6 +103,7 @@ export const referencesTexts = {
   POLYGLOT___LOST_IN_DERIVING: '${target} models have no place for these:',
   POLYGLOT___LOST_JOINS: 'Relationships that join no fields',
   POLYGLOT___LOST_KEY_DETAILS: 'Primary key name and options',
+  POLYGLOT___LOST_PATTERNS: 'Pattern fields',
   POLYGLOT___LOST_QUERY: 'View query',
   POLYGLOT___LOST_TYPE: 'Type ${type} (becomes ${standIn})',
   POLYGLOT___NAMESAKES: 'These names now occur twice in the model. Rename or remove one of each before you write a script: ${names}.',

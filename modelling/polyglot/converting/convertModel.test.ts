@@ -381,6 +381,27 @@ test.each<[string, readonly Partial<Field>[], readonly string[]]>([
   expect(atOnce(losses).map(({ what, where }) => `${what}: ${where}`)).toEqual(expected);
 });
 
+test('what becomes a table says which limits, items and names it has lost there', () => {
+  const document = (id: string, properties: readonly Field[], others: Partial<Field> = {}): Field =>
+    text(id, { type: 'document', childType: 'object', properties, ...others });
+  const list = (id: string, properties: readonly Field[]): Field => ({ id, name: id, type: 'array', properties });
+  const fields = [
+    document('size', [text('unit', { pattern: '^cm$' })]),
+    document('prices', [text('^[A-Z]+$', { isPatternField: true })]),
+    list('notes', [text('note', { arrayItem: true }), document('entry', [text('author')], { arrayItem: true })]),
+    list('rows', [document('row', [text('cell')], { arrayItem: true })]),
+    list('words', [text('word', { arrayItem: true })]),
+  ];
+  const model = { ...polyglotShop, collections: [table('one', fields)], relationships: [], views: [] };
+  const converted = convert(exampleTarget, model, true);
+  const losses = describeLosses({ from: polyglotTarget, to: exampleTarget, model, converted, normalization: true });
+  expect(atOnce(losses).map(({ what, where }) => `${what}: ${where}`)).toEqual([
+    'Pattern: one.unit',
+    'Pattern fields: one.^[A-Z]+$',
+    'Further types of a field: one.notes',
+  ]);
+});
+
 test('a number that becomes a whole one says so', () => {
   const number = (name: string, size = {}) => text(name, { type: 'numeric', childType: 'number', ...size });
   const fields = [number('any'), number('price', { precision: 5, scale: 2 }), number('count', { precision: 5 })];

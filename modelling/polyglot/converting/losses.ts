@@ -1,5 +1,5 @@
 import { mapSliced, type Sliced } from '../../../common/breathe.ts';
-import { memoizeWith } from '../../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { checkFeature } from '../../../config/features/features.ts';
@@ -128,15 +128,36 @@ const listPairs = ({ model, converted, chosen }: Converted): readonly Pair[] => 
 const listLostOfObject = (conversion: Converted, pair: Pair): readonly Loss[] => {
   const name = getName(pair.item);
   const kept = indexFields(pair.result);
+  // Other tables have the fields of what has become one.
+  const moved = conversion.normalization ? indexAllFields(conversion.converted) : undefined;
   const ofFields = [...indexFields(pair.item).values()].flatMap(({ field }) => {
-    const result = kept.get(field.id)?.field;
-    const lost = result
-      ? listLostOfField(conversion, field, result)
-      : [...listLostRules(field), ...listLostColumn(conversion, field)];
+    const result = kept.get(field.id)?.field ?? moved?.get(field.id);
+    const lost = [
+      ...(result
+        ? listLostOfField(conversion, field, result)
+        : [...listLostRules(field), ...listLostColumn(conversion, field)]),
+      ...(moved ? listLostInTables(conversion, field, moved) : []),
+    ];
     return lost.map((what) => ({ what, where: [name, getName(field)].filter(Boolean).join('.') }));
   });
 
   return [...listLostValues(conversion, pair).map((what) => ({ what, where: name })), ...ofFields];
+};
+
+const indexAllFields = memoize(
+  ({ collections = [] }: Model): ReadonlyMap<Id, Field> =>
+    new Map(collections.flatMap((entity) => [...indexFields(entity)].map(([id, { field }]) => [id, field] as const))),
+);
+
+/** Tables have columns with names, and that of a list has rows of one kind: its objects, or its plain values. */
+const listLostInTables = ({ to }: Converted, field: Field, moved: ReadonlyMap<Id, Field>): readonly string[] => {
+  const items = field.properties?.filter(({ arrayItem, type }) => arrayItem && type !== 'null') ?? [];
+  const isGone = (item: Field): boolean =>
+    !isReference(item) && ![item, ...listFields(item)].some(({ id }) => moved.has(id));
+  return [
+    ...(items.length > 1 && items.some(isGone) ? [getText('POLYGLOT___LOST_FURTHER_TYPES')] : []),
+    ...(field.isPatternField && checkFeature(to, 'disablePatternField') ? [getText('POLYGLOT___LOST_PATTERNS')] : []),
+  ];
 };
 
 /**
