@@ -7,11 +7,12 @@ import { importParts } from '../formats/importing/importParts.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
 import { readMongoose } from '../formats/mongoose/readMongoose.ts';
-import type { Field } from '../model/field.ts';
-import { mapFields } from '../model/mapFields.ts';
+import type { Field, TreeItem } from '../model/field.ts';
+import { mapFields, mapFieldsBelow } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
 import { omit, recordOrEmpty } from '../model/objects.ts';
 import { collectIds } from '../model/replaceIds.ts';
+import { listFields } from '../model/treeWalks.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createValidator } from '../workers/sampleWorker/findViolations.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
@@ -173,7 +174,19 @@ test('documents only widen a model: it accepts what it accepted, has all that wa
   }
 });
 
-test('the application’s own Mongoose file changes nothing, though it has no words for much of the model', async () => {
+/** The same model with another field in one of its documents. */
+const addField = (pick: Pick, model: Model): Model => {
+  const isDocument = ({ properties = [], type }: TreeItem): boolean =>
+    type !== 'definitions' && properties.some(({ name, isPatternField }) => name && !isPatternField);
+  const used = [...model.collections!, ...model.collections!.flatMap(listFields)].filter(isDocument);
+  const { id } = pick(used);
+  const extra: Field = { id: 'extra', name: 'extra', type: 'string' };
+  const add = <Item extends TreeItem>(item: Item): Item =>
+    item.id === id ? { ...item, properties: [...(item.properties ?? []), extra] } : item;
+  return { ...model, collections: model.collections!.map((entity) => add(mapFieldsBelow(entity, add))) };
+};
+
+test('the application’s own Mongoose file only says what was added, though it has no words for much of the model', async () => {
   const target = mongoDbTarget;
   const withoutUses = (model: Model) => mapFields(model, (field) => omit(field, ['definitionRefs']) as Field);
   for (const seed of listSeeds(40)) {
@@ -181,11 +194,25 @@ test('the application’s own Mongoose file changes nothing, though it has no wo
     const imported = await mergeOrder(target, getEmptyModel(target), createSchema(pick));
     const known = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
     const subject = { level: 'entity', id: known.collections![0]!.id } as const;
-    const text = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' }, subject);
-    const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
-    const model = await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result });
-    const [before, after] = [known, model].map(withoutUses);
-    expect(after?.collections, text).toEqual(before?.collections);
-    expect(after?.definitions, text).toEqual(before?.definitions);
+    const writeModule = (model: Model) => scriptOf({ target, model, kindKey: 'Mongoose Schema' }, subject);
+    const readBack = async (text: string) => {
+      const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
+      return withoutUses(await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result }));
+    };
+    const { collections, definitions } = withoutUses(known);
+    expect(await readBack(await writeModule(known)), String(seed)).toMatchObject({ collections, definitions });
+
+    const text = await writeModule(addField(pick, known));
+    // A list of several types has no schema there.
+    if (!text.includes('extra')) continue;
+    const model = await readBack(text);
+    const fields = [...model.collections!.flatMap(listFields), ...listFields(model.definitions!)];
+    const before = [...collections!.flatMap(listFields), ...listFields(definitions!)];
+    const added = fields.filter(({ id }) => !before.some((field) => field.id === id));
+    expect(
+      added.map(({ name }) => name),
+      String(seed),
+    ).toEqual(['extra']);
+    expect(fields.length, String(seed)).toBe(before.length + 1);
   }
 });

@@ -229,7 +229,9 @@ export const alignWithModel = <Item extends TreeItem>(
       { own: shown, read: decision.item },
     );
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const inOwnWords = told ?? decision.item;
+  const changes = joining.ownWords?.listChanges(shown, decision.item);
+  const inOwnWords = changes ? { ...(told ?? decision.item), properties: changes.fields } : (told ?? decision.item);
+  joining.keptNames.push(...(changes?.lostNames ?? []));
   const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
   const placesInFile = [...listPlaces(inOwnWords)].map(([id, place]) => {
     const former = isNoted(place) ? undefined : joining.formerPlaces.get(id);
@@ -237,8 +239,10 @@ export const alignWithModel = <Item extends TreeItem>(
   });
   const followed = { ...joining, model, places: new Map(placesInFile) };
   const moved = followMovedFields({ own: shown, read: inOwnWords }, followed);
-  if (isSampled(joining, decision.item))
-    return widenByDocuments(decision, { model, own: shown, read: moved.item, places: moved.places }, joining);
+  if (changes || isSampled(joining, decision.item)) {
+    const sides = { own: shown, read: moved.item };
+    return widenByDocuments(decision, { model, ...sides, places: moved.places, values: changes?.values }, joining);
+  }
   const { own, read, places, lentIds } = placeFields(
     { model, file: joining.file, digest, places: moved.places, naming: joining },
     { own: shown, read: moved.item },
@@ -274,12 +278,22 @@ export const alignWithModel = <Item extends TreeItem>(
 /** The object itself is merged as any other. Its fields only get what they lack. */
 const widenByDocuments = <Item extends TreeItem>(
   decision: Decision<Item>,
-  { model, own, read, ...followed }: Sides<TreeItem, Item> & { readonly model: Model; readonly places: Places },
+  {
+    model,
+    own,
+    read,
+    values,
+    ...followed
+  }: Sides<TreeItem, Item> & {
+    readonly model: Model;
+    readonly places: Places;
+    readonly values: ReadonlyMap<Id, object> | undefined;
+  },
   joining: Joining & { readonly widened: Map<Id, TreeItem> },
 ): Decision<Item> => {
   const digest = readNotes(model, own.id, joining);
   const search = { model, file: model, digest, places: followed.places, naming: joining };
-  const { places, ...widened } = widenFields(search, { own, read }, { joining, definitions: joining.widened });
+  const { places, ...widened } = widenFields(search, { own, read }, { joining, definitions: joining.widened, values });
   const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, read, named);
   const withoutFields = <Side extends TreeItem>(side: Side): Side =>

@@ -16,7 +16,9 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
+import { listChangesOfFile, type ChangesOfFile } from './changesOfFile.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
+import { asModel } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
 import { toServerExpression } from './plainExpression.ts';
 import {
@@ -64,6 +66,10 @@ export interface OwnWords {
     read: Item,
     findPartners: () => ReadonlyMap<Id, Field>,
   ) => Item;
+  /**
+   * For files of nested fields: where the read object differs from what the model itself would say. Nothing for others.
+   */
+  readonly listChanges: (own: TreeItem, read: TreeItem) => ChangesOfFile | undefined;
   /** The same for a relationship, with the ids of the model. */
   readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;
   /** Whether the model itself says that there is this key. */
@@ -119,9 +125,9 @@ export const createOwnWords = (
       const used = new Set(fields.filter(isNew).map(({ ref }) => ref));
       const isAdded = (type: Definition): boolean => {
         const same = byPlace.get(`type ${getPlaceOf(read, type)}`);
-        return (
-          same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id) && isSame(comparison, same, type)
-        );
+        // What is new in a schema of nested fields goes to the places of these.
+        const isCovered = same !== undefined && (!told.buckets || isSame(comparison, same, type));
+        return same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id) && isCovered;
       };
       return parts.definitions ? { ...parts, definitions: without(parts.definitions, isAdded) } : parts;
     },
@@ -130,6 +136,12 @@ export const createOwnWords = (
       const isType = indexById(model.definitions?.properties).has(own.id);
       if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
       return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
+    },
+    listChanges: (own, item) => {
+      const toldItem = toldItems.get(own.id);
+      if (told.buckets || !toldItem) return undefined;
+      const [before, now] = [told, read].map((parts) => asModel(model, parts));
+      return before && now && listChangesOfFile(target, { item: toldItem, file: before }, { item, file: now });
     },
     takeOverKey: (own, key) => {
       const toldKey = keys.get(getRelationshipKey(own));

@@ -28,7 +28,7 @@ import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { describeType, getTypeKeywords, joinPlace, listPlaces, type Places } from './statements.ts';
-import { canHold, hasKnownType, isGuess } from './compareTypes.ts';
+import { canHold, hasKnownType, isGuess, isTold } from './compareTypes.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
 // fields stay as they are, and get what they lack. Each value is followed to its place, through references, choices, lists
@@ -46,6 +46,8 @@ interface Scope {
   readonly definitions: Map<Id, TreeItem>;
   /** What the documents have added. Nobody else has decided its types. */
   readonly newIds: Set<Id>;
+  /** What a file says anew of the model's fields, by its own ids. Documents say none of that. */
+  readonly values?: ReadonlyMap<Id, object> | undefined;
   /** Where the data of the object's own fields come from, too. */
   readonly sources: Map<Id, Field['sources']>;
 }
@@ -67,7 +69,7 @@ interface Place {
 export const widenFields = (
   search: PartnerSearch,
   { own, read }: Sides<TreeItem, TreeItem>,
-  { joining, definitions }: Pick<Scope, 'joining' | 'definitions'>,
+  { joining, definitions, values }: Pick<Scope, 'joining' | 'definitions' | 'values'>,
 ): Sides<TreeItem, TreeItem> & { readonly places: Places } => {
   const places = new Map(search.places);
   const scope: Scope = {
@@ -77,6 +79,7 @@ export const widenFields = (
     places,
     changed: new Map(),
     definitions,
+    values,
     newIds: new Set(),
     sources: new Map(),
   };
@@ -112,6 +115,13 @@ const widen = (scope: Scope, group: readonly Place[], read: Field): void => {
   const type = { place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(joining.target, read) };
   const isRepeated = search.digest.hasSaid(type);
   const shown = group.map((place) => follow(scope, place));
+  const values = scope.values?.get(read.id);
+  if (values) for (const place of group) changeValues(scope, place, { values, read });
+  if (isTold(read)) {
+    if (isArray(joining.target, getHeldType(joining.target, read))) widenItems(scope, shown, read);
+    else if (read.properties) widenDocuments(scope, shown, read);
+    return;
+  }
   if (isGuess(read)) return widenDocuments(scope, openDocuments(scope, shown, read), read);
   for (const value of listValues(read)) {
     const listFitting = (): readonly Place[] => shown.filter(({ item }) => accepts(scope, item, value));
@@ -123,6 +133,32 @@ const widen = (scope: Scope, group: readonly Place[], read: Field): void => {
     if (isArray(joining.target, getHeldType(joining.target, value))) widenItems(scope, fitting, value);
     else if (value.properties) widenDocuments(scope, fitting, value);
   }
+};
+
+/** What a file says anew of a field. Its own definition may be one of the model by now. */
+const changeValues = (
+  scope: Scope,
+  place: Place,
+  { values, read }: { readonly values: object; readonly read: Field },
+): void => {
+  const { joining } = scope;
+  const { required, ...others } = values as Partial<Field>;
+  if ('required' in values) change(place, { ...look(scope, place.item), required: required === true });
+  if (Object.keys(others).length === 0) return;
+  const content = follow(scope, place);
+  const field = look(scope, content.item) as Field;
+  if (content.use === 'elsewhere') return void joining.missedNames.push(content.names.join('.'));
+  const { target } = joining;
+  const isPlain = (each: Field): boolean => !isComplexType(target, getHeldType(target, each)) && !each.multipleTypes;
+  if (others.type !== undefined && !(isPlain(field) && isPlain(read) && field.type !== 'any')) {
+    const value = omit<Field>(read, ['_fallbackType']) as Field;
+    if (!accepts(scope, field, value)) addValue(scope, { ...content, use: 'own' }, value);
+    return;
+  }
+  const lost = Object.entries(others).flatMap(([keyword, value]) => (value === undefined ? keyword : []));
+  const type = others.type === undefined ? pick(field, ['type', 'childType', 'mode']) : {};
+  const told = { ...type, ...omit(others, lost), id: field.id } as Field;
+  change(content, joinItem(omit<Field>(field, lost) as Field, told, { target, category: 'field' }));
 };
 
 /** The documents of these places, or of the lists there: an index doesn't tell which of both it means. */
@@ -349,6 +385,7 @@ const widenDocuments = (scope: Scope, places: readonly Place[], read: TreeItem):
       }),
     );
     const known = found.flat()[0];
+    if (!known && isTold(field)) continue;
     if (!known && places[0]) {
       const next = read.properties?.slice(index + 1).find(({ id }) => whole[0]?.partners.has(id));
       addField(scope, chooseDocument(scope, places[0], read), field, whole[0]?.partners.get(next?.id ?? ''));
@@ -362,7 +399,8 @@ const widenDocuments = (scope: Scope, places: readonly Place[], read: TreeItem):
     }
     for (const group of found) if (group.length > 0) widen(scope, group, field);
   }
-  if (read.properties?.length && read.properties.every((field) => isGuess(field) || field.primaryKey)) return;
+  if (scope.values || (read.properties?.length && read.properties.every((field) => isGuess(field) || field.primaryKey)))
+    return;
   // Of several alternatives, nobody knows which one a document has meant.
   for (const [document, ...others] of groups) if (document && others.length === 0) relax(scope, document, read);
 };
@@ -372,9 +410,14 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const properties = listBelow(scope, holder.item);
   const partners = new Map(findPartnersInPlace(scope.search, { own: { ...holder.item, properties }, read }));
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
-  for (const { id, isPatternField, name, sampleName } of read.properties ?? []) {
+  const [onlyPattern, ...others] = patterns;
+  for (const field of read.properties ?? []) {
+    const { id, isPatternField, name, sampleName } = field;
+    if (partners.has(id)) continue;
     const key = String(isPatternField ? sampleName : name);
-    const pattern = partners.has(id) ? undefined : patterns.find((each) => boundedMatch(each.name ?? '', key));
+    // A file may have no words for the pattern itself.
+    const isOnly = isPatternField && isTold(field) && others.length === 0;
+    const pattern = isOnly ? onlyPattern : patterns.find((each) => boundedMatch(each.name ?? '', key));
     if (pattern) partners.set(id, pattern);
   }
   return { place: holder, partners };
