@@ -8,7 +8,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { ownValue } from '../../model/objects.ts';
+import { getProperty, listRows, ownValue } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import {
   digestPlace,
@@ -65,11 +65,11 @@ export const findReadByBoth = (
       ...(twin?.place === undefined ? [] : ['left' as const]),
       ...(field.place === undefined ? [] : ['right' as const]),
     ];
-    if (twin || isKnown(field)) fields.set(twin?.id ?? id, { place, homes });
+    if (twin || isKnown(field)) fields.set(twin?.id ?? id, { place, homes, order: field.order });
   }
   for (const [name, { id, ...field }] of ownFields) {
     if (!otherFields.has(name) && isKnownToOther(field))
-      fields.set(id, { place: field.place, homes: field.place === undefined ? [] : ['left'] });
+      fields.set(id, { place: field.place, order: field.order, homes: field.place === undefined ? [] : ['left'] });
   }
 
   const [ownNotes, otherNotes] = [gatherNotes(own), gatherNotes(other)];
@@ -89,6 +89,10 @@ export const findReadByBoth = (
     if (!twin || !item) continue;
     if (twin.definitions && item.definitions) idMap[item.definitions.id] = twin.definitions.id;
     pairRowIds(twin, item, { target, idMap });
+    pairNotedRows(idMap, [
+      { item: twin, notes: ownNotes.get(ownId) },
+      { item, notes: otherNotes.get(ownId) },
+    ]);
   }
   const sides = { left, right: replaceIdsByMap(idMap, right) };
   return { idMap, base: restoreRead({ target, sides, base, fields, objectIds, hasSaid }) };
@@ -145,6 +149,7 @@ interface NotedField {
   readonly noted: string;
   /** That place, if the field still has it. */
   readonly place?: string | undefined;
+  readonly order: number;
 }
 
 /** New fields by their places in the source, wherever they have gone since. */
@@ -152,11 +157,11 @@ const listFields = ({ model, base, news, idOf }: Reading): ReadonlyMap<string, N
   const notes = new Map<string, NotedField[]>();
   for (const [owner, sources] of news) {
     for (const [source, entries] of sources) {
-      for (const entry of entries) {
+      for (const [order, entry] of entries.entries()) {
         const place = getPlaceOfEntry(entry);
         const found = notes.get(place) ?? [];
         notes.set(place, found);
-        found.push({ owner, source, noted: entry.slice(place.length) });
+        found.push({ owner, source, noted: entry.slice(place.length), order });
       }
     }
   }
@@ -198,11 +203,43 @@ const createKnownCheck = ({ model, news, idOf }: Reading): ((field: NotedField) 
   };
 };
 
-type Notes = ReadonlyMap<Id, ReadonlySet<string>>;
+type Entries = ReadonlySet<string>;
+type Notes = ReadonlyMap<Id, Entries>;
 
 /** All that the sources of one side have said since, by object. */
 const gatherNotes = ({ news, idOf }: Reading): Notes =>
   new Map([...news].map(([id, sources]) => [idOf(id), new Set([...sources.values()].flat())]));
+
+interface NotedItem {
+  readonly item: TreeItem;
+  readonly notes: Entries | undefined;
+}
+
+/** A check without a name is known by what its source has said in it, whatever its columns are called now. */
+const pairNotedRows = (idMap: Record<Id, Id>, [own, other]: readonly [NotedItem, NotedItem]): void => {
+  const taken = new Set(Object.values(idMap));
+  for (const [list, rows] of Object.entries(other.item)) {
+    const owns = listRows(getProperty(own.item, list)).filter(({ id }) => !taken.has(String(id)));
+    const others = list === 'properties' ? [] : listRows(rows).filter(({ id }) => !Object.hasOwn(idMap, String(id)));
+    if (owns.length === 0 || others.length === 0) continue;
+    const free = Map.groupBy(owns, (row) => printNoted(list, row, own.notes));
+    for (const row of others) {
+      const noted = printNoted(list, row, other.notes);
+      const twin = noted && free.get(noted)?.shift();
+      if (twin) idMap[String(row['id'])] = String(twin['id']);
+    }
+  }
+};
+
+const printNoted = (list: string, row: Readonly<Record<string, unknown>>, notes: NotedItem['notes']): string =>
+  Object.keys(row)
+    .toSorted()
+    .flatMap((keyword) => {
+      const place = digestPlace([joinPlace('', list), row['id'], keyword].join(' '));
+      const entry = [...(notes ?? [])].find((each) => getPlaceOfEntry(each) === place);
+      return entry ? `${keyword} ${entry.slice(place.length)}` : [];
+    })
+    .join();
 
 interface ReadKey {
   readonly id: Id;

@@ -1,6 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRows } from '../../formats/importing/pairIds.ts';
+import { isRows, type Row } from '../../formats/importing/pairIds.ts';
 import {
   describeKey,
   describeName,
@@ -33,6 +33,8 @@ export interface ReadField {
   readonly place: string | undefined;
   /** The sides that still have it there. */
   readonly homes: readonly Side[];
+  /** Its place among all that was said: the order in the source. */
+  readonly order: number;
 }
 
 type Side = 'left' | 'right';
@@ -95,19 +97,20 @@ const addFields = <Item extends TreeItem>(restoring: Restoring, item: Item, { pa
     field.properties ? addFields(restoring, field, { parents: find(field.id), owner }) : field,
   );
   const properties = [...known];
-  const ids = new Set(properties.map(({ id }) => id));
+  const ids = new Set(known.map(({ id }) => id));
+  const found = new Map<Id, ReadField & { readonly before: Id | undefined }>();
   for (const side of ['left', 'right'] as const) {
-    const siblings = parents[side]?.properties ?? [];
+    const siblings = parents[side]?.properties ?? noFields;
     for (const [index, { id }] of siblings.entries()) {
-      const read = ids.has(id) ? undefined : fields.get(id);
+      const read = ids.has(id) || found.has(id) ? undefined : fields.get(id);
       if (!read || (read.homes.length > 0 && !read.homes.includes(side))) continue;
-      const versions = find(id);
-      const ordered = read.homes[0] === 'right' ? [versions.right, versions.left] : [versions.left, versions.right];
-      const before = siblings.slice(0, index).findLast((sibling) => ids.has(sibling.id));
-      const place = before ? properties.findIndex((sibling) => sibling.id === before.id) + 1 : 0;
-      properties.splice(place, 0, restore(restoring, ordered, { place: read.place, owner }) as Field);
-      ids.add(id);
+      found.set(id, { ...read, before: siblings.slice(0, index).findLast((sibling) => ids.has(sibling.id))?.id });
     }
+  }
+  for (const [id, { place, homes, before }] of [...found].toSorted(([, one], [, other]) => other.order - one.order)) {
+    const { left, right } = find(id);
+    const field = restore(restoring, homes[0] === 'right' ? [right, left] : [left, right], { place, owner });
+    properties.splice(properties.findIndex((sibling) => sibling.id === before) + 1, 0, field as Field);
   }
   const grown = properties.length > known.length ? properties : known;
   return grown === (item.properties ?? noFields) ? item : { ...item, properties: grown };
@@ -174,15 +177,23 @@ const byName =
     Number(hasSaid(describeName(other))) - Number(hasSaid(describeName(one)));
 
 /** The field in the version whose primary key is that of the source. */
-const findWithKey = ({ sides, fields, hasSaid }: Restoring, owner: Id, field: TreeItem): TreeItem => {
+const findWithKey = (restoring: Restoring, owner: Id, field: TreeItem): TreeItem => {
+  const { sides, hasSaid } = restoring;
+  const places = getPlacesInSource(restoring, owner);
   const entity = [sides.left, sides.right]
     .map((model) => getItemById(model, owner))
-    .find((each) => each && hasSaid(owner, note('primary key', describeKey(each, getPlacesInSource(fields, each)))));
+    .find((each) => each && hasSaid(owner, note('primary key', describeKey(each, places))));
   return (entity && findFieldById(entity, field.id)) ?? field;
 };
 
-const getPlacesInSource = (fields: Restoring['fields'], item: TreeItem): Places =>
-  new Map([...listPlaces(item)].map(([id, place]) => [id, fields.get(id)?.place ?? place]));
+/** The places of an object's fields as the source names them, also of those that one side has moved or deleted. */
+const getPlacesInSource = ({ sides, fields }: Restoring, owner: Id): Places =>
+  new Map(
+    [sides.left, sides.right].flatMap((model) => {
+      const item = getItemById(model, owner);
+      return [...(item ? listPlaces(item) : [])].map(([id, place]) => [id, fields.get(id)?.place ?? place] as const);
+    }),
+  );
 
 const restoreValue = (
   restoring: Restoring,
@@ -192,18 +203,21 @@ const restoreValue = (
   const [value, other] = values;
   if (values.length === 2 && isEqual(value, other)) return value;
 
-  const { target, sides, fields, hasSaid } = restoring;
-  const item = getItemById(sides.left, owner) ?? getItemById(sides.right, owner);
-  const places = item ? getPlacesInSource(fields, item) : new Map<Id, string>();
+  const { target, hasSaid } = restoring;
+  const places = getPlacesInSource(restoring, owner);
   if (values.some(isRows)) {
     const rows = Map.groupBy(
       values.flatMap((list) => (isRows(list) ? list : [])),
       ({ id }) => id,
     );
+    const isSaid = (row: Row, isHeld: boolean): boolean => {
+      const statements = listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => isHeld }, place);
+      const said = statements.filter((statement) => hasSaid(owner, statement));
+      return isHeld ? statements.every((each) => each.value === undefined || said.includes(each)) : said.length > 0;
+    };
     return [...rows.values()].flatMap(([row, twin]) => {
-      if (!row || (twin && !isEqual(row, twin))) return [];
-      const marks = listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => false }, place);
-      return twin || marks.some((mark) => hasSaid(owner, mark)) ? row : [];
+      if (!row || (twin && isEqual(row, twin))) return row ?? [];
+      return twin ? ([row, twin].find((each) => isSaid(each, true)) ?? []) : isSaid(row, false) ? row : [];
     });
   }
   const at = joinPlace(place, keyword);
