@@ -3,7 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isBlank, listRows, pick } from '../../model/objects.ts';
-import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { findKeyInDocument } from '../../modelling/keys/documentPaths.ts';
 import { resolvePointer } from '../jsonSchema/jsonSchema.ts';
 import { getSampleValue } from '../samples/sampleDocument.ts';
 import type { ScriptJob } from '../writing/writer.ts';
@@ -29,7 +29,7 @@ export const getKeyFieldSample = async (job: ScriptJob, entity: Entity, document
     if (segmentType === 'pattern') return segmentSample || (segmentRegex && generate({ pattern: segmentRegex }));
 
     const keys = segmentType === 'field' ? listRows(segmentKey) : [];
-    const paths = keys.flatMap(({ keyId }) => findDocumentPath(model, entity, String(keyId)) ?? []);
+    const paths = keys.flatMap((key) => findKeyInDocument(model, entity, key) ?? []);
     return paths.map(({ names }) => toText(resolvePointer(document, names))).join('');
   };
 

@@ -5,7 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, ownValue, textOf } from '../../model/objects.ts';
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { findDocumentPath, getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
+import { findKeyInDocument, getDocumentPath, isMember } from '../../modelling/keys/documentPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { isItemActivated } from '../writing/deactivated.ts';
@@ -127,9 +127,7 @@ const readIndex = (
 ): Index => {
   // The database only knows attributes at the top level of an item.
   const listFields = (keyword: string): readonly TreeItem[] =>
-    listRows(index[keyword]).flatMap(
-      ({ keyId }) => findDocumentPath(model, table, String(keyId))?.fields.find(isMember) ?? [],
-    );
+    listRows(index[keyword]).flatMap((key) => findKeyInDocument(model, table, key)?.fields.find(isMember) ?? []);
   const isLocal = index.lsi === true;
   const sortKeys = isLocal || index.includeSortKey !== false ? listFields('sortKey') : [];
   const keys = toKeys(isLocal ? [partitionKey] : listFields('partitionKey'), sortKeys);

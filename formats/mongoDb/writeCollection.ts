@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getFirstRow, isBlank, pick, textOf } from '../../model/objects.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { findKeyInDocument } from '../../modelling/keys/documentPaths.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { commentLines } from '../writing/comments.ts';
@@ -137,7 +137,7 @@ const getTimeSeries = (model: Model, entity: Entity) => {
   const row = getFirstRow(entity.timeseriesOptions);
   const { timeField, metaField, granularity, expireAfterSeconds } = row;
   const writeField = (keys: unknown): unknown => {
-    const path = findDocumentPath(model, entity, String(getFirstRow(keys)['keyId']));
+    const path = findKeyInDocument(model, entity, getFirstRow(keys));
     return path && offWhen(!path.isActivated, path.names.join('.'));
   };
   return {

@@ -5,7 +5,7 @@ import { findFaultsOfRow } from '../../config/values/checks/indexKeys.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, isRecord, listRows, ownValue, textOf, textOrEmpty } from '../../model/objects.ts';
-import { type DocumentPath, findDocumentPath } from '../../modelling/keys/documentPaths.ts';
+import { type DocumentPath, findKeyInDocument } from '../../modelling/keys/documentPaths.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { toNumber } from '../jsonSchema/validValues.ts';
 import { commentLines } from '../writing/comments.ts';
@@ -31,7 +31,7 @@ export interface IndexDefinition {
 export const describeIndexes = (model: Model, entity: Entity): readonly IndexDefinition[] =>
   (entity.indexes ?? []).flatMap((index) => {
     const parts = [index.key].flat().flatMap((key): readonly KeyPart[] => {
-      const path = isRecord(key) ? findDocumentPath(model, entity, String(key['keyId'])) : undefined;
+      const path = isRecord(key) ? findKeyInDocument(model, entity, key) : undefined;
       return isRecord(key) && path
         ? [{ ...path, type: String(key['type']), isWildcard: key['wildcard'] === true }]
         : [];

@@ -14,23 +14,21 @@ import { getNewFieldQuorvelanMeta } from '../items/fieldsInPlace.ts';
 import { deleteRelationshipLinks } from '../items/relationshipLinks.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { resetEntityKeys, resetPrimaryKey } from '../keys/fieldKeys.ts';
-import { findWayToKey } from '../keys/keyFieldNames.ts';
 import { listConstraintKeywords } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { createRefText } from '../references/definitions.ts';
 import { getReferenceNames } from '../references/referenceNames.ts';
-import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import {
   changeChildren,
   findChild,
   getParent,
-  getParentPath,
   insertFields,
   isInForeignContent,
   type FieldPlace,
 } from './fieldTree.ts';
+import { findKeyPath } from './keyPaths.ts';
 import { changeItemAt, getStoredPath } from './changeItemAt.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import { removeFromKeys, removeFromRelationships } from './removeFieldUses.ts';
@@ -83,7 +81,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const newPath = [...parentPath, item.id];
   // A definition is referred to where it is kept, and not by way of a reference that shows it.
   const storedPath = isInBlock(path) ? getStoredPath(placed, newPath) : newPath;
-  const shownPath = becomesShared ? findInEntity(placed, path[0], newPath) : undefined;
+  const shownPath = becomesShared ? findKeyPath(placed, path[0] ?? '', newPath.at(-1) ?? '', newPath) : undefined;
   const move = { oldPath: path, newPath: shownPath ?? storedPath, idMap, isInKey: becomesShared };
   const linked =
     staysInOwner || shownPath
@@ -106,16 +104,6 @@ const referToModel = (model: Model, entityId = '', definitionPath: IdPath): Mode
       ? { ...item, refType: 'model', $ref }
       : item;
   return changeItemAt(model, [entityId], (entity) => mapPropertiesWithDefinitions(entity, withDifferences(change)));
-};
-
-/** Where an entity shows a field through references: at this path, if that leads through the entity, or else first. */
-const findInEntity = (model: Model, entityId = '', path: IdPath): IdPath | undefined => {
-  const entity = indexById(model.collections).get(entityId);
-  const fields = entity && resolveEntityReferenceDiff({ model, reference: entity })?.properties;
-  const way = findWayToKey({ fields, keyId: path.at(-1) ?? '', model, path });
-  return way.length > 0
-    ? way.reduce<IdPath>((above, { item }) => [...getParentPath(model, above), item.id], [entityId])
-    : undefined;
 };
 
 interface MovedField {

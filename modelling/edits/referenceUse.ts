@@ -196,6 +196,9 @@ export const withKeyIds = (
   isMeant: (keyId: Id, newId: Id) => boolean = () => true,
 ): Entity => {
   const change = (row: KeyRow): KeyRow => {
+    // Paths have followed already.
+    const [ownId = row.keyId] = row.path?.slice(-1) ?? [];
+    if (row.path) return ownId === row.keyId ? row : { ...row, keyId: ownId ?? '' };
     const newId = idMap[row.keyId ?? ''];
     return row.keyId && newId && isMeant(row.keyId, newId) ? { ...row, keyId: newId } : row;
   };

@@ -19,7 +19,7 @@ import { changeShownItem } from './shownItems.ts';
 export const removeFromKeys = (target: TargetConfigs, model: Model, fields: readonly FieldAtPath[]): Model => {
   const isGone = createPathTest(fields.map(({ path }) => path));
   const removeRowsOf = (ids: ReadonlySet<Id>) => (row: KeyRow) =>
-    ids.has(row.keyId ?? '') || (row.path && isGone(row.path)) ? undefined : row;
+    (row.path ? isGone(row.path) : ids.has(row.keyId ?? '')) ? undefined : row;
   const byOwner = Map.groupBy(fields, ({ path: [ownerId = ''] }) => ownerId);
   const removeFromEntity = (entity: Entity): Entity => {
     const lost = byOwner.get(entity.id) ?? [];

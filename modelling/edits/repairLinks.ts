@@ -20,6 +20,7 @@ import { type ChangedTree, findAffectedOwners, findChangedTrees } from './change
 import { withoutLostEnds, withoutShownFields } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
+import { keepMeaning } from './keyPaths.ts';
 import { cleanContainerKeys } from './fitToContainer.ts';
 import { changeShownItem, getShownItem } from './shownItems.ts';
 
@@ -192,7 +193,12 @@ const removeLostKeys = <Item extends TreeItem>(
   const shown: ReadonlySet<Id> = getShownIds(model, item);
   const source = category === 'view' ? indexById(model.collections).get(textOf(item.viewOn) ?? '') : undefined;
   const isKnown = (id: Id): boolean => shown.has(id) || (source !== undefined && indexFields(source).has(id));
-  const change = (row: KeyRow): KeyRow | undefined => (!row.keyId || isKnown(row.keyId) ? row : undefined);
+  const isOwn = (id: Id): boolean => category === 'view' || indexFields(item).has(id);
+  const change = (row: KeyRow): KeyRow | undefined => {
+    if (!row.keyId) return row;
+    if (row.path ? !isThere(model, row.path) : !isKnown(row.keyId)) return undefined;
+    return former && !isOwn(row.keyId) ? keepMeaning(row, { model, former }, item.id) : row;
+  };
   return changeShownItem(model, item, (each) => {
     const lost = [...getKeyLinksOf(target, each, category).keys()].filter((id) => !isKnown(id));
     // A definition may have been replaced as a whole, and only the model before that knows what the field was called.

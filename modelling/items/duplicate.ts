@@ -1,7 +1,7 @@
 import { mapValues } from '../../common/records.ts';
 import type { ReferenceDiff, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdMap } from '../../model/ids.ts';
-import { isRecord, omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
+import { isRecord, isTextList, omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
 import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import type { SystemData } from '../../model/systemData.ts';
@@ -86,10 +86,11 @@ const renewRows = <Item extends TreeItem>(item: Item, idMap: IdMap, renewId?: (o
     if (Array.isArray(value)) return value.map(renewValue);
     if (!isRecord(value)) return value;
 
-    const { id, keyId, ...others } = value;
+    const { id, keyId, path, ...others } = value;
     return {
       ...(typeof id === 'string' && { id: renewId ? renewId(id) : id }),
       ...(typeof keyId === 'string' && { keyId: idMap[keyId] ?? keyId }),
+      ...('path' in value && { path: isTextList(path) ? path.map((step) => ownValue(idMap, step) ?? step) : path }),
       ...mapValues(others, renewValue),
     };
   };

@@ -1,10 +1,11 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { isTextList, textOrEmpty } from '../../model/objects.ts';
 import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
-import { getDefinitionByReference, getItemByPath, isReference } from '../navigation.ts';
+import { getDefinitionByReference, getItemByPath, isReference, isThere } from '../navigation.ts';
 
 /** Where a field stands in the documents of its entity. */
 export interface DocumentPath {
@@ -15,6 +16,16 @@ export interface DocumentPath {
   /** Whether neither the field nor any around it is deactivated. */
   readonly isActivated: boolean;
 }
+
+/** The document path of a key's field. Where the key has the whole way to it, that tells two uses of a definition apart. */
+export const findKeyInDocument = (
+  model: Model,
+  entity: TreeItem,
+  { keyId, path }: Readonly<Record<string, unknown>>,
+): DocumentPath | undefined =>
+  isTextList(path) && isThere(model, path)
+    ? getDocumentPath(model, path)
+    : findDocumentPath(model, entity, textOrEmpty(keyId));
 
 /** The document path of a field, also inside of a definition that the entity refers to. */
 export const findDocumentPath = (model: Model, entity: TreeItem, fieldId: Id): DocumentPath | undefined => {

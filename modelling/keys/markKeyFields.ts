@@ -15,6 +15,7 @@ import { indexFields } from '../fieldIndex.ts';
 import { getDefinitionByReference, getItemByPathWithoutResolvedReferenceDiff, isReference } from '../navigation.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { getPathOfMarkedField } from '../structure.ts';
 import { setCompositeField, setPrimaryMark } from './fieldKeys.ts';
 import type { KeyRow } from './keyLinks.ts';
 
@@ -58,7 +59,11 @@ export interface KeyChange {
 export const markKeyFieldsInModel = (model: Model, change: KeyChange): Model => {
   const { after, former } = change;
   const findCarrier = ({ keyId = '', path }: KeyRow) =>
-    (path ?? findMarkedField(model, after, keyId) ?? (former && findMarkedField(former, after, keyId)))?.join();
+    (
+      (keyId ? path && getPathOfMarkedField(model, path) : path) ??
+      findMarkedField(model, after, keyId) ??
+      (former && findMarkedField(former, after, keyId))
+    )?.join();
 
   return [...findChanges(change, findCarrier)].reduce(
     (changed, [path, mark]) => changeField(changed, path.split(','), mark),

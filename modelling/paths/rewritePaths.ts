@@ -11,6 +11,7 @@ import { isRecord, ownValue, withChanges } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { beginsWith } from '../itemPaths.ts';
+import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 
 /** A change of paths after items were moved, or got new ids. */
@@ -30,7 +31,13 @@ export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, 
  */
 export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: readonly PathChange[]): Model => {
   const rewrite = createRewriter(model, changes);
-  const rewriteItem = withDifferences((item) => rewriteKeys(item, fieldPathKeys, rewrite));
+  const rewriteKeyRow = (row: KeyRow): KeyRow => (row.path ? rewriteKeys(row, ['path'], rewrite) : row);
+  const rewriteItem = withDifferences((item) => {
+    const changed = rewriteKeys(item, fieldPathKeys, rewrite);
+    return 'collectionName' in changed
+      ? mapKeyRows({ target, item: changed, category: 'collection', change: rewriteKeyRow })
+      : changed;
+  });
   const rewriteBlock = (block: Definitions | undefined): Definitions | undefined => {
     const properties = block?.properties && mapProperties(block.properties, rewriteItem);
     return properties === block?.properties ? block : { ...block, id: block?.id ?? '', properties };

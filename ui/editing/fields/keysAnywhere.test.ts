@@ -1,16 +1,19 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { getModelLevel } from '../../../config/levels/levelConfigs.ts';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows } from '../../../model/objects.ts';
-import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { scriptOf } from '../../../testing/scriptOf.ts';
+import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { graphTarget } from '../../../testing/unusualTargets.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore } from '../../store/store.ts';
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { replaceByAttributes } from './addReferences.ts';
+import { moveUpField } from './moveFields.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { removeFields } from './removeFields.ts';
 
@@ -85,4 +88,32 @@ test('the indexes of an edge name its own fields', () => {
 
   dispatch(removeFields({ paths: [['knows', 'since']] }));
   expect(readIndex(0)).toMatchObject([{ key: [] }]);
+});
+
+test('an index stays with its use of a definition, whatever comes before that', async () => {
+  const address = field('address', 'document', { properties: [field('city', 'string'), field('zip', 'string')] });
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'city', type: 'ascending' }] };
+  const orders = entity('orders', [referTo('address', 'shipTo'), referTo('address', 'billTo')], { indexes: [index] });
+  const types = { ...definitions, properties: [address] };
+  const buckets = [{ id: 'sales', name: 'sales', collectionIds: ['orders'] }];
+  const { dispatch, getState } = open(modelOf([orders], { definitions: types, buckets }));
+  const readIndex = async (place = 0) => {
+    const { mainModel: model } = getState();
+    const script = await scriptOf({ target: mongoDbTarget, model, kindKey: 'MongoDB Script' });
+    return script.match(/"\w+\.\w+": 1/g)?.[place];
+  };
+  expect(await readIndex()).toBe('"shipTo.city": 1');
+
+  dispatch(moveUpField({ path: ['orders', 'billTo'] }));
+  expect(await readIndex()).toBe('"shipTo.city": 1');
+  dispatch(setSelectedObject({ category: 'collection', path: ['orders'] }));
+  dispatch(duplicateSelected);
+  expect(await readIndex(1)).toBe('"shipTo.city": 1');
+  dispatch(convertToDefinition({ path: ['orders', 'shipTo', 'address', 'zip'] }));
+  dispatch(replaceByAttributes({ path: ['orders', 'shipTo', 'address'] }));
+  expect(await readIndex()).toBe('"shipTo.city": 1');
+  dispatch(removeFields({ paths: [['orders', 'billTo']] }));
+  expect(await readIndex()).toBe('"shipTo.city": 1');
+  dispatch(removeFields({ paths: [['orders', 'shipTo']] }));
+  expect(getProperty(getState().mainModel.collections?.[0], 'indexes')).toMatchObject([{ key: [] }]);
 });

@@ -1,0 +1,34 @@
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isSamePath } from '../itemPaths.ts';
+import { findWayToKey } from '../keys/keyFieldNames.ts';
+import type { KeyRow } from '../keys/keyLinks.ts';
+import { isThere } from '../navigation.ts';
+import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
+import { getParentPath } from './fieldTree.ts';
+
+/** Where an entity shows a field through references: at this path, if that leads through the entity, or else first. */
+export const findKeyPath = (model: Model, entityId: Id, keyId: Id, path?: IdPath): IdPath | undefined => {
+  const entity = indexById(model.collections).get(entityId);
+  const fields = entity && resolveEntityReferenceDiff({ model, reference: entity })?.properties;
+  const way = findWayToKey({ fields, keyId, model, path });
+  return way.length > 0
+    ? way.reduce<IdPath>((above, { item }) => [...getParentPath(model, above), item.id], [entityId])
+    : undefined;
+};
+
+/**
+ * A key with a mere id means the first use of a definition in its entity. Once another one stands before that, the key
+ * gets the whole path to the field that it has meant.
+ */
+export const keepMeaning = (
+  row: KeyRow,
+  { model, former }: Record<'model' | 'former', Model>,
+  entityId: Id,
+): KeyRow => {
+  const { keyId } = row;
+  if (!keyId || row.path) return row;
+  const [before, now] = [former, model].map((each) => findKeyPath(each, entityId, keyId));
+  return before && now && !isSamePath(before, now) && isThere(model, before) ? { ...row, path: before } : row;
+};
