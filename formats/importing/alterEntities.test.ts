@@ -170,3 +170,14 @@ test.each([
   expect([...collections, ...views].map((item) => item.collectionName ?? item.name)).toEqual(expected);
   expect(migrated.warnings).toEqual(named ? [expect.stringContaining(named)] : []);
 });
+
+test('a column that a migration makes anew under its old name is the same one, with all that people have written', async () => {
+  const first = 'CREATE TABLE a (id int, price int, note text); CREATE INDEX by_price ON a (price);';
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
+  const described = mapFields(model, (field) => ({ ...field, description: `About ${field.name}` }));
+  const migration = `ALTER TABLE a ADD COLUMN new_price bigint; UPDATE a SET new_price = price;
+    ALTER TABLE a DROP COLUMN price; ALTER TABLE a RENAME COLUMN new_price TO price;`;
+  const { model: migrated, warnings } = await read(described, 'V2.sql', migration);
+  const retyped = mapFields(described, (field) => (field.name === 'price' ? { ...field, childType: 'bigint' } : field));
+  expect([migrated.collections, warnings]).toEqual([retyped.collections, []]);
+});

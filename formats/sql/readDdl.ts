@@ -20,7 +20,7 @@ import { asStored, getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
 import { withoutQuotedParts } from './quotedParts.ts';
 import { repairText } from './soundText.ts';
-import { listAlteredTables, listDroppedKeys, listDroppedObjects } from './toModel/alteredTables.ts';
+import { listAlteredTables, listDroppedKeys, listDroppedObjects, withRenewedColumns } from './toModel/alteredTables.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -167,7 +167,10 @@ const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = f
   const droppedKeys = listDroppedKeys(request.model, altered, scripts);
   const droppedObjects = isOwn ? [] : listDroppedObjects({ ...request, dialect }, scripts);
   const found = altered.map((data) => ({ type: 'addTable', data }) as const);
-  const parsed = foldScripts([{ commands: found }, ...scripts], dialect);
+  const folded = foldScripts([{ commands: found }, ...scripts], dialect);
+  const commands = scripts.flatMap((script) => script.commands);
+  const tableList = folded.tableList.map((table) => withRenewedColumns(table, altered, commands));
+  const parsed = { ...folded, tableList };
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views of ${dialect.title}`);
   const skipped = scripts.flatMap(({ path, skipped }) =>
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),

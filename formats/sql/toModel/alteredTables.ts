@@ -7,7 +7,7 @@ import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf } from '../../../model/objects.ts';
+import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf, textOrEmpty } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -138,6 +138,51 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
 
 /** A key of one column is noted on its field, and has no id. */
 const nameKeyOfField = (flag: 'primaryKey' | 'unique', { id }: Field): string => `${flag} ${id}`;
+
+/**
+ * The table with its columns as those of the model, where a script has made one anew: it adds `new_price`, fills it, drops
+ * `price`, and gives its name to the new one. Its keys and indexes stay, unless a script drops them by their names.
+ */
+export const withRenewedColumns = (
+  table: ParsedTable,
+  altered: readonly ParsedTable[],
+  commands: readonly DdlCommand[],
+): ParsedTable => {
+  const known = table.id === undefined ? undefined : altered.find(({ id }) => id === table.id);
+  if (!known) return table;
+  const before = known.tableContent.rows;
+  const renewed: string[] = [];
+  const rows = [...table.tableContent.rows];
+  const isLeft = ({ id }: ParsedRow): boolean => rows.some((row) => row.id === id);
+  for (const [place, column] of before.entries()) {
+    const index = isLeft(column) ? -1 : rows.findIndex(({ id, name }) => !id && isSameName(name, column.name));
+    const [row] = index < 0 ? [] : rows.splice(index, 1);
+    if (!row) continue;
+    renewed.push(column.name.toLowerCase());
+    const next = before.slice(place + 1).find(isLeft);
+    const nextIndex = next ? rows.findIndex(({ id }) => id === next.id) : index;
+    rows.splice(nextIndex, 0, { ...row, id: column.id });
+  }
+  if (renewed.length === 0) return table;
+
+  const dropped = new Set(
+    commands.flatMap((each) => (each.type === 'removeConstraint' ? each.name.toLowerCase() : [])),
+  );
+  const isAboutRenewed = (row: DdlProperties): boolean => {
+    const words: readonly string[] =
+      JSON.stringify(omit(row, ['id']))
+        .toLowerCase()
+        .match(/[\p{L}\p{N}_$]+/gu) ?? [];
+    return renewed.some((name) => words.includes(name)) && !dropped.has(textOrEmpty(getName(row)).toLowerCase());
+  };
+  const lists = listsOfTable.map((list) => {
+    const now = listRows(table.data[list]);
+    const isGone = (row: DdlProperties): boolean => !now.some((each) => each['id'] === row['id']);
+    return [list, [...now, ...listRows(known.data[list]).filter((row) => isGone(row) && isAboutRenewed(row))]] as const;
+  });
+  const data = { ...table.data, ...Object.fromEntries(lists.filter(([, kept]) => kept.length > 0)) };
+  return { ...table, data, tableContent: { ...table.tableContent, rows } };
+};
 
 /** The model's tables and views that scripts drop and don't create anew, under their own name or by a renaming. */
 export const listDroppedObjects = (
