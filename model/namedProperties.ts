@@ -39,6 +39,7 @@ export interface ColumnProperties {
   readonly format?: unknown;
   readonly fractSecPrecision?: unknown;
   readonly hasMaxLength?: unknown;
+  readonly hasTimeZone?: unknown;
   readonly identity?: unknown;
   readonly isCaseSensitive?: unknown;
   readonly isLookupRef?: unknown;

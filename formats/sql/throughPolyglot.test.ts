@@ -54,6 +54,7 @@ describe.each([
     ['hierarchyid', 'VARCHAR(892)'],
     ['geography', 'GEOGRAPHY'],
     ['datetime2(3)', 'DATETIME2(3)'],
+    ['datetimeoffset(3)', 'DATETIMEOFFSET(3)'],
     ['uniqueidentifier DEFAULT NEWID()', 'UNIQUEIDENTIFIER DEFAULT NEWID()'],
   ])('has a column of %s that still holds its values', async (type, expected) => {
     const { script } = await writeAgain(`CREATE TABLE t (c ${type});`);
@@ -72,11 +73,11 @@ describe.each([
 
   test('tells what stays behind', async () => {
     const { told } = await toPolyglot(`
-      CREATE TABLE t (id int IDENTITY(1,1), twice AS (id * 2), seen datetimeoffset);
+      CREATE TABLE t (id int IDENTITY(1,1), twice AS (id * 2));
       GO
       CREATE VIEW few AS SELECT id FROM t WHERE id < 3`);
 
-    for (const words of [/identity/i, /computed.*twice/i, /TIME ZONE|datetimeoffset/, /query\)?: few|query few/]) {
+    for (const words of [/identity/i, /computed.*twice/i, /query\)?: few|query few/]) {
       expect(told.filter((line) => words.test(line))).toHaveLength(1);
     }
   });

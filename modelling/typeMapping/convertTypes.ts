@@ -30,6 +30,7 @@ import { getFieldByType } from '../items/newFields.ts';
 import { getCompositeKeywords } from '../keys/fieldKeys.ts';
 import { findType, type FoundType, getHeldType, getModes, type TypeMapping } from './findType.ts';
 import { getImpliedValues, withSizesFor } from './sizes.ts';
+import { hasTypeWithTimeZone } from './timeZones.ts';
 
 export interface TargetChange extends TypeMapping {
   /** Whether the new target may use a type for a field. */
@@ -225,6 +226,7 @@ const withType = (target: TargetConfigs, field: Field, { type, mode, values }: F
   return {
     ...omit(created, ['name', ...(isOpenEnded ? ['length'] : [])]),
     ...pick(sized, keywords),
+    ...(keywords.includes('hasTimeZone') && hasTypeWithTimeZone(field) && { hasTimeZone: true }),
     ...values,
     type: created.type,
     id: field.id,

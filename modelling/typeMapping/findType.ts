@@ -5,6 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { omit, ownValue } from '../../model/objects.ts';
 import { getDefaultType, getParentType, isArray, isComplexType, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getJsonTypeName, isJsonRootType, type JsonKind } from '../fieldTypes/jsonTypes.ts';
+import { typesWithTimeZone } from './timeZones.ts';
 import { findItemTypeByDescriptor } from './typeDescriptors.ts';
 
 export interface FoundType {
@@ -51,7 +52,10 @@ export const findType = (search: TypeSearch): FoundType => {
   // Texts with UUIDs are recognised by their format.
   const uuid = field.format === 'uuid' && 'uuid';
   const names = isText ? [uuid, field.mode, field.subtype, field.synonym, field.childType] : [];
-  const named = findByFirstName(names);
+  // Under its other names, the type has no time zone.
+  const withTimeZone = field.hasTimeZone === true ? typesWithTimeZone : [];
+  const [zoned] = withTimeZone.flatMap((name) => findNamesake(to, name, isAllowed) ?? []);
+  const named = zoned ?? findByFirstName(names);
   if (named && (named.mode || getModes(to, named.type).length === 0)) return named;
 
   // The description is more precise where a name fits a type with very different modes: "numeric" says nothing about
@@ -117,13 +121,18 @@ export const findTypeByName = (
   name: string,
   isAllowed: (type: string) => boolean,
 ): FoundType | undefined => {
-  const modes = [...generateTypeToModeHashMap(to.fieldConfiguration)];
   for (const candidate of [name, ...listSynonyms(name)]) {
-    if (isAllowed(candidate)) return { type: candidate };
-    const found = modes.find(([type, names]) => names.includes(candidate) && isAllowed(type));
-    if (found) return { type: found[0], mode: candidate };
+    const found = findNamesake(to, candidate, isAllowed);
+    if (found) return found;
   }
   return undefined;
+};
+
+const findNamesake = (to: TargetConfigs, name: string, isAllowed: (type: string) => boolean): FoundType | undefined => {
+  if (isAllowed(name)) return { type: name };
+  const modes = [...generateTypeToModeHashMap(to.fieldConfiguration)];
+  const found = modes.find(([type, names]) => names.includes(name) && isAllowed(type));
+  return found && { type: found[0], mode: name };
 };
 
 const listSynonyms = (name: string): readonly string[] =>

@@ -60,6 +60,8 @@ const hasMaxLength: PropertyDescriptor = {
   isTypeSize: true,
   changeAction: 'changeFieldProperty',
 };
+/** Whether a derived model has a type with a time zone, if its target has one. */
+const hasTimeZone: PropertyDescriptor = { ...hasMaxLength, fieldName: 'With time zone', fieldKeyword: 'hasTimeZone' };
 /**
  * Polyglot models don't depend on a draft of JSON Schema: a derived model may have a type for any format, such as one
  * for UUIDs.
@@ -106,7 +108,7 @@ const polyglotTypes: Readonly<Record<string, PolyglotType>> = {
   timestamp_ntz: {
     family: 'timestamp',
     modes: ['timestamp', 'timestamp_without_time_zone', 'datetime'],
-    limits: [precision],
+    limits: [precision, hasTimeZone],
     abbreviation: 'ts',
   },
   binary: { modes: ['binary', 'varbinary'], limits: [length, hasMaxLength], abbreviation: 'bin' },

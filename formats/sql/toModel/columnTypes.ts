@@ -7,6 +7,7 @@ import { findTypeByName, getModes } from '../../../modelling/typeMapping/findTyp
 import { findTypeByDescriptor } from '../../../modelling/typeMapping/typeDescriptors.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { describeSqlType } from '../sqlTypes.ts';
+import { hasOtherTypes } from './wordsOfTarget.ts';
 
 /** The target's type for a column: one with the same name, with the same content, or of the same family. */
 export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetType => {
@@ -14,7 +15,7 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
   const general = describeType(row);
   const byName = (name: unknown) => findNamedType({ target, name: textOf(name) ?? '', general });
   const named =
-    isWideBit(row) || losesTime(target, row) || (row['isBitData'] && getWrittenDialect(target))
+    isWideBit(row) || losesTime(target, row) || (row['isBitData'] && hasOtherTypes(target))
       ? undefined
       : (byName(row['synonym']) ?? byName(row.type) ?? byName(ownValue(twins, row.type)));
   if (named && (named.values['mode'] || getModes(target, named.type).length === 0)) return named;
@@ -29,7 +30,7 @@ export const findColumnType = (target: TargetConfigs, row: ParsedRow): TargetTyp
 const describeType = (row: ParsedRow): TypeData => {
   const { type, descriptor } = row.quorvelanTypeData ?? describeSqlType(row.type) ?? { type: 'string' };
   if (largeTexts.has(row.type)) return { type: 'string' };
-  if (row.type === 'boolean') return { type: 'boolean' };
+  if (row.type === 'boolean' || (row.type === 'bit' && !isWideBit(row))) return { type: 'boolean' };
   if (row.type === 'decfloat') return { type, descriptor: { mode: 'decimal' } };
   if (isWideBit(row) || row['isBitData']) return { type: 'binary' };
   if (row.type === 'timestamp' && descriptor?.['fractSecPrecision'] && !hasTimeZone(row)) {
@@ -66,14 +67,15 @@ export const isWideBit = (row: ParsedRow): boolean => row.type === 'bit' && Numb
  * microseconds.
  */
 export const losesTime = (target: TargetConfigs, row: ParsedRow): boolean =>
-  getWrittenDialect(target) !== undefined &&
+  hasOtherTypes(target) &&
   ((row.type === 'date' && String(row.quorvelanTypeData?.descriptor?.['format']).includes('hh')) ||
     (row.type === 'datetime' && Number(row['fractSecPrecision']) > 3));
 
 export const hasTimeZone = ({ type, timezone, withTimeZone }: ParsedRow): boolean =>
   type === 'timestamp' && (withTimeZone === true || /^with /i.test(String(timezone)));
 
-export const losesTimeZone = (row: ParsedRow, { type, childType = type }: FieldValues): boolean =>
+/** Whether the column has a time zone, and its type in the target has none of itself. */
+export const needsTimeZone = (row: ParsedRow, { type, childType = type }: FieldValues): boolean =>
   childType.endsWith('_ntz') && String(describeType(row).descriptor?.['format']).endsWith('Z');
 
 /** SQL Server fills such a column itself. A plain column that is required would refuse every new row. */

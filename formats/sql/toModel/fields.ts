@@ -17,6 +17,7 @@ import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { nameOfColumnType, nameOfType } from '../commands/typeHandlers.ts';
 import { spellDefault } from '../spellDefault.ts';
+import { describeSqlType } from '../sqlTypes.ts';
 import { asDefault } from '../writing/defaults.ts';
 import {
   findColumnType,
@@ -26,18 +27,18 @@ import {
   losesOwnType,
   losesRowVersion,
   losesTime,
-  losesTimeZone,
+  needsTimeZone,
 } from './columnTypes.ts';
 import type { Containers } from './containers.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
-import { inWrittenDialect } from './dialectSizes.ts';
 import { declares, type Descriptors, fitValues, getFieldDescriptors } from './fitValues.ts';
 import { countLostOption, countLostOptions } from './lostOptions.ts';
+import { inWordsOfTarget } from './wordsOfTarget.ts';
 
 /** A column as a field of the target. Keys are added with the table. */
 export const convertRowDataToField = (conversion: Conversion, given: ParsedRow): Field => {
   const { target, types } = conversion;
-  const row = inWrittenDialect(conversion, given);
+  const row = inWordsOfTarget(conversion, given);
   const list = asList(target, row);
   if (list) {
     const value = row['default'];
@@ -53,14 +54,15 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
   const wanted = {
     ...said,
     expression: row['expression'] ?? getGenerated(row)['expression'],
-    ...getSizes(row, descriptors),
+    ...getSizes(row, blank, descriptors),
     ...pick(getImpliedValues(row.type, blank), ['precision', 'scale', 'format']),
     ...getIdentity(row, descriptors),
     default: getDefault(target, row, blank),
+    ...(needsTimeZone(row, blank) && { hasTimeZone: true }),
     ...(losesRowVersion(row, blank) && { required: false, isRowVersion: true }),
   };
   const values = fitValues(wanted, descriptors);
-  countLostOptions(conversion, { ...wanted, hasTimeZone: losesTimeZone(row, blank) }, values);
+  countLostOptions(conversion, wanted, values);
   if (losesOwnType(conversion, row, blank)) countLostOption(conversion, row.type.toUpperCase());
   if (wanted.expression && !('expression' in values || 'generatedDefaultValue' in values)) {
     leaveOut(conversion, 'expression of a computed column', name);
@@ -246,8 +248,11 @@ const getBlankField = (target: TargetConfigs, row: ParsedRow): FieldValues => {
 
 const blankFields = memoize((_target: TargetConfigs) => new Map<string, FieldValues>());
 
-const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
-  const family = row.quorvelanTypeData?.type ?? 'string';
+const getSizes = (row: ParsedRow, { type }: FieldValues, descriptors: Descriptors): DdlProperties => {
+  const { type: kind = 'string', descriptor } = row.quorvelanTypeData ?? describeSqlType(row.type) ?? {};
+  // Db2's moments are described as texts with a format.
+  const family = descriptor?.['format'] ? 'datetime' : kind;
+  const isBinary = family === 'binary' || row['isBitData'] === true;
   const hasLength = declares(descriptors, 'length');
   const written = family === 'string' || family === 'binary' ? (row['length'] ?? row['maxLength']) : undefined;
   const isLarge = largeTexts.has(row.type) || largeBinaries.test(row.type);
@@ -258,7 +263,8 @@ const getSizes = (row: ParsedRow, descriptors: Descriptors): DdlProperties => {
   const isUnlimited = row['hasMaxLength'] ?? length === undefined;
   return {
     length: hasLength ? length : undefined,
-    maxLength: hasLength ? undefined : length,
+    // A text that holds bytes has more characters than these are.
+    maxLength: hasLength || (isBinary && type === 'string') ? undefined : length,
     hasMaxLength: isUnlimited || undefined,
     ...(family === 'datetime' && { precision: row['precision'] ?? row['fractSecPrecision'] ?? row['timePrecision'] }),
     // NUMBER(*,2) has the highest number of digits.

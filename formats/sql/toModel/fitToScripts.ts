@@ -4,11 +4,10 @@ import type { Field } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { isBlank, listRows, omit, pick, textOf } from '../../../model/objects.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
+import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
-import { getKindOfValues, holdsLess } from '../writing/narrowing.ts';
-import { decorateType, getTypeNames } from '../../../modelling/columnTypes/columnTypes.ts';
+import { alignKeys } from '../../../modelling/columnTypes/alignKeys.ts';
 import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
 import {
   addScaleToDecimals,
@@ -18,7 +17,6 @@ import {
   mapColumns,
   withLengthOfKey,
 } from '../../../modelling/columnTypes/unsizedColumns.ts';
-import { mssqlTypes } from '../../../modelling/columnTypes/typeTables.ts';
 import { type Conversion, leaveOut } from './conversion.ts';
 
 interface Tables {
@@ -38,7 +36,10 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
     const limited = limitKeys(conversion, hasFractions ? addScaleToDecimals(counting, joined) : counting, joined);
     return nameConstraints(conversion, limited, claimName);
   });
-  return alignKeys(conversion, { collections: fitted, relationships });
+  if (conversion.dialect.key === 'mssql') return fitted;
+  const { collections: aligned, changed } = alignKeys(conversion.target, { collections: fitted, relationships });
+  conversion.changed.push(...changed);
+  return aligned;
 };
 
 /** Leaves a table only one column that numbers itself. PostgreSQL allows several, and SQL Server doesn't. */
@@ -51,61 +52,6 @@ const removeOtherCounters = (conversion: Conversion, entity: Entity): Entity => 
 
   for (const { name } of others) leaveOut(conversion, 'second counter of a table', `${entity.collectionName}.${name}`);
   return mapColumns(entity, (field) => (others.has(field) ? omit(field, ['identity']) : field));
-};
-
-/**
- * Gives both ends of a foreign key the same type and size, which SQL Server requires: `shop bigint REFERENCES shop`
- * fails if that table has an `id serial`.
- */
-const alignKeys = (conversion: Conversion, { collections, relationships }: Tables): readonly Entity[] => {
-  const { dialect, target } = conversion;
-  if (!findRulesOf(target)?.joinsSameSizes || dialect.key === 'mssql') return collections;
-  const fields = indexById(collections.flatMap(({ properties = [] }) => properties));
-  const aligned = new Map<Id, Field>();
-  for (const ids of groupPaired(relationships)) {
-    const paired = [...ids].flatMap((id) => {
-      const field = fields.get(id);
-      const type = field && !field.ref ? decorateType(getTypeNames(field), field, mssqlTypes) : undefined;
-      return type ? { field, type } : [];
-    });
-    // A text that refers to a number doesn't make a text of the key.
-    for (const alike of Map.groupBy(paired, ({ type }) => getKindOfValues(type)).values()) {
-      const widest = alike.find(({ type }) => alike.every((other) => !holdsLess({ old: other.type, new: type })));
-      for (const { field, type } of alike) {
-        if (widest?.field && field && type !== widest.type) aligned.set(field.id, widest.field);
-      }
-    }
-  }
-  if (aligned.size === 0) return collections;
-
-  return mapList(collections, (entity) =>
-    mapColumns(entity, (field) => {
-      const model = aligned.get(field.id);
-      if (!model) return field;
-      const type = decorateType(getTypeNames(model), model, mssqlTypes);
-      conversion.changed.push(`${entity.collectionName}.${field.name} (now ${type?.toLowerCase()})`);
-      return { ...omit(field, typeKeywords), ...pick(model, typeKeywords) };
-    }),
-  );
-};
-
-const typeKeywords = ['type', 'childType', 'mode', 'length', 'hasMaxLength', 'precision', 'scale'];
-
-/** Groups of fields that foreign keys connect. */
-const groupPaired = (relationships: readonly RelationshipRecord[]): Iterable<ReadonlySet<Id>> => {
-  const groups = new Map<Id, Set<Id>>();
-  for (const { parentField, childField } of relationships) {
-    const [parents, children] = [parentField, childField].map((end) => getFieldPaths(end).map((path) => path.at(-1)));
-    for (const [place, parent] of (parents ?? []).entries()) {
-      const ends = [parent, children?.[place]].flatMap((id) => id ?? []);
-      const [larger = new Set<Id>(), smaller] = ends
-        .map((id) => groups.get(id) ?? new Set([id]))
-        .toSorted((left, right) => right.size - left.size);
-      for (const id of smaller ?? []) larger.add(id);
-      for (const id of [...ends, ...(smaller ?? [])]) groups.set(id, larger);
-    }
-  }
-  return new Set(groups.values());
 };
 
 /**

@@ -12,6 +12,7 @@ import { getEmptyModel } from '../../items/newEntities.ts';
 import { followKeyTypes } from '../../relationships/followKeys.ts';
 
 const price = (id: string): Field => ({ id, name: id, type: 'number', mode: 'decimal' });
+const whole = (id: string, mode: string): Field => ({ id, name: id, type: 'numeric', childType: 'integer', mode });
 const customer = [
   text('customer', { primaryKey: true }),
   text('about'),
@@ -56,6 +57,19 @@ test('columns that were derived with another size keep it, and new ones that ref
       'buyer VARCHAR(255), remark VARCHAR(MAX), total DECIMAL(38,10)',
   );
   expect(derive(updated, table('customers', [...customer, text('phone')]), table('orders', order))).toBe(updated);
+});
+
+test('both ends of a new foreign key get a type that holds the values of both, unless a column is in use', async () => {
+  const [customers, orders] = [
+    table('customers', [whole('customer', 'int')]),
+    table('orders', [whole('buyer', 'bigint')]),
+  ] as const;
+  const derived = derive(getEmptyModel(target), customers, orders);
+  expect(await listTypes(derived)).toBe('customer BIGINT, buyer BIGINT');
+  expect(derive(derived, customers, orders)).toBe(derived);
+
+  const inUse = derive(getEmptyModel(target), customers);
+  expect(await listTypes(derive(inUse, customers, orders))).toBe('customer INT, buyer BIGINT');
 });
 
 test('a derived text of any length that becomes a key gets a length', async () => {

@@ -7,11 +7,13 @@ import { without } from '../../../model/lists.ts';
 import { mapFields } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, omit } from '../../../model/objects.ts';
+import { typeKeys } from '../../../model/propertyRoles.ts';
+import { alignKeys } from '../../columnTypes/alignKeys.ts';
 import { fitToKeys, fitUnsized, isUnsized, sizes } from '../../columnTypes/unsizedColumns.ts';
 import { indexFields } from '../../fieldIndex.ts';
 
 /**
- * Gives columns without a size the one that they would get from a script. Those that the derived model has taken before
+ * Gives columns without a size the one that they would get from a script, and both ends of a key the same type. Those that the derived model has taken before
  * keep theirs, since its database has them like that, and new ones that refer to them get it, too.
  */
 export const fitSizes = (target: TargetConfigs, model: Model, former: readonly TreeItem[]): Model => {
@@ -34,8 +36,15 @@ export const fitSizes = (target: TargetConfigs, model: Model, former: readonly T
     collections: fitted.collections,
     ...(definitions && { definitions: { ...definitions, properties: fitted.definitions } }),
   };
-  return mapFields(fitToKeys({ target, before: withSizedColumns(whole) }, whole), withoutMark);
+  const sized = mapFields(fitToKeys({ target, before: withSizedColumns(whole) }, whole), withoutMark);
+  const { collections: tables = [], relationships: keys = [] } = sized;
+  const isKnown = (field: Field): boolean => isAsBefore(field) && hasTypeOf(known.get(field.id), field);
+  const aligned = alignKeys(target, { collections: tables, relationships: keys }, isKnown);
+  return aligned.changed.length > 0 ? { ...sized, collections: aligned.collections } : sized;
 };
+
+const hasTypeOf = (former: TreeItem | undefined, field: Field): boolean =>
+  typeKeys.every((keyword) => (getProperty(former, keyword) || '') === (getProperty(field, keyword) || ''));
 
 const withoutMark = (field: Field): Field => (isUnsized(field) ? omit(field, ['_hasNoSize']) : field);
 

@@ -210,7 +210,7 @@ const listLostType = (conversion: Converted, field: Field, result: Field): reado
   if (isTechnicalType(field.type) || isJsonType(from, typeOf(field))) return [];
 
   const known = getTypesBack(from, to);
-  const key = [typeOf(result), result.mode, result.format].join();
+  const key = [typeOf(result), result.mode, result.format, result.hasTimeZone].join();
   const back = known.get(key) ?? convertFieldTypes({ from: to, to: from }, [omit(result, ['properties'])])[0] ?? result;
   known.set(key, back);
   const mode = getModes(from, typeOf(field)).find((name) => name === field.mode);
@@ -291,7 +291,9 @@ const tells = (value: unknown): boolean => !isBlank(value) && value !== false &&
 const saidOtherwise: ReadonlySet<string> = new Set([
   ...placeKeys,
   ...relationshipLinkKeys,
-  ...'type childType mode subtype synonym physicalType length maxLength hasMaxLength precision scale'.split(' '),
+  ...'type childType mode subtype synonym physicalType length maxLength hasMaxLength hasTimeZone precision scale'.split(
+    ' ',
+  ),
   ...'compositePrimaryKey sample sources vodaravoOnly quorvelanStyles'.split(' '),
   ...'refPath $ref refType'.split(' '),
 ]);

@@ -3,7 +3,7 @@ import { getText } from '../../../../config/texts/getText.ts';
 import { getProperty, textOrEmpty } from '../../../../model/objects.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { isComment } from '../../../writing/comments.ts';
-import { canConvertSilently, holdsLess } from '../narrowing.ts';
+import { canConvertSilently, holdsLess } from '../../../../modelling/columnTypes/narrowing.ts';
 import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../lists.ts';
 import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';

@@ -6,7 +6,7 @@ import { getNameInDatabase } from '../../../../modelling/items/idToNames.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentLines } from '../../../writing/comments.ts';
 import { isItemActivated } from '../../../writing/deactivated.ts';
-import { areAlike, holdsLess } from '../narrowing.ts';
+import { areAlike, holdsLess } from '../../../../modelling/columnTypes/narrowing.ts';
 import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
 import { type Change, type ColumnDifference, type DdlProvider, type StandingConstraint } from '../provider.ts';

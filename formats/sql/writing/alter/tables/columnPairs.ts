@@ -6,7 +6,7 @@ import { isActive } from '../../lists.ts';
 import type { ColumnDifference, DdlJob } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import { trimmedText } from '../../values.ts';
-import { holdsLess } from '../../narrowing.ts';
+import { holdsLess } from '../../../../../modelling/columnTypes/narrowing.ts';
 
 /** The old and the new version of a column. A new column has no old version, and a dropped one no new version. */
 export interface ColumnPair extends Partial<Versions<Column>> {

@@ -11,7 +11,7 @@ import {
   type StandingConstraint,
 } from '../../provider.ts';
 import type { Column, Index, Schema, SchemaObject, SqlView, Table } from '../../sqlObjects.ts';
-import { canConvertSilently } from '../../narrowing.ts';
+import { canConvertSilently } from '../../../../../modelling/columnTypes/narrowing.ts';
 import { joinFilled, oneOf, trimmedText, when } from '../../values.ts';
 import { changesOf, compareColumns, differ, refuseChanges, hasCertainName, isSameWithoutCase } from '../common.ts';
 import { isInTheWay } from './cascades.ts';

@@ -1,5 +1,5 @@
 import { getText } from '../../../../../config/texts/getText.ts';
-import { canConvertSilently } from '../../narrowing.ts';
+import { canConvertSilently } from '../../../../../modelling/columnTypes/narrowing.ts';
 import { nameFully } from '../../order.ts';
 import type { DdlProvider } from '../../provider.ts';
 import type { Column, Schema } from '../../sqlObjects.ts';

@@ -1,11 +1,14 @@
-import type { Versions } from '../../delta/delta.ts';
+interface Versions {
+  readonly old: string;
+  readonly new: string;
+}
 
 /**
  * Whether the new type may not hold every value of the old one. Databases cut or round such values, or stop. Changes
  * that aren't known to be safe count as unsafe.
  * @param plainLength the length of a `VARCHAR` without one
  */
-export const holdsLess = (types: Versions<string>, plainLength = Infinity): boolean => {
+export const holdsLess = (types: Versions, plainLength = Infinity): boolean => {
   const old = readType(types.old, plainLength);
   const type = readType(types.new, plainLength);
   if (!old || !type) return types.old !== types.new;
@@ -26,7 +29,7 @@ export const holdsLess = (types: Versions<string>, plainLength = Infinity): bool
 };
 
 /** Whether both are texts, numbers with the same number of decimals, or something else of one kind. */
-export const areAlike = (types: Versions<string>): boolean => {
+export const areAlike = (types: Versions): boolean => {
   const old = readType(types.old);
   const type = readType(types.new);
   // Types that aren't known may only differ in their size.
@@ -39,8 +42,14 @@ export const areAlike = (types: Versions<string>): boolean => {
 /** What the values of a type are: texts, numbers, … */
 export const getKindOfValues = (type: string): string => readType(type)?.kind ?? type.replace(/\(.*/, '');
 
+/** The number of digits before and behind the decimal point of an exact number. */
+export const countDigits = (type: string): readonly [whole: number, scale: number] => {
+  const known = readType(type);
+  return known?.kind === 'number' ? [known.whole, known.scale] : [0, 0];
+};
+
 /** Whether SQL Server converts values of the old type to the new one by itself. */
-export const canConvertSilently = (types: Versions<string>): boolean => {
+export const canConvertSilently = (types: Versions): boolean => {
   const old = readType(types.old);
   const type = readType(types.new);
   // An id can only be converted from and to texts and bytes.
