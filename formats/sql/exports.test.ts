@@ -165,6 +165,25 @@ test.each([
     ['.t(a e d)', '.v(e>0)'],
   ],
   [
+    'views and packages have no end, and names of their own',
+    'oracle',
+    `CREATE TABLE s.t (a INT, b INT);
+
+  CREATE OR REPLACE FORCE EDITIONABLE VIEW "S"."V" ("C") AS
+  SELECT a FROM s.t
+
+  CREATE OR REPLACE NO FORCE EDITIONABLE EDITIONING VIEW "S"."W" ("D") AS
+  SELECT b FROM s.t
+
+  CREATE OR REPLACE EDITIONABLE PACKAGE "S"."P" AS
+  PROCEDURE q;
+  END p;
+  /
+
+  CREATE MATERIALIZED VIEW "S"."M" ("E", "F") BUILD IMMEDIATE AS SELECT a, b FROM s.t`,
+    ['s.t(a b)', 's.V(C>0)', 's.W(D>0)', 's.M(E>0 F>0)'],
+  ],
+  [
     'columns change their names',
     'oracle',
     'CREATE TABLE t (a INT); ALTER TABLE t RENAME COLUMN a TO b; CREATE VIEW v AS SELECT b FROM t;',

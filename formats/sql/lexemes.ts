@@ -110,11 +110,13 @@ export const beginsStatement = (script: string, at: number): boolean =>
 
 const kinds =
   'table|view|sequence|schema|database|type|domain|function|procedure|trigger|synonym|role|user|extension|policy|rule|' +
-  'aggregate|operator';
+  'aggregate|operator|package';
+/** What Oracle's own scripts have before the kind: `CREATE OR REPLACE FORCE EDITIONABLE VIEW`. */
+const modifiers = String.raw`(?:(?:or\s{1,99}(?:replace|alter)|no|(?:no)?force|(?:non)?editionable|editioning)\s{1,99}){0,5}`;
 const statementHead = new RegExp(
   `(?:${[
     // An external schema of Redshift may create its database.
-    String.raw`create\s{1,99}(?!on\s|external\s{1,99}database\s)(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!(?:to|on)\s)`,
+    String.raw`create\s{1,99}(?!on\s|external\s{1,99}database\s)${modifiers}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!(?:to|on)\s)`,
     String.raw`alter\s{1,99}(?:(?:materialized|foreign|external)\s{1,99})?(?:${kinds})\s{1,99}(?!(?:set|drop|type|add)\s)`,
     // In an ALTER TABLE, MySQL hides indexes.
     String.raw`alter\s{1,99}index\s{1,99}(?!\S{1,99}\s{1,99}(?:in)?visible)`,

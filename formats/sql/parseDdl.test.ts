@@ -112,6 +112,15 @@ test('a schema of Db2 is one, however it is padded and spelt', async () => {
   expect(relationships).toMatchObject([{ dbName: 'S', childDbName: 'S' }]);
 });
 
+test('a type of Db2 is found in its schema, however that is padded', async () => {
+  const { tableList, userDefinedTypes } = await parse(
+    'db2',
+    `CREATE DISTINCT TYPE "S       "."EURO" AS DECIMAL(9,2); CREATE TABLE s.t (a "S       "."EURO");`,
+  );
+  expect(userDefinedTypes).toMatchObject([{ schemaName: 'S' }]);
+  expect(tableList[0]?.tableContent.rows).toMatchObject([{ schema: 'S' }]);
+});
+
 test('a schema lies in the database that its objects name, and not in one that is only tidied up', async () => {
   const script = 'DROP TABLE IF EXISTS tempdb.dbo.x; CREATE TABLE dbo.t (a int); CREATE TABLE shop.s.u (a int);';
   const { schemas } = await parse('mssql', script);

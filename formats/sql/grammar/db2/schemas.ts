@@ -1,3 +1,5 @@
+import { mapValues } from '../../../../common/records.ts';
+import { isRecord } from '../../../../model/objects.ts';
 import type { Create_schemaContext } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { DdlCommand } from '../../commands/commands.ts';
 import { readKeyword, readName } from '../oracleAndDb2/names.ts';
@@ -30,19 +32,18 @@ export const withOneSpellingOfSchemas = (commands: readonly DdlCommand[]): reado
     spellings.set(name.toUpperCase(), name);
     return name;
   };
-  const respell = <Holder extends object>(holder: Holder, keywords: readonly string[]): Holder =>
-    keywords.reduce((changed, keyword) => {
-      const name: unknown = Reflect.get(changed, keyword);
-      return typeof name === 'string' && spell(name) !== name ? { ...changed, [keyword]: spell(name) } : changed;
-    }, holder);
-
+  // The types of columns have schemas, too, and so do those of their items and members.
+  const respell = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.map(respell);
+    if (!isRecord(value)) return value;
+    return mapValues(value, (part, keyword) =>
+      typeof part === 'string' && schemaKeywords.has(keyword) ? spell(part) : respell(part),
+    );
+  };
   return commands.map((command) => {
-    const own = respell(command, ['schemaName']);
-    if (!('data' in own)) return own;
-    const data = respell(own.data, own.type === 'addSchema' ? ['name'] : schemaKeywords);
-    const likes = own.type === 'addTable' && own.data.likes?.map((like) => respell(like, ['schemaName']));
-    return { ...own, data: { ...data, ...(likes && { likes }) } } as DdlCommand;
+    const own = respell(command) as DdlCommand;
+    return own.type === 'addSchema' ? { ...own, data: { ...own.data, name: spell(own.data.name) } } : own;
   });
 };
 
-const schemaKeywords = ['schemaName', 'schema', 'childDbName', 'parentDbName'];
+const schemaKeywords: ReadonlySet<string> = new Set(['schemaName', 'schema', 'childDbName', 'parentDbName']);

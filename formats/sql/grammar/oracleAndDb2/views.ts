@@ -70,7 +70,7 @@ export const readMaterializedView = (
       data: {
         ...readObjectName(node.tableview_name(), settings),
         asSelect,
-        aliases: [],
+        aliases: node.mv_column().flatMap((column) => readName(column.mv_column_alias()) || []),
         viewContent: { rows: [] },
         data: { selectStatement: asSelect, mviewProperties: properties.join(' '), materialized: true },
       },
