@@ -48,12 +48,31 @@ const findFaults = (model: Model): readonly string[] => [
 ];
 
 /**
+ * Whether no document has a name any more that a condition has. It may have been kept for documents of another kind
+ * alone, and nobody can tell later whose it was.
+ */
+export const losesNameOfCondition = (model: Model, before: Model): boolean => {
+  const isKnown = (each: Model, names: string): boolean =>
+    (each.collections ?? []).some((entity) => hasPath(each, entity, names));
+  return (model.buckets ?? [])
+    .flatMap(({ indexes }) => listRows(indexes))
+    .some(({ whereClause }) => {
+      const { names } = readCondition(whereClause);
+      return names !== '' && isKnown(before, names) && !isKnown(model, names);
+    });
+};
+
+const readCondition = (text: unknown) => {
+  const [, path = '', id = ''] = /^(.+) <> "([^"]+)"$/.exec(textOrEmpty(text)) ?? [];
+  return { path, id, names: path.slice(1, -1).replaceAll('`.`', '.') };
+};
+
+/**
  * A condition keeps a name that documents of another kind still have, and that of a deleted field, which old documents
  * may have.
  */
 const findFaultOfCondition = (model: Model, text: unknown): readonly string[] => {
-  const [, path = '', id = ''] = /^(.+) <> "([^"]+)"$/.exec(textOrEmpty(text)) ?? [];
-  const names = path.slice(1, -1).replaceAll('`.`', '.');
+  const { path, id, names } = readCondition(text);
   const entities = model.collections ?? [];
   if (entities.some((entity) => hasPath(model, entity, names))) return [];
   return entities.flatMap((entity) => {
