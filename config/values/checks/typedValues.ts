@@ -65,7 +65,7 @@ export const breaksNumberType = ({ target, field, value }: FieldValue): boolean 
 };
 
 /** Whether null is a value of the type, and doesn't just mean that there is none. */
-export const hasNull = (type: unknown): boolean => type === 'multiple' || type === 'choice' || type === 'null';
+export const hasNull = (type: unknown): boolean => ['any', 'multiple', 'choice', 'null'].includes(String(type));
 
 const breaksTextLimits = ({ pattern, format, minLength, maxLength }: PropertyRecord, value: unknown): boolean => {
   const { length } = String(value);
