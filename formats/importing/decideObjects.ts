@@ -239,7 +239,9 @@ export const alignWithModel = <Item extends TreeItem>(
   });
   const followed = { ...joining, model, places: new Map(placesInFile) };
   const moved = followMovedFields({ own: shown, read: inOwnWords }, followed);
-  if (changes || isSampled(joining, decision.item)) {
+  // A view has the fields of its query, whatever documents show.
+  const isView = indexById(model.views).has(decision.existing.id);
+  if (changes || (isSampled(joining, decision.item) && !isView)) {
     const sides = { own: shown, read: moved.item };
     return widenByDocuments(decision, { model, ...sides, places: moved.places, values: changes?.values }, joining);
   }

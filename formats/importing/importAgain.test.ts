@@ -693,3 +693,18 @@ test('documents and schemas don’t switch off how a database validates them', a
   expect(await levelAfter(schema({ b: {} }))).toEqual(['Strict']);
   expect(await levelAfter({ options: { ...validator.options, validationLevel: 'off' } })).toEqual(['Off']);
 });
+
+test('a view of a database shows the fields that its pipeline names now', async () => {
+  const target = mongoDbTarget;
+  const read = (model: Model, total: unknown) => {
+    const fields = ['total', 'sum'].map((name) => ({ name, kind: 'int32' }) as const);
+    const collections = [{ draft: { id: getNewGuid(), name: 'orders', fields }, options: {}, indexes: [] }];
+    const views = [{ name: 'totals', options: { viewOn: 'orders', pipeline: [{ $project: { total } }] } }];
+    const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+    const found = { databases: [{ name: 'shop', collections, views }], links: [], warnings: [] };
+    return mergeFile(target, model, { path: 'shop', format: 'instance', result: readDatabases(request, found) });
+  };
+  const { collections, views } = await read(await read(getEmptyModel(target), 1), '$sum');
+  const sum = collections?.[0]?.properties?.find(({ name }) => name === 'sum');
+  expect(views?.[0]?.properties).toMatchObject([{ name: '_id' }, { name: 'total', ref: sum?.id }]);
+});

@@ -1,6 +1,6 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { checkFeature } from '../../config/features/features.ts';
+import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
@@ -292,7 +292,8 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   }
   const isNested = [...types, value].some((each) => isComplexType(target, getHeldType(target, each)));
   const isOneOnly =
-    checkFeature(target, 'disableMultipleTypes') || (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
+    checkFeatureOfField({ target, path: 'disableMultipleTypes', field }) ||
+    (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
   if (isOneOnly) return chooseType(scope, place, value);
 
   const whole = arrangeParts(target, addFieldToMultiple(target, field, typeOf(value)));
