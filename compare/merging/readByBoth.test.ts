@@ -1,18 +1,22 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { readDdl } from '../../formats/sql/readDdl.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout as layout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
+import { listFields } from '../../model/treeWalks.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
-import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
+
+const target = exampleTarget;
 
 const read = async (model: Model, text: string): Promise<Model> => {
   const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
@@ -20,7 +24,7 @@ const read = async (model: Model, text: string): Promise<Model> => {
 };
 
 /** The merged model, and what a person is asked about. */
-const merge = (left: Model, right: Model, base: Model) => {
+const merge = (left: Model, right: Model, base: Model, target = exampleTarget) => {
   const sides = { left: { model: left, layout }, right: { model: right, layout } };
   const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, { model: base, layout }));
   const asked = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.name);
@@ -116,6 +120,26 @@ test('where only one side has edited what the source gave, that edit holds', asy
       expect.stringContaining("N'Better'"),
       'CREATE INDEX [j] ON [public].[a] ([e])',
     ]);
+  }
+});
+
+test('fields of documents keep their new names, too, at any depth', async () => {
+  const empty = getEmptyModel(mongoDbTarget);
+  const base = await mergeOrder(mongoDbTarget, empty, { id: 1 });
+  const order = { id: 1, buyer: { city: 'Bern', zip: '3000' }, lines: [{ sku: 'a', count: 1 }] };
+  const [one, other] = [await mergeOrder(mongoDbTarget, base, order), await mergeOrder(mongoDbTarget, base, order)];
+  const renamed = change(change(one, 'city', { name: 'town' }), 'sku', { name: 'article' });
+  const described = change(change(other, 'city', { description: 'Home' }), 'buyer', { name: 'customer' });
+  for (const [left, right] of [
+    [renamed, described],
+    [described, renamed],
+  ] as const) {
+    const { asked, model } = merge(left, right, base, mongoDbTarget);
+    expect(asked).toEqual([]);
+    const names = listFields(model.collections![0]!).flatMap(
+      ({ name, description }) => [name, description].filter(Boolean).join(': ') || [],
+    );
+    expect(names).toEqual(['id', 'customer', 'town: Home', 'zip', 'lines', 'article', 'count']);
   }
 });
 

@@ -57,19 +57,28 @@ export const findReadByBoth = (
   const fields = new Map<Id, ReadField>();
   const [ownFields, otherFields] = [listFields(own), listFields(other)];
   const [isKnown, isKnownToOther] = [createKnownCheck(own), createKnownCheck(other)];
-  for (const [name, { id, ...field }] of otherFields) {
+  // Who has renamed what a field lies in hasn't renamed the field.
+  const places = new Map<Id, string>();
+  const locate = ({ noted, here }: NotedField): string | undefined => {
+    if (!here) return undefined;
+    const place = (places.get(idOf(here.parentId)) ?? here.above) + here.place.slice(here.above.length);
+    return digestValue(place) === noted ? place : undefined;
+  };
+  const add = (id: Id, order: number, found: Readonly<Record<'left' | 'right', string | undefined>>): void => {
+    const homes = (['left', 'right'] as const).filter((side) => found[side] !== undefined);
+    const place = found.left ?? found.right;
+    if (place !== undefined) places.set(id, place);
+    fields.set(id, { place, homes, order });
+  };
+  for (const [name, field] of otherFields) {
     const twin = ownFields.get(name);
-    if (twin) idMap[id] = twin.id;
-    const place = twin?.place ?? field.place;
-    const homes = [
-      ...(twin?.place === undefined ? [] : ['left' as const]),
-      ...(field.place === undefined ? [] : ['right' as const]),
-    ];
-    if (twin || isKnown(field)) fields.set(twin?.id ?? id, { place, homes, order: field.order });
+    if (twin) idMap[field.id] = twin.id;
+    const right = locate(field);
+    if (twin || isKnown(field, right)) add(twin?.id ?? field.id, field.order, { left: twin && locate(twin), right });
   }
-  for (const [name, { id, ...field }] of ownFields) {
-    if (!otherFields.has(name) && isKnownToOther(field))
-      fields.set(id, { place: field.place, order: field.order, homes: field.place === undefined ? [] : ['left'] });
+  for (const [name, field] of ownFields) {
+    const left = locate(field);
+    if (!otherFields.has(name) && isKnownToOther(field, left)) add(field.id, field.order, { left, right: undefined });
   }
 
   const [ownNotes, otherNotes] = [gatherNotes(own), gatherNotes(other)];
@@ -147,8 +156,8 @@ interface NotedField {
   readonly source: string;
   /** The digest of its place in the source. */
   readonly noted: string;
-  /** That place, if the field still has it. */
-  readonly place?: string | undefined;
+  /** Where it is now, if that object still has it. */
+  readonly here?: { readonly place: string; readonly parentId: Id; readonly above: string } | undefined;
   readonly order: number;
 }
 
@@ -170,15 +179,17 @@ const listFields = ({ model, base, news, idOf }: Reading): ReadonlyMap<string, N
     for (const item of (list ?? []) as readonly TreeItem[]) {
       const before = findObject(base, item.id);
       if (before === item) continue;
-      for (const id of indexFields(item).keys()) {
+      const places = listPlaces(item);
+      for (const [id, { path }] of indexFields(item)) {
         if (before && indexFields(before).has(id)) continue;
         const found = notes.get(digestPlace(placeOf(`id ${id}`))) ?? [];
         const note = found.find(({ owner }) => owner === item.id) ?? found[0];
         if (!note) continue;
-        const place = note.owner === item.id ? listPlaces(item).get(id) : undefined;
-        const isHome = place !== undefined && digestValue(place) === note.noted;
+        const parentId = path.at(-2) ?? item.id;
+        const here = { place: places.get(id) ?? '', parentId, above: places.get(parentId) ?? '' };
         const owner = idOf(note.owner);
-        fields.set(`${owner} ${note.source} ${note.noted}`, { ...note, owner, id, place: isHome ? place : undefined });
+        const isHere = note.owner === item.id;
+        fields.set(`${owner} ${note.source} ${note.noted}`, { ...note, owner, id, here: isHere ? here : undefined });
       }
     }
   }
@@ -189,9 +200,9 @@ const findObject = ({ collections, views, definitions }: Model, id: Id): TreeIte
   indexById(collections).get(id) ?? indexById(views).get(id) ?? indexById(definitions?.properties).get(id);
 
 /** Creates a check whether this side has read a field as well. If it hasn't got that, somebody has deleted it. */
-const createKnownCheck = ({ model, news, idOf }: Reading): ((field: NotedField) => boolean) => {
+const createKnownCheck = ({ model, news, idOf }: Reading): ((field: NotedField, place?: string) => boolean) => {
   const owners = new Map([...news].map(([id, sources]) => [idOf(id), { item: findObject(model, id), sources }]));
-  return ({ owner, source, noted, place }) => {
+  return ({ owner, source, noted }, place) => {
     const { item, sources } = owners.get(owner) ?? {};
     // Whoever has made a definition of an object has its fields there.
     if (item && isReference(item)) return false;
