@@ -1,8 +1,10 @@
 import { getTargetText } from '../../../config/texts/getText.ts';
+import { move } from '../../../model/lists.ts';
 import { isRecord } from '../../../model/objects.ts';
 import { ToolButton } from '../../look/ToolButton.tsx';
 import { useWindowState } from '../../frame/hooks.tsx';
 import { getItemName } from '../itemNames.ts';
+import { MoveButtons } from '../MoveButtons.tsx';
 import { usePane, type InputProps } from '../paneContext.tsx';
 import { toChoice } from '../typedValues.ts';
 import { ItemSelect } from './ItemSelect.tsx';
@@ -28,6 +30,13 @@ export const MultiSelect = (props: InputProps) => {
       {chosen.map((each, index) => (
         <span key={String(each)} className="tag">
           <span className="name">{nameOf(each)}</span>
+          {!isDisabled && descriptor.moveAction && chosen.length > 1 && (
+            <MoveButtons
+              index={index}
+              count={chosen.length}
+              onMove={(direction) => onChange(move(chosen, index, direction === 'up' ? index - 1 : index + 1))}
+            />
+          )}
           {!isDisabled && !isLeastReached && (
             <ToolButton
               icon="x"
