@@ -378,6 +378,18 @@ test('a target that has one type for all numbers says so once', async () => {
   expect(warnings).toMatchObject([{ message: expect.stringContaining('no type for whole numbers') }]);
 });
 
+test('wrong values at the root are left out, too, and hide none below it', async () => {
+  const given = { description: ['In', 'lines'], comments: 5, properties: { a: { ...text, description: 7 } } };
+  const { parts, warnings = [] } = await read(given, { target: mongoDbTarget });
+  expect(warnings.map(({ message }) => /"(\w+)" of "(.*?)"/.exec(message)?.slice(1).join(' of '))).toEqual([
+    'description of the root',
+    'comments of the root',
+    'description of a',
+  ]);
+  const [entity] = parts.collections!;
+  expect([entity, entity!.properties![0]].map((item) => item?.description)).toEqual([undefined, undefined]);
+});
+
 test('a default that is none of its field is left out, and named', async () => {
   const properties = {
     a: { type: 'boolean', default: 'no' },

@@ -62,9 +62,10 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
   }
   const ofEntity = check.target.fieldConfiguration.jsonSchemaProps?.collectionProps ?? {};
   const kinds = { ...ofEntity, ...commonKinds, ...(ofEntity['items'] && { items: ofEntity['items'] }) };
-  verifyKeywords(schema, kinds, place);
+  // A root of another type has nothing else that would be worth naming. A wrong value beside it hides nothing.
   if (faults.length > 0) return faults;
 
+  verifyKeywords(schema, kinds, place);
   verifyReference(schema, place);
   verifyChildren(schema, place);
   return faults;
@@ -73,6 +74,7 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
 /** The schema without the keyword whose value is wrong. */
 export const withoutFaultyValue = (schema: JsonSchema, { namePath }: StructureFault): JsonSchema => {
   const steps = getPointerSteps(namePath);
+  if (steps.length === 1) return omit(schema, steps);
   const holder = resolvePointer(schema, steps.slice(0, -1));
   return isRecord(holder) ? setByKeys(schema, steps.slice(0, -1), omit(holder, steps.slice(-1))) : schema;
 };

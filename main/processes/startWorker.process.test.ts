@@ -1,6 +1,7 @@
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
+import type { LogRecord } from '../../common/channels/log.ts';
 import type { Peer } from '../../common/messages/peer.ts';
 import type {} from '../../testing/exampleWorker.ts';
 import { isRunning } from '../../testing/isRunning.ts';
@@ -64,3 +65,18 @@ test('100 MiB cross to a worker and back', async () => {
   const answer = await withWorker(example, (worker) => worker.request('example:reverse', items));
   expect(answer).toEqual(items.toReversed());
 }, 60_000);
+
+test('during development, each worker has a debugger, at a port of its own', async () => {
+  vi.stubEnv('HOT', '1');
+  vi.stubEnv('TEST_ENV', '');
+  const lines: string[] = [];
+  const log = ({ data }: LogRecord) => void lines.push(String(data));
+  await withWorker({ ...example, log }, (one) =>
+    withWorker({ ...example, log }, async (other) => {
+      await Promise.all([one, other].map((worker) => worker.request('example:reverse', [])));
+      const listPorts = () => lines.join('\n').match(/(?<=listening on ws:\/\/127\.0\.0\.1:)\d+/g);
+      await expect.poll(() => new Set(listPorts()).size).toBe(2);
+    }),
+  );
+  vi.unstubAllEnvs();
+});

@@ -14,7 +14,7 @@ import { copyExternalItem } from './copyItem.ts';
 import { describeLostDifferences, fitUsers, type FittedModel } from './fitUsers.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { getOriginMark, locateInFile } from './findModelItem.ts';
-import { getPathToFile, type ModelFolders } from './links.ts';
+import { getPathToFile, toLink, type ModelFolders } from './links.ts';
 import { listLinkedDefinitions } from './readModels.ts';
 import { restoreIds } from './relativeIds.ts';
 import { restoreUnreadFields } from './unreadFields.ts';
@@ -64,13 +64,16 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const named = { ...read.definition, name };
   const { model: traced, field } = same ? { model, field: named } : traceExternalDefinition(model, named, read.file);
   const properties = same ? siblings.map((each) => (each === same ? field : each)) : [...siblings, field];
-  const fitted = fitUsers({ ...traced, externalDefinitions: { ...block, properties } }, field);
+  const missed = read.hasGaps ? (read.file.missedFilePaths ?? []) : [];
+  const known = (block.missedFilePaths ?? []).filter((path) => path !== place.link);
+  const added = withMissed({ ...block, properties }, [...known, ...toLinks(missed, folders)]);
+  const fitted = fitUsers({ ...traced, externalDefinitions: added }, field);
   return {
     model: fitted.model,
     lost: describeLostDifferences({ target, model }, fitted.lost),
     refIdPath: [model.id, block.id, field.id],
     isCut: read.isCut,
-    missed: read.hasGaps ? (read.file.missedFilePaths ?? []) : [],
+    missed,
   };
 };
 
@@ -118,7 +121,9 @@ export const updateExternalAndCrossTargetDefinitions = (
     missed.add(filePath + inside);
     lost.add(moved.link + inside);
   }
-  if (hasGaps) for (const path of listNestedMissed(files)) missed.add(path);
+  const nested = hasGaps ? listNestedMissed(files) : [];
+  for (const path of nested) missed.add(path);
+  for (const link of toLinks(nested, folders)) lost.add(link);
 
   const replace = (block: Definitions | undefined) =>
     block?.properties
@@ -212,5 +217,11 @@ const getContent = (value: unknown): unknown => {
   return Object.fromEntries(entries.flatMap(([key, each]) => (each === undefined ? [] : [[key, getContent(each)]])));
 };
 
-const withMissed = (block: Definitions | undefined, missedFilePaths: readonly string[]): Definitions | undefined =>
-  !block || isEqual(block.missedFilePaths ?? [], missedFilePaths) ? block : { ...block, missedFilePaths };
+/** Paths as the model names files, so that they mean the same in every copy of its folder. */
+const toLinks = (paths: readonly string[], folders: ModelFolders): readonly string[] =>
+  paths.map((path) => toLink(path, 'relative', folders).link);
+
+const withMissed = (block: Definitions | undefined, paths: readonly string[]): Definitions | undefined => {
+  const missedFilePaths = [...new Set(paths)];
+  return !block || isEqual(block.missedFilePaths ?? [], missedFilePaths) ? block : { ...block, missedFilePaths };
+};

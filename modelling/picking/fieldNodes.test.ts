@@ -31,6 +31,15 @@ test('a reference shows its definition, but never itself again', () => {
   expect(open(item, 1).getChildren()).toEqual([]);
 });
 
+test('a column of a view has its own name alone', () => {
+  const shown = { ref: 'a/b', refType: 'collectionReference', refIdPath: ['order', 'total'] } as const;
+  const total = field('total', 'number');
+  const orders = { ...collections[0]!, properties: [total] };
+  const view = { id: 'view', name: 'View', properties: [field('column', 'reference', { ...shown, name: 'sum' })] };
+  const node = setParents({ model: { ...model, collections: [orders] }, data: view, resolvesReferences: true });
+  expect(open(node, 0)).toMatchObject({ name: 'sum', isRef: true, ids: ['column', 'total'] });
+});
+
 test('a picked field knows its ids', () => {
   const field = open(order, 0, 0, 0);
   const definition = open(setParents({ model, data: definitions! }), 0);

@@ -49,7 +49,9 @@ export const setParents = (request: FieldNodeRequest): FieldNode => {
   const definition =
     resolvesReferences && isReference(data) ? resolveEntityReferenceDiff({ model, reference: data }) : undefined;
   const isRef = definition !== undefined && !path.includes(definition.id);
-  const named = isRef ? findNamedDefinition(model, data, definition) : undefined;
+  // A column of a view shows a field, which is no definition, and mostly has the same name.
+  const named =
+    isRef && data.refType !== 'collectionReference' ? findNamedDefinition(model, data, definition) : undefined;
   const item: TreeItem = isRef ? { ...definition, bucketId: data.bucketId ?? definition.bucketId } : data;
   const ids = isRef ? [data.id, definition.id] : [data.id];
 

@@ -22,6 +22,8 @@ export const standsFor = (model: Model, definition: TreeItem, id: Id | undefined
     (item) => item.id === id,
   );
 
-/** An entity has named fields, so a definition that it refers to must have them, too. */
-export const canStandForEntity = ({ target }: ModelOfTarget, definition: Field): boolean =>
-  definition.type === 'document' || isDocument(target, typeOf(definition));
+/** An entity has named fields, so a definition that it refers to must have them, too, or show one that has. */
+export const canStandForEntity = ({ target, model }: ModelOfTarget, definition: Field): boolean => {
+  const shown = getShownDefinition(model, definition);
+  return shown.type === 'document' || isDocument(target, typeOf(shown));
+};

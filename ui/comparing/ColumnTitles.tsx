@@ -6,7 +6,7 @@ import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
 import { Icon } from '../look/Icon.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import type { ComparedSide } from './comparedFile.ts';
-import { isAnythingListed, mergeAll } from './decideListed.ts';
+import { decideKind, isAnythingListed, mergeAll } from './decideListed.ts';
 import type { Column } from './rowMarks.ts';
 
 interface ColumnTitlesProps {
@@ -30,8 +30,17 @@ export const ColumnTitles = ({ columns, children, ...sides }: ColumnTitlesProps)
       {columns.map((column) => {
         if (column === 'merged') {
           return (
-            <h3 key={column} className="name">
-              {getText('MODAL_WINDOW___MERGE_MODEL_NAME')}
+            <h3 key={column}>
+              <span className="name">{getText('MODAL_WINDOW___MERGE_MODEL_NAME')}</span>
+              <button
+                type="button"
+                className="button"
+                title={getText('TOOLTIPS___UNCHECK') + getText('TOOLTIPS___CHECK_ALL_RESOLUTIONS')}
+                disabled={!isListed}
+                onClick={() => dispatch(decideKind('all', false))}
+              >
+                {getText('MODEL_COMPARISON_VIEW__RESET_OPTION_IGNORE')}
+              </button>
             </h3>
           );
         }

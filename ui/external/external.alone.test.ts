@@ -237,6 +237,11 @@ test('a file that a schema stands on goes missing, and the model keeps what it h
   const [, { message }] = await Promise.all([window.dispatch(updateAndShowResult()), answer('ok')]);
   expect(message).toContain(join(folder, 'money.json'));
   expect(outline()).toBe('note price(net(amount) tax(amount)) same(amount)');
+  expect(getModel().externalDefinitions?.missedFilePaths).toEqual(['money.json']);
+
+  renameSync(join(folder, 'gone.json'), join(folder, 'money.json'));
+  await window.dispatch(updateAndShowResult());
+  expect(getModel().externalDefinitions?.missedFilePaths).toEqual([]);
 });
 
 test('a moved folder loses nothing, and one new path brings all of its definitions back', async () => {

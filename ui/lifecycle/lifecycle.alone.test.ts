@@ -40,6 +40,7 @@ import { createNewProject } from './newModel/newModel.ts';
 import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { isModelChanged } from '../store/openFile.ts';
 import { openProject } from './opening/openModel.ts';
+import { reportSchemaViolation } from './opening/reportSchemaViolation.ts';
 import { showDocument } from './opening/showDocument.ts';
 import { autoSaveModel, toggleAutoSave } from './saving/autoSave.ts';
 import { ensureModelSaved } from './saving/ensureModelSaved.ts';
@@ -265,6 +266,11 @@ test('what a model has in a form that its target doesn’t know is named; the mo
   expect(await store.dispatch(openProject({ path }))).toBe(true);
   expect(await answer()).toMatch('collections/customers/properties/address/properties/street/minLength must');
   expect(store.getState().mainModel.modelName).toBe('shop');
+
+  // The first time in a run takes longer, and the person may have begun to work.
+  void store.dispatch(reportSchemaViolation());
+  rename('Mine');
+  expect(await answer()).toMatch('street/minLength must');
 });
 
 test('what an entity took with it is named before a save drops it from the file', async () => {

@@ -229,7 +229,13 @@ test('choices of a target’s own are shown by their names, and kept as their va
     { name: 'Gold', value: 'g' },
     { name: 'Third class', value: 3 },
   ];
-  const property = { propertyName: 'Classes', propertyKeyword: 'classes', propertyType: 'multiselect', options };
+  const property = {
+    propertyName: 'Classes',
+    propertyKeyword: 'classes',
+    propertyType: 'multiselect',
+    moveAction: 'moveCollectionGroupItem',
+    options,
+  };
   const own = { properties_pane: { entity_level: { entityLevelConfig: { structure: [property] } } } };
   const target = buildTarget(mergePluginTrees(own, examplePluginTree));
   const { targets, mainModel } = store.getState();
@@ -257,6 +263,9 @@ test('choices of a target’s own are shown by their names, and kept as their va
     'Third class',
     'Gold',
   ]);
+
+  act(() => document.querySelector<HTMLElement>('.tag [aria-label="Move down"]')?.click());
+  expect(getProperty(store.getState().mainModel.collections?.[1], 'classes')).toEqual(['g', 3]);
 });
 
 test('what is chosen in a window of its own is chosen by a click on its input, too', () => {

@@ -284,6 +284,20 @@ test('an index says which types of keys can’t stand together', () => {
   expect([judge('{"status":1}'), judge('{"state":1}')]).toEqual([expect.stringContaining('have: status'), undefined]);
 });
 
+test('a wrong name of an index is called one of an index', () => {
+  const item = { id: 'film', type: 'object', collectionName: 'film' };
+  const indexes = getConfigStructureByItemAndCategory({ target: dynamoDbTarget, item, category: 'collection' }).find(
+    ({ fieldKeyword }) => fieldKeyword === 'indexes',
+  );
+  const complain = (name: string) => {
+    const owner = ownerInside(ownerOf({ category: 'collection', path: ['film'] }, item), 'indexes', { id: 'i', name });
+    const [descriptor] = indexes!.structure!;
+    return getProblem({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget), owner, descriptor, value: name });
+  };
+  expect(complain('by title')?.message).toMatch(/^Index names must be/);
+  expect(complain('by_title')).toBeUndefined();
+});
+
 test('a plugin’s index without a key says so at its keys, and nothing is wrong with its name', () => {
   const model = getEmptyModel(exampleTarget);
   const item = { id: 'film', type: 'object', collectionName: 'film' };

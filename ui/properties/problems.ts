@@ -197,9 +197,13 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   // The words for "max" are those of an index's bounds.
   const hasWords = keyword !== 'max' || owner.values['capped'] !== true;
   const isContainerName = mark === true && owner.selected.category === 'bucket' && ['name', 'code'].includes(keyword);
+  // The words for "name" are those of a field. A row, such as an index, is none.
+  const isRowName = mark === true && owner.path.length > 0 && keyword === 'name';
+  const isIndexName = isRowName && question.descriptor.changeAction === 'renameIndex';
   return (
     (isContainerName ? findText(target, 'PROPERTIES_PANE___CONTAINER_NAME_ERROR') : undefined) ??
-    (hasWords
+    (isIndexName ? findText(target, 'PROPERTIES_PANE___INDEX_NAME_ERROR') : undefined) ??
+    (hasWords && !isRowName
       ? getErrorMessage({ target, keyword: getMessageKeyword(question, mark), mark: mark as Mark, itemName })
       : undefined) ??
     getTargetText(

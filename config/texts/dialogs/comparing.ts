@@ -95,6 +95,7 @@ export const comparingTexts = {
   MODEL_COMPARISON_VIEW__METADATA_CONFLICT: 'The 2 models have the exact same content. The changes only affect the visual layout and can be ignored.',
   MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_BINARY: 'Preview not available (binary file)',
   MODEL_COMPARISON_VIEW__PREVIEW_NOT_AVAILABLE_NEW: 'Preview not available (new file)',
+  MODEL_COMPARISON_VIEW__RESET_OPTION_IGNORE: 'Ignore all',
   MODEL_COMPARISON_VIEW__RESET_OPTION_LEFT: 'Merge all left',
   MODEL_COMPARISON_VIEW__RESET_OPTION_RIGHT: 'Merge all right',
   MODEL_COMPARISON_VIEW__SHOW_ADDITIONS: 'Show only additions',

@@ -95,6 +95,7 @@ export const dynamoDbTexts = {
   PROPERTIES_PANE___CONTAINER_NAME_ERROR: 'Names of table groups have 1 to 255 characters',
   PROPERTIES_PANE___FOREIGN_COLLECTION: 'Foreign table',
   PROPERTIES_PANE___FOREIGN_FIELD: 'Foreign attribute',
+  PROPERTIES_PANE___INDEX_NAME_ERROR: 'Index names must be between 3 and 255 characters long. (A-Z,a-z,0-9,_,-,.)',
   PROPERTIES_PANE___PARENT_CARDINALITY: 'Parent cardinality',
   PROPERTIES_PANE___PARENT_COLLECTION: 'Parent table',
   PROPERTIES_PANE___PARENT_FIELD: 'Parent attribute',

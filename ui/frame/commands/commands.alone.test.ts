@@ -17,10 +17,12 @@ test('a menu shows what works, and leaves out lines and submenus around nothing'
     ['undo', 'redo'],
     ['toggleDetails', { text: 'MAIN_MENU___ALIGN', groups: [['toggleDetails']] }],
     [{ text: 'MAIN_MENU___ACTIONS', groups: [['addContainer']] }],
+    [{ text: 'MAIN_MENU___EXPORT_TO_DBT_MODEL_PROPERTIES', groups: [['addContainer']] }],
   ]);
   expect(menu).toMatchObject([
     [{ text: 'Undo', isEnabled: false, shortcut: 'Ctrl+Z' }],
     [{ text: 'Actions', groups: [[{ text: 'Add Database', isEnabled: true }]] }],
+    [{ text: 'dbt Properties Files...' }],
   ]);
 
   runCommand(store, 'undo');

@@ -156,11 +156,13 @@ const showEntry = (state: WindowState, entry: MenuEntry<CommandId>, texts: Place
 };
 
 const shortWords: ReadonlySet<string> = new Set('a an and as at by for from in of on or the to with'.split(' '));
+/** Names that begin with a small letter wherever they stand. */
+const smallNames: ReadonlySet<string> = new Set(['dbt']);
 
 /** Texts come from many places, those of plugins too: in one menu they are all written like "Fit to Pane". */
 const capitalize = (text: string): string =>
   text.replace(/(?<![\p{L}\p{N}'’(])\p{Ll}+/gu, (word, at: number) =>
-    at > 0 && at + word.length < text.length && shortWords.has(word)
+    smallNames.has(word) || (at > 0 && at + word.length < text.length && shortWords.has(word))
       ? word
       : `${word.charAt(0).toUpperCase()}${word.slice(1)}`,
   );

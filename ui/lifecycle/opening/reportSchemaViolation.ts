@@ -9,12 +9,13 @@ import { getTarget } from '../../store/targets.ts';
  */
 export const reportSchemaViolation = (): Thunk<Promise<void>> =>
   async function reportSchemaViolationAction(dispatch, getState) {
-    const { mainModel: model } = getState();
+    const { session } = getState().openFile;
     // What compiles schemas is large, and no window needs it before it shows a model.
     const { findSchemaViolation } = await import('../../../formats/modelFile/findSchemaViolation.ts');
-    if (getState().mainModel !== model) return;
+    // The model may have been edited, or marked by its checks, since then: it is still the one that was opened.
+    if (getState().openFile.session !== session) return;
 
-    const violation = findSchemaViolation(model, getTarget(getState()));
+    const violation = findSchemaViolation(getState().mainModel, getTarget(getState()));
     if (!violation) return;
     const { constraintName, place, description } = violation;
     await dispatch(
