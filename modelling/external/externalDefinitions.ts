@@ -65,8 +65,8 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const { model: traced, field } = same ? { model, field: named } : traceExternalDefinition(model, named, read.file);
   const properties = same ? siblings.map((each) => (each === same ? field : each)) : [...siblings, field];
   const missed = read.hasGaps ? (read.file.missedFilePaths ?? []) : [];
-  const known = (block.missedFilePaths ?? []).filter((path) => path !== place.link);
-  const added = withMissed({ ...block, properties }, [...known, ...toLinks(missed, folders)]);
+  const others = (block.missedFilePaths ?? []).filter((path) => path !== place.link);
+  const added = withMissed({ ...block, properties }, [...others, ...toLinks(missed, folders)]);
   const fitted = fitUsers({ ...traced, externalDefinitions: added }, field);
   return {
     model: fitted.model,

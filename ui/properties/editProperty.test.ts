@@ -291,7 +291,7 @@ test('a wrong name of an index is called one of an index', () => {
   );
   const complain = (name: string) => {
     const owner = ownerInside(ownerOf({ category: 'collection', path: ['film'] }, item), 'indexes', { id: 'i', name });
-    const [descriptor] = indexes!.structure!;
+    const descriptor = indexes!.structure![0]!;
     return getProblem({ target: dynamoDbTarget, model: getEmptyModel(dynamoDbTarget), owner, descriptor, value: name });
   };
   expect(complain('by title')?.message).toMatch(/^Index names must be/);
