@@ -2,9 +2,10 @@ import { isEqual } from '../../common/records.ts';
 import { createBreather, inSlices, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -12,6 +13,7 @@ import { unknownSource } from '../../model/sourceDigest.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { listFields } from '../../model/treeWalks.ts';
 import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -175,7 +177,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     joinedParts.push(parts);
     const joiningFile = { ...joining, ...about, ownWords, source: notedSource };
     const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
-    const merged = await joinParts(before, parts, joiningFile);
+    const taken = await joinParts(before, parts, joiningFile);
+    const leftOut = without(read.definitions ?? [], ({ id }) => indexById(named.definitions).has(id));
+    const merged = withUsedTypes(taken, leftOut);
     const joined = renameInReadTexts(merged, { before, read: traced, idMap: joining.idMap });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
@@ -202,6 +206,17 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   });
   const changedIds = [...changed.keys()];
   return { model, changedIds, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames, replaced };
+};
+
+/** The model with those of the types that its fields refer to: what stays beside the model's table keeps its own types. */
+const withUsedTypes = (model: Model, types: readonly Definition[]): Model => {
+  if (types.length === 0) return model;
+  const fields = [...(model.collections ?? []), ...(model.definitions?.properties ?? [])].flatMap(listFields);
+  const used = new Set(fields.map(({ ref }) => ref));
+  const missing = types.filter(({ id }) => used.has(id) && !indexById(model.definitions?.properties).has(id));
+  if (missing.length === 0 || !model.definitions) return model;
+  const { properties = [] } = model.definitions;
+  return { ...model, definitions: { ...model.definitions, properties: [...properties, ...missing] } };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

@@ -84,7 +84,7 @@ export const joinRelationships = (
   const added = relationships.filter(
     (each) =>
       !isRepeated(each) &&
-      !joining.ownWords?.isKeyTold(each) &&
+      !joining.ownWords?.isKeyAdded(each) &&
       !indexById(model.relationships).has(each.id) &&
       !met.has(each) &&
       !known.has(keyOf(each)) &&

@@ -8,13 +8,20 @@ import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import type { ChooseStrategy } from './conflicts.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
-const read = async (model: Model, text: string, dialect: string, path = 'own.sql') => {
+const read = async (
+  model: Model,
+  text: string,
+  dialect: string,
+  path = 'own.sql',
+  choose: ChooseStrategy = async () => 'merge',
+) => {
   const result = await readText(readDdl, { text, target, model, options: { dialect } });
   const files = [getFileParts(target, model, { path, format: 'ddl', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importParts({ target, model, files, choose });
 };
 
 const script = `CREATE TYPE dbo.Email FROM nvarchar(50);
@@ -95,4 +102,30 @@ test.each([
   const result = await read(designed, dump, dialect);
   expect([result.model.collections, result.keptNames, result.replaced]).toEqual([designed.collections, [], []]);
   expect((await read(result.model, dump, dialect)).model).toEqual(result.model);
+});
+
+test('what replaces the model’s tables, or comes beside them, has its own types and foreign keys', async () => {
+  const shop = 'CREATE TABLE s.a (id int PRIMARY KEY); CREATE TABLE s.b (a int REFERENCES s.a (id), mail varchar(9));';
+  const { model: designed } = await read(getEmptyModel(target), shop, 'mssql');
+  const [first, second] = designed.collections!;
+  const [key, mail] = second!.properties!;
+  // A type that only this table has, which a script creates for all.
+  const reference = { id: mail!.id, name: 'mail', type: 'reference', refType: 'internal', ref: 'type' } as const;
+  const typed = { ...reference, $ref: '#/definitions/Mail', refIdPath: [second!.id, 'types', 'type'] };
+  const definitions = {
+    id: 'types',
+    type: 'definitions',
+    properties: [{ ...mail!, id: 'type', name: 'Mail' }],
+  } as const;
+  const edited: Model = { ...designed, collections: [first!, { ...second!, properties: [key!, typed], definitions }] };
+  const own = await writeDdl(edited, { format: 'mssql' });
+
+  expect((await read(edited, own, 'mssql')).model.definitions?.properties).toEqual([]);
+  for (const strategy of ['replace', 'keepBoth'] as const) {
+    const choose: ChooseStrategy = async () => strategy;
+    const result = (await read(edited, own, 'mssql', 'own.sql', choose)).model;
+    const column = result.collections?.at(-1)?.properties?.[1];
+    expect(result.definitions?.properties?.map(({ id }) => id)).toEqual([column?.ref]);
+    expect(result.relationships).toHaveLength(strategy === 'replace' ? 1 : 2);
+  }
 });

@@ -17,6 +17,7 @@ import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
 import { listChangesOfFile, type ChangesOfFile } from './changesOfFile.ts';
+import { getShownContent } from './derivedEntities.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { asModel } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
@@ -74,6 +75,8 @@ export interface OwnWords {
   readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;
   /** Whether the model itself says that there is this key. */
   readonly isKeyTold: (key: RelationshipRecord) => boolean;
+  /** Whether it says so although it has none like this. */
+  readonly isKeyAdded: (key: RelationshipRecord) => boolean;
 }
 
 /** Compares what was read with what the model says in the same words. */
@@ -107,7 +110,7 @@ export const createOwnWords = (
         (nameOf) => item.properties?.map((field) => [nameOf(field), field] as const) ?? [],
       ),
     );
-    for (const field of own.properties ?? []) {
+    for (const field of getShownContent(model, own).properties ?? []) {
       const same = fields.get(getNameInDatabase(field)) ?? fields.get(nameInSmallLetters(field));
       if (!same) comparison.untoldIds.add(field.id);
       else toldIds[same.id] = field.id;
@@ -115,6 +118,7 @@ export const createOwnWords = (
     }
   }
   const toOwn = (id: unknown): string => toldIds[String(id)] ?? String(id);
+  const ownKeys = new Set(model.relationships?.map((each) => getRelationshipKey(each)));
   const keys = new Map((told.relationships ?? []).map((each) => [getRelationshipKey(each, toOwn), each]));
   return {
     withoutAdded: (parts) => {
@@ -148,6 +152,7 @@ export const createOwnWords = (
       return toldKey ? (takeOverValues(comparison, { own, told: toldKey, read: key }) as RelationshipRecord) : key;
     },
     isKeyTold: (key) => keys.has(getRelationshipKey(key)),
+    isKeyAdded: (key) => keys.has(getRelationshipKey(key)) && !ownKeys.has(getRelationshipKey(key)),
   };
 };
 
