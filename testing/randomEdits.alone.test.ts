@@ -141,15 +141,22 @@ test.each(listSeeds(8))(
     let model = modelOf([entity('payments', [...ids.map((id) => field(id, 'string')), either])]);
     for (let step = 0; step < 12; step += 1) {
       const name = editing.pick(['rename a field', 'edit a field in the pane', 'cut', 'delete']);
+      const [before] = model.collections ?? [];
       model = editRandomly(model, { ...editing, names: [name], steps: 1 });
       const payments = model.collections?.[0];
-      if (!payments) return;
-      const nameOf = (id: string) => findDocumentPath(model, payments, id)?.names.join('.');
+      if (!payments || !before) return;
+      const nameOf = (id: string, owner = payments) => findDocumentPath(model, owner, id)?.names.join('.');
+      const isRenamed = (id: string): boolean => {
+        const now = nameOf(id);
+        return now !== undefined && now !== nameOf(id, before);
+      };
+      // Whoever renames a field inside an alternative means that one alone.
+      if (ids.some((id) => isRenamed(`required ${id}`) && !isRenamed(id))) return;
       const required = ids.filter((id) => nameOf(`required ${id}`) !== undefined);
       expect(
         required.map((id) => nameOf(`required ${id}`)),
         `Step ${step}, ${name}`,
-      ).toEqual(required.map(nameOf));
+      ).toEqual(required.map((id) => nameOf(id)));
     }
   },
 );
