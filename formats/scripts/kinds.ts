@@ -4,7 +4,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { AdditionalOption, ScriptFormat, ScriptKind, ScriptLevel } from '../../config/registry/scriptKind.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Model } from '../../model/model.ts';
-import { ownValue } from '../../model/objects.ts';
+import { omit, ownValue } from '../../model/objects.ts';
 import { isFEScriptCommentsSupported } from '../writing/deactivated.ts';
 import { applyDropStatements, scriptKinds, type OwnScriptKind } from './kindTable.ts';
 import { findWriter } from './writers.ts';
@@ -42,11 +42,19 @@ export const getKind = ({ target, kindKey }: KindChoice): ScriptKind => {
   const kind = ownValue(target.forwardEngineeringJSON ?? {}, kindKey) ?? findOwn(kindKey);
   if (!kind) throw new Error(`The target "${target.target.link}" has no scripts of the kind "${kindKey}"`);
 
+  if (kindKey === 'dbt') return { ...kind, options: listDialects(target) };
+
   // A plugin has these settings once, for its own scripts and for the DDL.
   const { ddlType, scriptGenerationOptions } = (target.forwardEngineeringConfig ?? {}) as Partial<ScriptKind>;
   if (kindKey !== 'DdlScript') return kind.options?.some(({ type }) => type === 'ddl') ? withDropOption(kind) : kind;
   return { scriptGenerationOptions, ...withDropOption(kind), ...(ddlType && { ddlType }) };
 };
+
+/** The dialects of the target's scripts, which other files that speak to its database can have, too. */
+const listDialects = ({ forwardEngineeringJSON }: TargetConfigs): readonly ScriptFormat[] =>
+  (forwardEngineeringJSON?.['TargetScript']?.options ?? [])
+    .filter(({ type }) => type === 'ddl')
+    .map((format) => omit(format, ['type']));
 
 /**
  * The kind with the options that decide what its scripts contain. Whoever wants no comments from a plugin's target wants

@@ -16,7 +16,7 @@ const orders = JSON.stringify({ ...content, collectionName: 'orders' });
 const order = { name: 'orders', description: 'What people bought' };
 
 test('a plugin says what dbt calls its types, and which constraints there are', async () => {
-  expect(await describeDbtModels(examplePluginFolder, { schemas: [orders] })).toEqual({
+  expect(await describeDbtModels(examplePluginFolder, { schemas: [orders], dialect: 'mssql' })).toEqual({
     version: 2,
     models: [
       {
@@ -51,7 +51,9 @@ test('without its help, columns keep their types and have no constraints', async
 test('a view has none of the keys of the table that it shows', async () => {
   const view = JSON.stringify({ ...content, name: 'orders' });
 
-  expect(await describeDbtModels(examplePluginFolder, { schemas: [view] })).toEqual(withoutConstraints('varchar(20)'));
+  expect(await describeDbtModels(examplePluginFolder, { schemas: [view], dialect: 'mssql' })).toEqual(
+    withoutConstraints('varchar(20)'),
+  );
 });
 
 test('dbt is told to quote names that no query could do without quotes, and takes no text for a template', async () => {
@@ -65,11 +67,16 @@ test('dbt is told to quote names that no query could do without quotes, and take
   });
 });
 
-test('a key over several columns names them as a query does', async () => {
-  const key = [{ compositeUniqueKey: [{ name: 'id' }, { name: 'First [name]' }] }];
-  const table = JSON.stringify({ collectionName: 't', uniqueKey: key });
+test.each([
+  ['mssql', 'nvarchar(9)', '[First "name"]'],
+  ['snowflake', 'varchar(9)', '"First ""name"""'],
+  ['redshift', 'varchar(9)', '"First ""name"""'],
+] as const)('%s: types and the names in a key are those of the scripts', async (dialect, type, name) => {
+  const key = [{ compositeUniqueKey: [{ name: 'id' }, { name: 'First "name"' }] }];
+  const properties = { id: { type: 'nvarchar', length: 9 } };
+  const table = JSON.stringify({ collectionName: 't', properties, uniqueKey: key, required: ['id'] });
 
-  expect(await describeDbtModels(examplePluginFolder, { schemas: [table] })).toMatchObject({
-    models: [{ constraints: [{ type: 'unique', columns: ['id', '[First [name]]]'] }] }],
+  expect(await describeDbtModels(examplePluginFolder, { schemas: [table], dialect })).toMatchObject({
+    models: [{ constraints: [{ type: 'unique', columns: ['id', name] }], columns: [{ data_type: type }] }],
   });
 });

@@ -1,3 +1,6 @@
+import type { WrittenDialect } from '../../../config/writtenDialect.ts';
+import { decorateType } from '../../../modelling/columnTypes/columnTypes.ts';
+import { getDialectRules } from '../../../modelling/columnTypes/dialectRules.ts';
 import type { SchemaNode } from '../plugins/ddlFeUtils.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -8,26 +11,52 @@ export interface ColumnDefinition extends Values {
   readonly type: string;
 }
 
+interface ColumnOfType {
+  readonly type: string;
+  readonly columnDefinition: ColumnDefinition;
+}
+
 /** The types and constraints of a target in dbt. */
 export interface DbtProvider {
   readonly getDefaultType: (type: string) => string;
   readonly getTypesDescriptors: () => Values;
   readonly hasType: (type: string) => boolean;
   /** The type with its length, its precision and so on. */
-  readonly decorateType: (column: { readonly type: string; readonly columnDefinition: ColumnDefinition }) => string;
-  readonly getCompositeKeyConstraints: (table: { readonly jsonSchema: SchemaNode }) => readonly unknown[];
+  readonly decorateType: (column: ColumnOfType) => string;
+  readonly getCompositeKeyConstraints: (table: {
+    readonly jsonSchema: SchemaNode;
+    /** Writes the name of a column as the database wants it in a statement. */
+    readonly quoteName?: (name: string) => string;
+  }) => readonly unknown[];
   readonly getColumnConstraints: (column: {
     readonly columnDefinition: ColumnDefinition;
     readonly jsonSchema: SchemaNode;
   }) => readonly unknown[];
 }
 
-/** A plugin may implement any part of it. */
-export const createDbtProvider = (pluginDbtProvider: Partial<DbtProvider> = {}): DbtProvider => ({
+/** A plugin may implement any part of it. Where it says nothing of types, they are those of the dialect. */
+export const createDbtProvider = (
+  pluginDbtProvider: Partial<DbtProvider> = {},
+  dialect?: WrittenDialect,
+): DbtProvider => ({
   getDefaultType: (type) => pluginDbtProvider.getDefaultType?.(type) ?? type,
   getTypesDescriptors: () => pluginDbtProvider.getTypesDescriptors?.() ?? {},
   hasType: (type) => pluginDbtProvider.hasType?.(type) ?? false,
-  decorateType: (column) => pluginDbtProvider.decorateType?.(column) ?? column.type,
-  getCompositeKeyConstraints: (table) => pluginDbtProvider.getCompositeKeyConstraints?.(table) ?? [],
+  decorateType: (column) =>
+    pluginDbtProvider.decorateType?.(column) ?? (dialect ? spellColumn(dialect, column) : column.type),
+  getCompositeKeyConstraints: (table) =>
+    pluginDbtProvider.getCompositeKeyConstraints?.({ ...table, quoteName: getQuote(dialect) }) ?? [],
   getColumnConstraints: (column) => pluginDbtProvider.getColumnConstraints?.(column) ?? [],
 });
+
+const spellColumn = (dialect: WrittenDialect, { type, columnDefinition }: ColumnOfType): string =>
+  decorateType([type], { ...columnDefinition, id: '' }, getDialectRules(dialect).types)?.toLowerCase() ?? type;
+
+const getQuote = (dialect: WrittenDialect | undefined) => (name: string) => {
+  if (isPlainName(name)) return name;
+  const hasBrackets = dialect === 'mssql' || dialect === 'synapse';
+  return hasBrackets ? `[${name.replaceAll(']', ']]')}]` : `"${name.replaceAll('"', '""')}"`;
+};
+
+/** Whether every database accepts the name without quotes, unless it is a reserved word. */
+export const isPlainName = (name: string): boolean => /^[a-z_]\w*$/i.test(name);

@@ -1,5 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
 import { shortenList } from '../../../common/shortenList.ts';
+import { getWrittenDialect, readDialect } from '../../../config/writtenDialect.ts';
 import { getTargetText, getText } from '../../../config/texts/getText.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
@@ -11,9 +12,10 @@ import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { toYaml } from '../../jsonSchema/texts.ts';
 import { collectContainerData } from '../plugins/payloads.ts';
 import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
-import { isPlainName } from './describeModels.ts';
+import { isPlainName } from './dbtProvider.ts';
 
-/** Writes the properties of models in a dbt project. The target's plugin has the types and constraints. */
+/** Writes the properties of models in a dbt project. The target's plugin has the constraints, and the
+ * types of dialects that the application doesn't write. */
 export const dbtWriter: ScriptWriter = {
   entity: (job, entity) => writeModels(job, [entity], []),
   view: (job, view) => writeModels(job, [], [view]),
@@ -40,7 +42,8 @@ const writeModels = async (job: ScriptJob, entities: readonly Entity[], views: r
   };
   const chosen = { entities: entities.map(nameForDbt), views: views.map(nameForDbt) };
   const { jsonSchema } = await collectContainerData(job, chosen);
-  return toYaml(await job.callPlugin('describeDbtModels', { schemas: Object.values(jsonSchema) }));
+  const dialect = readDialect(job.format?.ddlType) ?? getWrittenDialect(job.target);
+  return toYaml(await job.callPlugin('describeDbtModels', { schemas: Object.values(jsonSchema), dialect }));
 };
 
 /**

@@ -1,5 +1,5 @@
 import { createColumnDefinition, mapProperties, type SchemaNode } from '../plugins/ddlFeUtils.ts';
-import type { ColumnDefinition, DbtProvider } from './dbtProvider.ts';
+import { type ColumnDefinition, type DbtProvider, isPlainName } from './dbtProvider.ts';
 
 /** The properties of models in the format of dbt. */
 export interface DbtProperties {
@@ -70,9 +70,6 @@ const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, 
     ...withConstraints(provider.getColumnConstraints({ columnDefinition, jsonSchema })),
   };
 };
-
-/** Whether every database accepts the name without quotes, unless it is a reserved word. */
-export const isPlainName = (name: string): boolean => /^[a-z_]\w*$/i.test(name);
 
 const getDescription = ({ description }: SchemaNode) =>
   typeof description === 'string' && description ? { description: escapeTemplates(description) } : {};
