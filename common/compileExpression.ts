@@ -10,6 +10,10 @@ export const compileExpression = (source: string, flags = ''): RegExp | undefine
   return compiled.get(key);
 };
 
+/** An expression of either kind. Some can only be read as Unicode, such as a range of emojis, and others only without. */
+export const compileAnyExpression = (source: string): RegExp | undefined =>
+  compileExpression(source, 'u') ?? compileExpression(source);
+
 const compile = (source: string, flags: string): RegExp | undefined => {
   try {
     return new RegExp(source, flags);

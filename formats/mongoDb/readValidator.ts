@@ -36,6 +36,7 @@ import { noteServer } from './noteServer.ts';
 import { readQueryValidator } from './readQueryValidator.ts';
 import { readViews } from './readViews.ts';
 import { withNamedFields } from './sampledFields.ts';
+import { readFromPCRE2 } from './serverPatterns.ts';
 
 /** Whether the file is a validator by itself, the options of a collection, or a dump's description of one. */
 export const isValidatorFile = (content: unknown): content is Values =>
@@ -153,10 +154,11 @@ const draftMembers = (schema: Values): readonly FieldDraft[] => {
   ): readonly FieldDraft[] =>
     members.map(([name, member]) => withValues({ ...draftValue(member), name }, valuesOf(name)));
 
+  const patterns = listPatterns(schema).map(([name, member]) => [readFromPCRE2(name), member] as const);
   return withDependencies(schema, [
     ...draftAll(listOwnNamed(schema, 'properties'), (name) => ({ required: required.includes(name) })),
     ...findUndeclared(schema, required.map(String)).map(draftOnlyRequired),
-    ...draftAll(listPatterns(schema), () => ({ isPatternField: true })),
+    ...draftAll(patterns, () => ({ isPatternField: true })),
     ...draftChoices(schema, (subschema) => withRequiredOf(schema, subschema)),
   ]);
 };
@@ -221,8 +223,10 @@ const draftSchema = (schema: Values): FieldDraft => {
   const own = Object.entries(omit(described, structural)).filter(
     ([keyword, value]) => !keyword.startsWith('additional') || typeof value === 'boolean',
   );
+  const { pattern } = described;
   const values = {
     ...Object.fromEntries(own),
+    ...(typeof pattern === 'string' && { pattern: readFromPCRE2(pattern) }),
     ...readEncryption(encrypt ?? encryptMetadata, 'encrypt', 'encryptionOptions'),
   };
 

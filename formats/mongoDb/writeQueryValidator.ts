@@ -1,7 +1,8 @@
 import { isRecord, listOrEmpty } from '../../model/objects.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../jsonSchema/jsonSchema.ts';
 import { isOff as isCommented, offWhen, unlessEmpty } from '../writing/javaScript.ts';
-import { fixRegExpForPCRE2, getBsonTypes, isOff, toValueOfType } from './writeValidator.ts';
+import { fixRegExpForPCRE2 } from './serverPatterns.ts';
+import { getBsonTypes, isOff, toValueOfType } from './writeValidator.ts';
 
 /** Servers up to 3.4 validate by a query: each field has its type and keeps its limits, or may be missing. */
 export const writeQueryValidator = (schema: JsonSchema): unknown => combine('$and', listConditions(schema, '')) ?? {};

@@ -1,4 +1,4 @@
-import { compileExpression } from '../../common/compileExpression.ts';
+import { compileAnyExpression } from '../../common/compileExpression.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -10,6 +10,7 @@ import { admitBranchNames } from '../jsonSchema/branchNames.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { commentInline } from '../writing/comments.ts';
 import { call, code, offWhen, print, unlessEmpty } from '../writing/javaScript.ts';
+import { fixRegExpForPCRE2 } from './serverPatterns.ts';
 import { toShellValue } from './shellValues.ts';
 import { endKey, unfoldReferences } from './unfoldReferences.ts';
 
@@ -47,7 +48,7 @@ const admitId = (schema: JsonSchema): JsonSchema => {
   if (isRecord(properties['_id']) && !isOff(properties['_id'])) return schema;
 
   const patterns = listNamedSchemas(patternProperties).map(([pattern, rule]) => {
-    const takesId = compileExpression(pattern, 'u')?.test('_id') === true;
+    const takesId = compileAnyExpression(pattern)?.test('_id') === true;
     return [takesId ? `^(?!_id$).*(?:${pattern})` : pattern, rule] as const;
   });
   return {
@@ -67,9 +68,9 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
 
   const write = (child: JsonSchema): unknown =>
     offWhen(isOff(child), withNoteOfEnd(writeNode(child, canEncrypt), child[endKey]));
-  const writeNamed = (named: unknown): unknown => {
+  const writeNamed = (named: unknown, writeName = (name: string) => name): unknown => {
     const entries = listNamedSchemas(named);
-    return entries.length > 0 ? new Map(entries.map(([name, child]) => [name, write(child)])) : undefined;
+    return entries.length > 0 ? new Map(entries.map(([name, child]) => [writeName(name), write(child)])) : undefined;
   };
   const writeAdditional = (rule: unknown): unknown => (isRecord(rule) ? write(rule) : rule);
   const { items, pattern, enum: allowed } = schema;
@@ -83,7 +84,7 @@ const writeNode = (schema: JsonSchema, canEncrypt: boolean): Values => {
     pattern: typeof pattern === 'string' ? fixRegExpForPCRE2(pattern) : undefined,
     enum: Array.isArray(allowed) ? allowed.map((value) => toValueOfType(value, bsonType)) : undefined,
     properties: writeNamed(properties),
-    patternProperties: writeNamed(patternProperties),
+    patternProperties: writeNamed(patternProperties, fixRegExpForPCRE2),
     additionalProperties: writeAdditional(schema['additionalProperties']),
     ...writeNameRules(schema, write),
     items: Array.isArray(items) ? unlessEmpty(listSchemas(items).map(write)) : listSchemas(items).map(write)[0],
@@ -159,12 +160,6 @@ export const toValueOfType = (value: unknown, bsonType: unknown): unknown =>
   bsonType === 'decimal' && typeof value === 'string' && !value.startsWith('$__')
     ? call('Decimal128', value)
     : toShellValue(value);
-
-/** The server's engine writes a character by its number as \x{20AC}, and refuses JavaScript's \u20AC. */
-export const fixRegExpForPCRE2 = (pattern: string): string =>
-  pattern.replace(/\\u(?:([\da-f]{4})|\{([\da-f]+)\})|\\./gis, (escape, short?: string, long?: string) =>
-    (short ?? long) ? `\\x{${short ?? long}}` : escape,
-  );
 
 const writeMetadata = (options: unknown): Values => {
   const metadata = writeEncryption(getFirstRow(options));

@@ -1,4 +1,4 @@
-import { compileExpression } from '../../common/compileExpression.ts';
+import { compileAnyExpression } from '../../common/compileExpression.ts';
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -112,7 +112,7 @@ const writeRequired = (field: TreeItem, { type, match, minlength }: Values): unk
   // Mongoose doesn't match empty texts with a pattern.
   const refusesEmpty =
     Number(minlength) > 0 ||
-    (match !== undefined && compileExpression(textOf(field.pattern) ?? '', 'u')?.test('') === false);
+    (match !== undefined && compileAnyExpression(textOf(field.pattern) ?? '')?.test('') === false);
   return isText && !refusesEmpty ? call('isMissing', getNameInDatabase(field)) : true;
 };
 

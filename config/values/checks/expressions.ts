@@ -1,5 +1,5 @@
 import { boundedMatch } from '../../../common/boundedMatch.ts';
-import { compileExpression } from '../../../common/compileExpression.ts';
+import { compileAnyExpression } from '../../../common/compileExpression.ts';
 
 /**
  * Whether a value, as text, violates a regular expression of a plugin or a model, which may come from elsewhere.
@@ -12,9 +12,8 @@ export const breaksExpression = (expression: RegExp | string | undefined, value:
   return boundedMatch(source, toText(value), flags) === false;
 };
 
-/** Some expressions can only be read as Unicode, such as a range of emojis. */
 export const isExpression = (value: unknown): boolean =>
-  toText(value) !== '' && ['', 'u'].some((flags) => compileExpression(toText(value), flags) !== undefined);
+  toText(value) !== '' && compileAnyExpression(toText(value)) !== undefined;
 
 export const toText = (value: unknown): string => {
   if (value === undefined || value === null) return '';
