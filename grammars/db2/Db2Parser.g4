@@ -34,7 +34,7 @@ client_command
 
 unit_statement
   : client_command | create_table | alter_table | drop_table | truncate_table
-  | comment_on_column | comment_on_table_or_view | comment_on_columns | comment_on_object
+  | comment_on_column | comment_on_table_or_view | comment_on_columns | comment_on_schema | comment_on_object
   | create_schema | create_alias
   | create_view | create_duality_view | alter_view | drop_view
   | create_materialized_view | create_materialized_view_log | alter_materialized_view

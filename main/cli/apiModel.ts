@@ -5,7 +5,7 @@ import { loadPackages } from '../../ui/plugins/loadPackages.ts';
 import { findTarget, validateTargetVersion } from './checks.ts';
 import type { ForwengApiOptions } from './commands/forwengapi.ts';
 import type { CommandRun } from './defineCommand.ts';
-import { selectObjects } from './forwardEngineering.ts';
+import { hasEntities, selectObjects } from './forwardEngineering.ts';
 
 /** The body of `forwengapi`. */
 export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOptions>): Promise<void> => {
@@ -37,6 +37,7 @@ export const forwardEngineeringApiSchema = async (run: CommandRun<ForwengApiOpti
   if (options.apiDocFile)
     await window.perform(checkDocumentPath(options.apiDocFile, { template, modelPath: options.targetModel }));
   const { mainModel: source } = window.getState();
+  if (!hasEntities(source)) throw new Error(getText('FE_CLI___ERROR_EMPTY_MODEL'));
   const named = selectObjects(source, run);
   // Relationships between two of them come along.
   const joining = (source.relationships ?? []).filter(({ parentCollection = '', childCollection = '' }) =>

@@ -48,6 +48,8 @@ interface ValueKinds {
   readonly path: string;
   /** The path of a folder, which is passed on as an absolute path. */
   readonly folder: string;
+  /** The path of a file, or of the folder for one, which ends in a slash where it was typed so. */
+  readonly place: string;
   readonly flag: boolean;
   readonly number: number;
   /** An option that may be given several times. */

@@ -36,6 +36,7 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   const window = await run.openWindow();
   await window.openModel(options.model);
   const target = getTarget(window.getState());
+  const { mainModel: model } = window.getState();
   const isApplied = options.connectName !== undefined || options.connectFile !== undefined;
   const kind = isApplied
     ? chooseAppliedKind(target, run)
@@ -43,10 +44,14 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   checkFormat(kind, options.outputType);
 
   const level = chooseLevel(kind, options.level);
+  // Containers may have a script of their own, such as the indexes of a bucket.
+  const hasContainers = Boolean(model.buckets?.length) && getLevels(getKind(kind)).includes('container');
+  if (!hasEntities(model) && !options.generateDefinitions && !hasContainers)
+    throw new Error(getText('FE_CLI___ERROR_EMPTY_MODEL'));
   const choice = {
     ...kind,
-    options: readOptions(kind, run, { isApplied, isDelta: window.getState().mainModel.compMode === true }),
-    ids: selectObjects(window.getState().mainModel, run),
+    options: readOptions(kind, run, { isApplied, isDelta: model.compMode === true }),
+    ids: selectObjects(model, run),
   };
   if (isApplied) {
     const connection = await getConnectionOfCommand(window, target, options);
@@ -199,13 +204,12 @@ const createWrongValue = (named: string, possible: readonly string[]): Error => 
 };
 
 interface Selecting extends Pick<Run, 'output'> {
-  readonly options: Partial<Pick<Run['options'], 'selectedObjects' | 'includeChildren' | 'generateDefinitions'>>;
+  readonly options: Partial<Pick<Run['options'], 'selectedObjects' | 'includeChildren'>>;
 }
 
-export const selectObjects = (model: Model, { options, output }: Selecting): ReadonlySet<Id> | undefined => {
-  const isEmpty = !model.collections?.length && !model.views?.length && !options.generateDefinitions;
-  if (isEmpty) throw new Error(getText('FE_CLI___ERROR_EMPTY_MODEL'));
+export const hasEntities = ({ collections, views }: Model): boolean => Boolean(collections?.length || views?.length);
 
+export const selectObjects = (model: Model, { options, output }: Selecting): ReadonlySet<Id> | undefined => {
   const selectedObjects = parseSelectedObjects(options.selectedObjects);
   if (!selectedObjects) return undefined;
 

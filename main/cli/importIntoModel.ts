@@ -6,6 +6,7 @@ import {
   listNotes,
   shortenWarning,
 } from '../../formats/importing/describeImport.ts';
+import type { ImportFormat } from '../../formats/importing/formats.ts';
 import { describeLosses } from '../../formats/reading/describeLosses.ts';
 import { describeLostValues } from '../../modelling/adapters/lostValues.ts';
 import { isNormalizedByDefault } from '../../ui/importing/importForm.ts';
@@ -39,10 +40,13 @@ export const importIntoModel = async (
 
   const window = await openWindow(options.target);
   const target = validateTarget(window.getState().targets, options.target);
-  const files = paths.map((path) => ({
-    path: validateFile(path),
-    format: format === 'json' ? getFormat(kind, path) : format,
-  }));
+  const findFormat = async (path: string): Promise<ImportFormat> => {
+    if (format === 'n1ql' && (await (await import('./isSqlFile.ts')).isSqlFile(path))) return 'ddl';
+    return format === 'json' ? getFormat(kind, path) : format;
+  };
+  const files = await Promise.all(
+    paths.map(async (path) => ({ path: validateFile(path), format: await findFormat(path) })),
+  );
   const destinations = canImport(target, kind) ? (['ERD', 'DEFINITIONS'] as const) : [];
   const entityHandling = validateEntityHandling({ target, reType, destinations, typed: options.entityHandling });
   const typed = readOptions.normalization;

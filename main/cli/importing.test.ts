@@ -117,6 +117,21 @@ test('a script of Couchbase becomes its buckets and their indexes', async () => 
   expect((JSON.parse(read('indexes.json')) as Model).buckets).toMatchObject([
     { name: 'travel', indexes: [{ indxName: 'i', indxKey: [{ name: 'x' }] }] },
   ]);
+
+  // A bucket without documents has a script, and no schemas.
+  expect(await run('forweng --model indexes.json --format n1ql --path scripts')).toMatchObject({ status: 0 });
+  expect(read('scripts/indexes.n1ql')).toContain('CREATE INDEX `i`');
+  expect(await run('forweng --model indexes.json --outputtype jsonschema --path schemas')).toMatchObject({
+    status: 1,
+    stderr: expect.stringContaining('There are not any collections'),
+  });
+});
+
+test('a dump of another database is read for Couchbase, too', async () => {
+  writeFileSync(join(home, 'dump.sql'), 'SET names utf8;\nCREATE TABLE IF NOT EXISTS films (title varchar(20));');
+
+  expect(await run('revengddl --target couchbase --file dump.sql --model films.json')).toMatchObject({ status: 0 });
+  expect((JSON.parse(read('films.json')) as Model).collections).toMatchObject([{ collectionName: 'films' }]);
 });
 
 test('one bad file keeps no other out, and the command fails all the same', { timeout: 60_000 }, async () => {

@@ -1,3 +1,4 @@
+import { join, sep } from 'node:path';
 import { assertNever } from '../../common/assertNever.ts';
 import type { OptionDescription, OptionDescriptions, OptionValues } from './defineCommand.ts';
 import { errors } from './errors.ts';
@@ -23,7 +24,7 @@ export const parseArguments = <const Options extends OptionDescriptions>(
     }
     const { name, description, isNegated } = findOption(typedName, descriptions);
     const text = inlineValue ?? takeValue(waiting, description);
-    if (text === undefined || (text === '' && /path|folder|list/.test(description.kind)))
+    if (text === undefined || (text === '' && /path|folder|place|list/.test(description.kind)))
       throw new Error(`--${name} needs a value: --${name}=…`);
     const before = values.get(name);
     if (before !== undefined && description.kind !== 'list') {
@@ -88,12 +89,14 @@ const readValue = (option: {
       return text.toLowerCase();
     case 'path':
       // The file's ending would be added to the name of the folder: the file would lie beside it.
-      if (/(^|[\\/])\.{0,2}$/.test(text.replace(/["']/g, ''))) {
+      if (isFolder(text)) {
         throw new Error(`--${name} names a file, and "${text}" is a folder`);
       }
       return resolveCliPath(text);
     case 'folder':
       return resolveCliPath(text);
+    case 'place':
+      return isFolder(text) ? join(resolveCliPath(text), sep) : resolveCliPath(text);
     case 'list':
       return [...((before as string[] | undefined) ?? []), text];
     case 'flag':
@@ -106,3 +109,5 @@ const readValue = (option: {
       return assertNever(description.kind);
   }
 };
+
+const isFolder = (typed: string): boolean => /(^|[\\/])\.{0,2}$/.test(typed.replace(/["']/g, ''));

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, test } from 'vitest';
@@ -16,6 +16,8 @@ test('a model goes to a workbook and comes back by commands', { timeout: 120_000
   await run('revengddl --target mongodb --database postgres --file shop.sql --model shop.json');
   const before = read('shop.json');
 
+  expect(await run('forwengxlsx --model shop.json --path sheets/')).toMatchObject({ status: 0, stderr: '' });
+  expect(readdirSync(join(home, 'sheets'))).toEqual(['shop.xlsx']);
   expect(await run('forwengxlsx --model shop.json --path shop')).toMatchObject({ status: 0, stderr: '' });
   expect(await run('revengxlsx --file shop.xlsx --model shop.json')).toMatchObject({ status: 0, stderr: '' });
   expect(read('shop.json')).toBe(before);

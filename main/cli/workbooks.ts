@@ -1,6 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { dirname, join, sep } from 'node:path';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { isReadFailure } from '../../formats/reading/readFailure.ts';
@@ -48,7 +48,7 @@ export const exportByCommand = async (run: CommandRun<ForwengxlsxOptions>): Prom
 };
 
 const getWorkbookPath = (typed: string, { modelName }: Model): string => {
-  if (existsSync(typed) && statSync(typed).isDirectory()) {
+  if (typed.endsWith(sep) || (existsSync(typed) && statSync(typed).isDirectory())) {
     const path = join(typed, `${toFileName(modelName)}.xlsx`);
     prepareOwnPlace(typed, path);
     return path;

@@ -60,9 +60,10 @@ truncate_table
 /** Several columns of one table. */
 comment_on_columns: COMMENT ON tableview_name LEFT_PAREN column_comment (COMMA column_comment)* RIGHT_PAREN;
 column_comment: column_name IS quoted_string;
+comment_on_schema: COMMENT ON SCHEMA schema_name IS quoted_string;
 comment_on_object
   : COMMENT ON (
-      ALIAS | CONSTRAINT | FUNCTION | INDEX | MASK | MODULE | PACKAGE | PERMISSION | PROCEDURE | ROLE | SCHEMA
-      | SEQUENCE | SPECIFIC | TABLESPACE | TRIGGER | TYPE | VARIABLE
+      ALIAS | CONSTRAINT | FUNCTION | INDEX | MASK | MODULE | PACKAGE | PERMISSION | PROCEDURE | ROLE | SEQUENCE
+      | SPECIFIC | TABLESPACE | TRIGGER | TYPE | VARIABLE
     ) ~(IS | LONE_SOLIDUS | SEMICOLON)+ IS quoted_string
   ;

@@ -2,7 +2,11 @@ import { defineCommand } from '../defineCommand.ts';
 
 const options = {
   model: { kind: 'path', isRequired: true, description: 'The file of the model.' },
-  path: { kind: 'path', isRequired: true, description: 'The workbook. Its extension may be left out.' },
+  path: {
+    kind: 'place',
+    isRequired: true,
+    description: 'The workbook, whose extension may be left out, or the folder for it: "sheets/".',
+  },
   selectedObjects: { kind: 'text', description: 'Only these: "sales:[orders, items];crm", or "[orders, items]".' },
   relationships: { kind: 'flag', default: true, description: 'The relationships of the model.' },
   resolvedDefinitions: { kind: 'flag', description: 'References show what their definitions hold.' },

@@ -34,6 +34,7 @@ const valueHint = {
   word: '=text',
   path: '=path',
   folder: '=path',
+  place: '=path',
   number: '=number',
   list: '=text',
   flag: '',

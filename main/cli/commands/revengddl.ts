@@ -10,7 +10,7 @@ export const command = defineCommand({
     ...importOptions,
     database: {
       kind: 'text',
-      description: `The dialect of the scripts: ${keys}. Without it, the scripts tell it, or else the target. Those for COUCHBASE are N1QL then.`,
+      description: `The dialect of the scripts: ${keys}. Without it, the scripts tell it, or else the target. Those for COUCHBASE may be N1QL then.`,
     },
   },
   run: async (run) => {
@@ -19,7 +19,7 @@ export const command = defineCommand({
     if (database !== undefined && !dialect) {
       throw new Error(`Database ${database} is not valid. Possible value(s): ${keys}`);
     }
-    // Couchbase has a query language of its own, unless the script is in the dialect of another database.
+    // Couchbase has a query language of its own. Scripts that aren't in it are recognized.
     const kind = target.toUpperCase() === 'COUCHBASE' && !dialect ? 'n1ql' : 'ddl';
     await importByCommand(run, { kind, format: kind, options: { dialect: dialect?.key } });
     run.output.report('Reverse engineering of DDL has been successfully finished.');

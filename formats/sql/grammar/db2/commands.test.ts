@@ -97,6 +97,11 @@ test.each([
   ]);
 });
 
+test('a schema has the description that a comment gives it, however its name is padded', () => {
+  const { schemas } = foldCommands(read(`CREATE SCHEMA "SALES   "; COMMENT ON SCHEMA SALES IS 'Who buys what';`));
+  expect(schemas).toMatchObject([{ name: 'SALES', data: { description: 'Who buys what' } }]);
+});
+
 test.each(['SET CURRENT SCHEMA sales', 'SET CURRENT SCHEMA = "sales"', "SET SCHEMA = 'sales'"])(
   '%s: what has no schema belongs to this one',
   (command) => {

@@ -5,7 +5,7 @@ import { readSynonym } from '../oracleAndDb2/synonyms.ts';
 import { readMaterializedView, readView } from '../oracleAndDb2/views.ts';
 import { readNode, type ScriptSettings } from '../readNode.ts';
 import { readAlterTable } from './alterTable.ts';
-import { readColumnComments } from './comments.ts';
+import { readColumnComments, readSchemaComment } from './comments.ts';
 import { readIndex } from './indexes.ts';
 import { readFunction } from './routines.ts';
 import { readSchema } from './schemas.ts';
@@ -20,6 +20,7 @@ export const getCommandsOfStatement = (node: Unit_statementContext, settings: Sc
   readNode(node.comment_on_column(), readColumnComment, settings) ??
   readNode(node.comment_on_table_or_view(), readTableComment, settings) ??
   readNode(node.comment_on_columns(), readColumnComments, settings) ??
+  readNode(node.comment_on_schema(), readSchemaComment, settings) ??
   readNode(node.create_schema(), readSchema, settings) ??
   readNode(node.create_index()?.create_index_body(), readIndex, settings) ??
   readNode(node.create_view(), readView, settings) ??
