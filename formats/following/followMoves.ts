@@ -1,4 +1,5 @@
 import { mapValues } from '../../common/records.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { AnyItem, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
@@ -120,9 +121,11 @@ interface MovedGroup {
   readonly roots: readonly IdPath[];
   /** The present ids of all by their old ones. Fields of another model's definition are copied when they move. */
   readonly ids: ReadonlyMap<Id, Id>;
+  /** Whether keys and checks can name them there. Those of a table only know its columns, and not what is in one. */
+  readonly canBeNamed: boolean;
 }
 
-const groupMoves = ({ model, before }: Edit, moves: readonly MovedField[]): readonly MovedGroup[] => {
+const groupMoves = ({ target, model, before }: Edit, moves: readonly MovedField[]): readonly MovedGroup[] => {
   const isEntity = (id: Id = ''): boolean => [before, model].every(({ collections }) => indexById(collections).has(id));
   const across = moves.filter(({ oldPath: [from], newPath: [to] }) => from !== to && isEntity(from) && isEntity(to));
   const groups = Map.groupBy(across, ({ oldPath: [from], newPath: [to] }) => `${from} ${to}`);
@@ -130,6 +133,11 @@ const groupMoves = ({ model, before }: Edit, moves: readonly MovedField[]): read
     from: own[0]?.oldPath[0] ?? '',
     to: own[0]?.newPath[0] ?? '',
     roots: own.map(({ newPath }) => newPath),
+    canBeNamed:
+      getWrittenDialect(target) === undefined ||
+      own.every(({ newPath: [to = '', ...below] }) =>
+        indexById(showEntity(model, to).properties).has(below.at(-1) ?? ''),
+      ),
     ids: new Map(
       own.flatMap(({ oldPath, newPath }) => pairIds(getItemByPath(before, oldPath), getItemByPath(model, newPath))),
     ),
@@ -161,7 +169,7 @@ const isSameRow =
     id === row['id'];
 
 /** The keys, indexes and checks of an entity that name fields which have left it. */
-const findNamingRows = ({ target, before }: Edit, { from, ids }: MovedGroup): readonly NamingRow[] => {
+const findNamingRows = ({ target, before }: Edit, { from, ids, canBeNamed }: MovedGroup): readonly NamingRow[] => {
   const old = showEntity(before, from);
   const keyIds = new Map<unknown, readonly Id[]>();
   const lists = new Set(kindsOfRows.map(({ list }) => list));
@@ -179,7 +187,10 @@ const findNamingRows = ({ target, before }: Edit, { from, ids }: MovedGroup): re
       const lacks = (entity: Entity): boolean => isLacking(before, entity, { list, row });
       const isNaming = own.some((id) => ids.has(id)) || (lacks(staying) && !lacks(old));
       const isWhole =
-        own.every((id) => ids.has(id)) && !lacks(gone) && !Object.values(row).flatMap(listRows).some(isLostPart);
+        canBeNamed &&
+        own.every((id) => ids.has(id)) &&
+        !lacks(gone) &&
+        !Object.values(row).flatMap(listRows).some(isLostPart);
       return isNaming ? { list, row, isWhole } : [];
     }),
   );

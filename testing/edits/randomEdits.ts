@@ -8,13 +8,12 @@ import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { listRows } from '../../model/objects.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
-import { findChild } from '../../modelling/edits/fieldTree.ts';
+import { findChild, getChildren } from '../../modelling/edits/fieldTree.ts';
 import { isMovable } from '../../modelling/edits/placeRules.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { holdsFields } from '../../modelling/fieldTypes/nesting.ts';
 import { getTypeList } from '../../modelling/fieldTypes/typeMenu.ts';
-import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { keyListKinds } from '../../modelling/keys/keyLinks.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
@@ -39,7 +38,7 @@ import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition
 import { addFieldToMultiple, changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { changeForeignOfField, removeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { changeFieldBusinessName } from '../../ui/editing/fields/fieldNames.ts';
-import { moveDownField } from '../../ui/editing/fields/moveFields.ts';
+import { cutPasteDroppedFields, moveDownField } from '../../ui/editing/fields/moveFields.ts';
 import { dropFieldsInto } from '../../ui/editing/fields/pasteFields.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
@@ -166,21 +165,23 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
   'move a field down': ({ pick, fields }) => moveDownField(pick(fields)),
   'drag a field': (chance) => {
     const { pick, model, fields, holders } = chance;
-    const movable = fields.filter((field) => isMovable(getItem(model, field)));
-    const first = pick(movable);
-    // Keys and indexes go along with all of their columns.
-    const siblings = movable.filter(({ path }) => isSamePath(path.slice(0, -1), first.path.slice(0, -1)));
-    const dragged = pick([[first], [first], siblings]);
+    const dragged = pick(fields.filter((field) => isMovable(getItem(model, field))));
     const into = pick([
       ...holders,
       ...fields.filter((field) => field.category === 'field' && holdsFields(chance.target, getItem(model, field))),
     ]);
     return dropFieldsInto({
-      paths: dragged.map(({ path }) => path),
+      paths: [dragged.path],
       targetPath: into.path,
       isCopy: pick([true, false, false]),
       losses: 'known',
     });
+  },
+  'move all fields to another entity': ({ pick, model, holders }) => {
+    const [from, into] = [pick(holders), pick(holders)];
+    const movable = getChildren(model, from.path).filter((field) => isMovable(field));
+    const paths = pick([movable]).map(({ id }) => [...from.path, id]);
+    return cutPasteDroppedFields({ paths, targetPath: into.path, losses: 'known' });
   },
 
   'make a definition': (chance) => {
