@@ -102,8 +102,10 @@ const nameLostRows = (target: TargetConfigs, { before, after, lost }: Alteration
   return Object.entries(omit<Entity>(before, ['properties', 'sources'])).flatMap(([keyword, rows]) => {
     const left = getProperty(after, keyword);
     const kept = new Set(isRows(left) ? left.map(({ id }) => id) : []);
-    const listColumns = (row: Row): readonly Id[] =>
-      [...indexFields(before).keys()].filter((id) => JSON.stringify(row).includes(id));
+    const listColumns = (row: Row): readonly Id[] => {
+      const printed = JSON.stringify(row);
+      return [...indexFields(before).keys()].filter((id) => printed.includes(id));
+    };
     return (isRows(rows) ? rows : []).flatMap((row) => {
       const columns = kept.has(row.id) ? [] : listColumns(row);
       if (!columns.some((id) => lost.has(id))) return [];

@@ -119,7 +119,7 @@ test('a script of indexes brings its buckets, and a later one changes those inde
   expect(getState().mainModel.buckets).toMatchObject([
     {
       name: 'beers',
-      indexes: [{ indxType: 'Primary' }, { indxName: 'b', indxKey: [{ name: 'name', keyId: 'label' }] }],
+      indexes: [{ indxType: 'Primary' }, { indxName: 'b', indxKey: [{ name: 'name', path: ['beer', 'label'] }] }],
     },
     { name: 'wines' },
   ]);
