@@ -28,28 +28,21 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
 
   const warnings = [...remarks];
   const keptIndexes: string[] = [];
-  const unscaled = new Set<string>();
+  const { mayLack, listLacks } = createLacks(server);
   const { changes = [], items = [] } = Object.groupBy(commands, ({ name }) =>
     name === 'PutItem' ? 'items' : 'changes',
   );
   for (const [index, command] of changes.entries()) {
-    const subject = String(command.input['TableName'] ?? command.input['ResourceId']);
+    const subject = String(command.input['TableName'] ?? command.input['ResourceId']).replace(/^table\//, '');
     server.report({ message: `${doing[command.name]}: ${subject}`, fraction: index / changes.length });
     const updating = {
       keptIndexes: findKept(subject),
       mayDropIndexes: mayDropIndexes === true,
       warn: (warning: string) => void warnings.push(warning),
+      mayLack: (what: Lack) => mayLack(what, subject),
     };
-    const dropped = await run(server, command, updating).catch((error: unknown) => {
-      if (!isLacking(server, command)) return failWith(`${doing[command.name]} "${subject}"`)(error);
-      unscaled.add(subject.replace(/^table\//, ''));
-      return [];
-    });
+    const dropped = await run(server, command, updating).catch(failWith(`${doing[command.name]} "${subject}"`));
     if (!mayDropIndexes) keptIndexes.push(...dropped);
-  }
-  if (unscaled.size > 0) {
-    const names = shortenList([...unscaled]).join(', ');
-    warnings.push(`The server has no auto scaling, so these tables have a fixed capacity: ${names}`);
   }
   for (const [table, own] of Map.groupBy(items, ({ input }) => input['TableName'])) {
     const duplicates = await putItems(server, String(table), own).catch(
@@ -58,8 +51,12 @@ export const applyScript = async (server: DynamoDbServer, request: ApplyRequest)
     if (duplicates > 0) warnings.push(`${table}: ${describeDuplicates(duplicates)}`);
   }
   for (const container of request.containers ?? []) {
-    await applyGroup(server, container).catch(failWith(`Creating the group "${container['name']}"`));
+    const name = String(container['name']);
+    await applyGroup(server, container)
+      .catch(mayLack('groups', name))
+      .catch(failWith(`Creating the group "${name}"`));
   }
+  warnings.push(...listLacks());
   return { warnings, ...(keptIndexes.length > 0 && { keptIndexes }) };
 };
 
@@ -97,10 +94,27 @@ const doing: Readonly<Record<Command['name'], string>> = {
   PutItem: 'Publishing sample documents',
 };
 
-/** Auto scaling is a separate service, which local servers don't have. */
-const isLacking = ({ connection }: DynamoDbServer, { name }: Command): boolean =>
-  (connection as DynamoDbConnection).useLocalDynamodb === true &&
-  ['RegisterScalableTarget', 'PutScalingPolicy'].includes(name);
+type Lack = keyof typeof lacks;
+
+/** Collects what fails since a local server only has tables. Anywhere else, it is a failure. */
+const createLacks = ({ connection }: DynamoDbServer) => {
+  const found = new Map<Lack, Set<string>>();
+  return {
+    mayLack:
+      (what: Lack, name: string) =>
+      (error: unknown): void => {
+        if (!(connection as DynamoDbConnection).useLocalDynamodb) throw error;
+        found.set(what, (found.get(what) ?? new Set()).add(name));
+      },
+    listLacks: () => [...found].map(([what, names]) => `${lacks[what]}: ${shortenList([...names]).join(', ')}`),
+  };
+};
+
+const lacks = {
+  scaling: 'The server has no auto scaling, so these tables have a fixed capacity',
+  tags: 'The server has no tags, so these tables didn’t get theirs',
+  groups: 'The server has no resource groups, so these weren’t created',
+};
 
 const failWith =
   (step: string) =>
@@ -112,12 +126,13 @@ const failWith =
 const run = async (
   server: DynamoDbServer,
   { name, input }: Command,
-  updating: Parameters<typeof updateTable>[2],
+  updating: Parameters<typeof updateTable>[2] & { readonly mayLack: (what: Lack) => (error: unknown) => void },
 ): Promise<readonly string[]> => {
   const { tables, scaling, report } = server;
   // The server names everything that is missing in the input.
-  if (name === 'RegisterScalableTarget') await scaling.registerScalableTarget(input as never);
-  if (name === 'PutScalingPolicy') await scaling.putScalingPolicy(input as never);
+  if (name === 'RegisterScalableTarget')
+    await scaling.registerScalableTarget(input as never).catch(updating.mayLack('scaling'));
+  if (name === 'PutScalingPolicy') await scaling.putScalingPolicy(input as never).catch(updating.mayLack('scaling'));
   if (name === 'UpdateTable') await changeTable(server, input as object as UpdateTableInput);
   if (name !== 'CreateTable') return [];
 

@@ -4,6 +4,7 @@ import { DescribeTableCommand } from '@aws-sdk/client-dynamodb';
 import { expect, test } from 'vitest';
 import { dynamoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { Entity } from '../../../model/entity.ts';
+import type { Model } from '../../../model/model.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
 import { scriptOf } from '../../../testing/scriptOf.ts';
 import { startDynamoDb } from '../../../testing/servers/dynamoDbServer.ts';
@@ -34,10 +35,11 @@ const orders = entity(
     indexes: [{ id: 'index', name: 'byHash', partitionKey: [{ keyId: 'hash' }], projectionType: 'Keys only' }],
   },
 );
-const write = (...tables: readonly Entity[]) =>
+const write = (...tables: readonly Entity[]) => writeModel(modelOf(tables));
+const writeModel = (model: Model) =>
   scriptOf({
     target,
-    model: modelOf(tables, { appTarget: 'DYNAMODB' }),
+    model: { ...model, appTarget: 'DYNAMODB' },
     kindKey: 'DynamoDB Script',
     options: { additionalOptions: { includeSamples: true } },
   });
@@ -74,15 +76,31 @@ test('a table that was applied is read as it was modelled, and can be applied ag
   ).rejects.toThrow('other keys');
 });
 
-test('a server without auto scaling says so, and gets all tables', async () => {
-  await using server = await startDynamoDb();
+test('what a local server lacks is named, and it gets all tables', async () => {
+  await using tables = await startDynamoDb();
+  await using server = await startJsonServer(
+    ({ headers }) => (String(headers['x-amz-target']).endsWith('TagResource') ? 400 : undefined),
+    tables.port,
+  );
   await using database = await open(server);
   const [first, second] = ['first', 'second'].map((id) => {
     const scaled = { readAutoscaleEnabled: true, readMinCapacity: 1, readMaxCapacity: 5, readTargetUtilization: 50 };
     return entity(id, [field(`${id} key`, 'string', { partitionKey: true })], scaled);
   });
-  expect(await database.apply!({ script: await write(first!, second!) })).toEqual({
-    warnings: ['The server has no auto scaling, so these tables have a fixed capacity: first, second'],
+  const groupingCriteriaTags = [{ tagKey: 'env', tagValue: 'prod' }];
+  const containers = [{ id: 'sales', name: 'sales', groupingCriteriaTags }];
+  const script = await writeModel(modelOf([first!, second!], { buckets: containers }));
+  const ofGroup = 'The server has no resource groups, so these weren’t created: sales';
+  const ofScaling = 'The server has no auto scaling, so these tables have a fixed capacity: first, second';
+  expect(await database.apply!({ script, containers })).toEqual({ warnings: [ofScaling, ofGroup] });
+  expect(await database.apply!({ script, containers })).toEqual({
+    warnings: [
+      expect.stringContaining('the same key: 1'),
+      expect.stringContaining('the same key: 1'),
+      'The server has no tags, so these tables didn’t get theirs: first, second',
+      ofScaling,
+      ofGroup,
+    ],
   });
   expect((await database.readAll()).model.collections).toHaveLength(2);
 });

@@ -5,6 +5,8 @@ import { type Comparing, listChanges } from './tableChanges.ts';
 
 interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
   readonly warn: (warning: string) => void;
+  /** Takes the failure to do what a local server can't. */
+  readonly mayLack: (what: 'tags') => (error: unknown) => void;
 }
 
 /**
@@ -14,7 +16,7 @@ interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
 export const updateTable = async (
   server: DynamoDbServer,
   wanted: CreateTableInput,
-  { warn, ...updating }: Updating,
+  { warn, mayLack, ...updating }: Updating,
 ): Promise<readonly string[]> => {
   const existing = await waitForTable(server, wanted.TableName);
   const { changes, warnings, dropped } = listChanges({ existing, wanted, ...updating });
@@ -25,7 +27,9 @@ export const updateTable = async (
     await changeTable(server, { TableName: wanted.TableName, ...input });
   }
   // Tags decide which group a table belongs to.
-  if (wanted.Tags?.length) await server.tables.tagResource({ ResourceArn: existing.TableArn, Tags: wanted.Tags });
+  if (wanted.Tags?.length) {
+    await server.tables.tagResource({ ResourceArn: existing.TableArn, Tags: wanted.Tags }).catch(mayLack('tags'));
+  }
   return dropped;
 };
 
