@@ -39,7 +39,8 @@ const indexes = [
   { indxName: 'off', indxType: 'Secondary', indxKey: [key(awkwardName)], isActivated: false },
   { indxName: 'hidden', indxType: 'Secondary', indxKey: [key('hidden')] },
   { indxName: 'empty', indxType: 'Secondary' },
-  { indxType: 'Primary' },
+  { indxType: 'Primary', withOptions: { defer_build: true } },
+  { indxType: 'Secondary', indxKey: [key('address', 'city')] },
 ];
 const model = modelOf([orders], { dbVersion: 'v6.0', buckets: [{ id: 'sales', name: 'my sales', indexes }] });
 
@@ -52,8 +53,11 @@ it('writes indexes and samples that the grammar takes', async () => {
     { indxName: 'by_city', whereClause: 'paid = true', partitionByHash: 'Keys', usingGSI: true, withOptions },
     { indxName: 'tags', arrayExpr: 'DISTINCT ARRAY t FOR t IN tags END' },
     { indxKey: [{ type: 'ascending' }] },
+    { indxName: '#primary', indxType: 'Primary' },
   ]);
-  expect(script).toContain('BUILD INDEX ON `my_sales` (`by_city`);');
+  expect(script).toContain('BUILD INDEX ON `my_sales` (`by_city`, `#primary`);');
+  expect(script).toContain('/* This index has no keys.\nCREATE INDEX `empty`');
+  expect(script).toContain('/* Only a primary index can do without a name.\nCREATE INDEX\n');
   expect(script).toContain('CREATE PRIMARY INDEX `all`\n\tON `my_sales` ;');
   expect(script).toContain('(`address`.`city` DESC,META().id,LOWER(name))');
   expect(script.match(/VALUES \("[^"]*"/g)).toEqual(['VALUES ("order::Ulm-77"', 'VALUES ("order::Ulm-77-2"']);

@@ -12,26 +12,30 @@ import { splitTokens } from './splitTokens.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Writes the indexes of a bucket, except those without a name or keys. Deferred indexes are built together. */
+/** Writes the indexes of a bucket. Those that a server would refuse are comments. Deferred ones are built together. */
 export const writeIndexes = (model: Model, container: Container, bucketName: string): readonly string[] => {
   const deferred: string[] = [];
-  const statements = listRows(container.indexes).flatMap((index) => {
+  const statements = listRows(container.indexes).map((index) => {
+    const isPrimary = index['indxType'] === 'Primary';
     const indexName = textOf(index['indxName']);
     const keys = getKeys(model, index);
-    if (!indexName || !keys) return [];
-
-    const name = quoteName(indexName.replace(/[^\w#-]/g, '_'));
+    const name = indexName && quoteName(indexName.replace(/[^\w#-]/g, '_'));
     const statement = [
-      `CREATE ${index['indxType'] === 'Primary' ? 'PRIMARY ' : ''}INDEX ${name}`,
-      `ON ${quoteName(bucketName)} ${keys.text}`,
+      ['CREATE', isPrimary && 'PRIMARY', 'INDEX', name].filter(Boolean).join(' '),
+      `ON ${quoteName(bucketName)} ${keys?.text ?? '()'}`,
       getAdditionalOptions(model, index),
     ];
     const text = `${statement.filter(Boolean).join('\n\t')};`;
     // A single refused statement ends the script.
-    if (keys.isRefused) return commentInline(`An index takes one key in an array, and this one has several.\n${text}`);
+    const fault =
+      (!name && !isPrimary && 'Only a primary index can do without a name.') ||
+      (!keys && 'This index has no keys.') ||
+      (keys?.isRefused && 'An index takes one key in an array, and this one has several.');
+    if (!keys || fault) return commentInline(`${fault}\n${text}`);
     if (!keys.isActivated || !isItemActivated(index) || !isItemActivated(container)) return commentInline(text);
 
-    if (getFirstRow(index['withOptions'])['defer_build'] === true) deferred.push(name);
+    // A primary index without a name gets this one from the server.
+    if (getFirstRow(index['withOptions'])['defer_build'] === true) deferred.push(name || '`#primary`');
     return text;
   });
   // The server doesn't use deferred indexes until they are built.

@@ -299,7 +299,8 @@ it('leaves out an index that has lost one of its fields, and says so, until the 
   expect(schema).toContain('// The collection has no field city any more');
   expect(schema).not.toContain('.index(');
   const none = removeFromKeys(target, shorter, [{ field: count!, path: ['orders', 'count'] }]);
-  expect(await write(none)).not.toContain('ndex');
+  expect(await write(none)).toContain('// The server would refuse this index: It has no keys\n// db.');
+  expect(await scriptOf({ ...job, model: none }, { level: 'entity', id: 'orders' })).toContain('keys\n// ordersSchema');
 });
 
 describe('options of a collection', () => {

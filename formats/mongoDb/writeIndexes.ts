@@ -27,9 +27,9 @@ export interface IndexDefinition {
   readonly faults: readonly string[];
 }
 
-/** The indexes that have a key. An index is deactivated when all of its fields are. */
+/** An index is deactivated when all of its fields are. */
 export const describeIndexes = (model: Model, entity: Entity): readonly IndexDefinition[] =>
-  (entity.indexes ?? []).flatMap((index) => {
+  (entity.indexes ?? []).map((index) => {
     const parts = [index.key].flat().flatMap((key): readonly KeyPart[] => {
       const path = isRecord(key) ? findKeyInDocument(model, entity, key) : undefined;
       return isRecord(key) && path
@@ -37,18 +37,19 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
         : [];
     });
     const isOnAll = index.wildcard === true && index.wildcardOnAllFields === true;
-    if (parts.length === 0 && !isOnAll) return [];
-
     const lost = isOnAll ? undefined : listRows(index.key).find(isLostPart);
+    const lacksKeys = parts.length === 0 && !isOnAll && !lost;
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
     const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));
     return {
       keys,
       options: { ...writeOptions(index, new Set(parts.map(({ type }) => type))), wildcardProjection },
-      isActivated: index.isActivated !== false && !lost && (isOnAll || parts.some(({ isActivated }) => isActivated)),
+      isActivated:
+        index.isActivated !== false && !lost && (lacksKeys || isOnAll || parts.some(({ isActivated }) => isActivated)),
       lost: lost && (textOf(lost['name']) || '?'),
       unknownNames: listRows(index['lostNames']).map(({ name }) => textOrEmpty(name)),
       faults: [
+        ...(lacksKeys ? ['It has no keys'] : []),
         ...(unreadable ? [`Its ${unreadable} is no JSON object`] : []),
         ...Object.values(findFaultsOfRow(index, model.dbVersion)).flatMap((fault) => fault ?? []),
       ],

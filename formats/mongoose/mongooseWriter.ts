@@ -10,7 +10,7 @@ import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { toPlainValues } from '../jsonSchema/texts.ts';
 import { toCount, toFullNumber } from '../jsonSchema/validValues.ts';
 import { writeCreateOptions } from '../mongoDb/writeCollection.ts';
-import { describeIndexes, explainLostField } from '../mongoDb/writeIndexes.ts';
+import { describeIndexes, explainLostField, type IndexDefinition, refusedIndex } from '../mongoDb/writeIndexes.ts';
 import { commentLines } from '../writing/comments.ts';
 import { call, code, joinStatements, print, statement } from '../writing/javaScript.ts';
 import type { ScriptWriter } from '../writing/writer.ts';
@@ -44,9 +44,12 @@ export const mongooseWriter: ScriptWriter = {
     };
     const { name, statements } = writeSchemas(job, entity, { dialect, options });
     const described = describeIndexes(job.model, entity);
-    const indexes = described.filter(({ isActivated, faults }) => isActivated && faults.length === 0);
+    const [indexes = [], refused = []] = [true, false].map((isTaken) =>
+      described.filter(({ isActivated, faults }) => isActivated && (faults.length === 0) === isTaken),
+    );
     const lostFields = new Set(described.flatMap(({ lost }) => lost ?? []));
-    const indexing = indexes.map(({ keys, options }) => statement(`${name}.index`, keys, options));
+    const writeIndex = ({ keys, options }: IndexDefinition) => statement(`${name}.index`, keys, options);
+    const indexing = indexes.map(writeIndex);
 
     return joinStatements([
       statements.some((text) => /Schema\.Types\.(?:Int32|Double)\b/.test(text)) &&
@@ -60,6 +63,9 @@ export const mongooseWriter: ScriptWriter = {
       // A filter may contain values that only the shell knows by these names.
       indexing.some((text) => /\b(?:ObjectId|ISODate|Int32|Long|Double|Decimal128)\(/.test(text)) && shellNames,
       ...indexing,
+      ...refused.map((index) =>
+        commentLines([...index.faults.map((fault) => refusedIndex + fault), writeIndex(index)].join('\n')),
+      ),
       ...[...lostFields].map((name) => commentLines(explainLostField(name))),
       `module.exports = mongoose.model(${print(getName(entity))}, ${name});\n`,
     ]);

@@ -60,10 +60,10 @@ test.each([
     { collectionName: 'brewery', properties: [{}, {}, {}, {}] },
   ]);
   expect(model.buckets).toMatchObject([{ ramQuota: 256 }]);
+  const [beer] = model.collections!;
+  const path = [beer!.id, beer!.properties![4]!.id];
   expect(model.buckets![0]!.indexes).toContainEqual(
-    expect.objectContaining({
-      indxKey: [{ name: 'vol', type: 'descending', keyId: model.collections![0]!.properties![4]!.id }],
-    }),
+    expect.objectContaining({ indxKey: [expect.objectContaining({ type: 'descending', path })] }),
   );
 });
 
