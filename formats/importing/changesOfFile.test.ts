@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -34,4 +35,22 @@ test('what somebody changes in a Mongoose file changes the fields behind referen
   ]);
   expect(JSON.stringify(order).match(/"maxLength":\d+/g)).toEqual(['"maxLength":50', '"maxLength":50']);
   expect(await merge(model)).toEqual(model);
+});
+
+test('what people have made of a module’s fields outlasts the next reading, also beside its discriminators', async () => {
+  const text = `const { Schema, model } = require('mongoose');
+    const Event = model('Event', new Schema({ at: Date, size: { type: Number, max: 9 } }, { discriminatorKey: 'kind' }));
+    Event.discriminator('Click', new Schema({ url: { type: String, maxlength: 5 } }));`;
+  const read = async (model: Model) => {
+    const result = await readText(readMongoose, { text, target, model, path: 'event.js' });
+    return mergeFile(target, model, { path: 'event.js', format: 'mongoose', result });
+  };
+  const edits: Readonly<Record<string, object>> = {
+    at: { type: 'string' },
+    size: { maximum: 20, required: true },
+    url: { name: 'address', maxLength: 80 },
+  };
+  const edited = mapFields(await read(getEmptyModel(target)), (field) => ({ ...field, ...edits[field.name ?? ''] }));
+  expect(JSON.stringify(edited)).toContain('"maxLength":80');
+  expect(await read(edited)).toEqual(edited);
 });

@@ -28,8 +28,16 @@ export interface ChangesOfFile {
   readonly lostNames: readonly string[];
 }
 
-/** Nothing if the two have other choices, which are no fields. */
-export const listChangesOfFile = (target: TargetConfigs, told: Told, read: Told): ChangesOfFile | undefined => {
+/**
+ * Nothing if the file has words for all that the object of the model is made of: then it is compared as any other, with
+ * what it has said before. Nothing, too, if the two files have other choices, which are no fields.
+ */
+export const listChangesOfFile = (
+  target: TargetConfigs,
+  own: Told,
+  { told, read }: { readonly told: Told; readonly read: Told },
+): ChangesOfFile | undefined => {
+  if (isEqual(listShapes(own), listShapes(told))) return undefined;
   const values = new Map<Id, object>();
   const lostNames: string[] = [];
   let hasOtherChoices = false;
@@ -63,6 +71,25 @@ export const listChangesOfFile = (target: TargetConfigs, told: Told, read: Told)
   };
   const fields = compare(told.item, read.item, { names: [getName(read.item)], above: [] });
   return hasOtherChoices ? undefined : { fields, values, lostNames };
+};
+
+/** The choices and patterns below an item and in its definitions, and whether any of these contains itself. */
+const listShapes = ({ item, file }: Told): readonly string[] => {
+  const shapes = new Set<string>();
+  const passed = new Set<Id>();
+  const visit = (each: TreeItem, name: string, above: readonly Id[]): void => {
+    if (above.includes(each.id)) shapes.add('contains itself');
+    if (passed.has(each.id)) return;
+    passed.add(each.id);
+    for (const field of each.properties ?? []) {
+      if (field.choice) shapes.add(`${name} ${field.choice}`);
+      if (field.isPatternField) shapes.add(`${name} ${field.name}`);
+      const shown = isReference(field) ? getShownDefinition(file, field) : field;
+      visit(shown, getName(field) || name, [...above, each.id]);
+    }
+  };
+  visit(item, '', []);
+  return [...shapes].toSorted();
 };
 
 interface Way {

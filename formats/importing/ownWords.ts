@@ -145,7 +145,9 @@ export const createOwnWords = (
       const toldItem = toldItems.get(own.id);
       if (told.buckets || !toldItem) return undefined;
       const [before, now] = [told, read].map((parts) => asModel(model, parts));
-      return before && now && listChangesOfFile(target, { item: toldItem, file: before }, { item, file: now });
+      if (!before || !now) return undefined;
+      const files = { told: { item: toldItem, file: before }, read: { item, file: now } };
+      return listChangesOfFile(target, { item: own, file: model }, files);
     },
     takeOverKey: (own, key) => {
       const toldKey = keys.get(getRelationshipKey(own));
