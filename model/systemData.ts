@@ -67,6 +67,10 @@ export interface SystemData {
   readonly isOptionalWithoutKey?: boolean;
   /** On a list or a document that the program of its source gives to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
+  /** On a reference: what it says of fields that its definition lacks for now. */
+  readonly restingDifferences?: readonly { readonly id: Id }[];
+  /** On a definition from another file: the ids of fields that it lacks for now, by the names that lead to them. */
+  readonly missingFields?: Readonly<Record<string, Id>>;
   /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */
   readonly addressOfFile?: string;
   /**
@@ -76,6 +80,8 @@ export interface SystemData {
   readonly sourceDigests?: Readonly<Record<Id, Readonly<Record<string, string>> | string>>;
   /** On a model: what workbooks have said, by workbook. */
   readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
+  /** On a model: relationships whose fields another file lacks for now. */
+  readonly restingRelationships?: readonly { readonly id: Id }[];
   /** On a model: the ids that its objects had before a merge, by those that they have now. */
   readonly formerIds?: Readonly<Record<Id, string>>;
   readonly [key: string]: unknown;

@@ -4,19 +4,24 @@ import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit, pick, withChanges } from '../../model/objects.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { withNote } from '../../model/systemData.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { traceExternalDefinition } from '../lineage/traceEdits.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
+import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
+import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { copyExternalItem } from './copyItem.ts';
 import { describeLostDifferences, fitUsers, type FittedModel } from './fitUsers.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
 import { getOriginMark, locateInFile } from './findModelItem.ts';
 import { getPathToFile, toLink, type ModelFolders } from './links.ts';
 import { listLinkedDefinitions } from './readModels.ts';
-import { restoreIds } from './relativeIds.ts';
+import { findMissingFields, restoreIds } from './relativeIds.ts';
+import { listRestingRelationships, restRelationships } from './restingRelationships.ts';
 import { restoreUnreadFields } from './unreadFields.ts';
 
 /** A model, and the files that were read for it. */
@@ -69,7 +74,7 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const added = withMissed({ ...block, properties }, [...others, ...toLinks(missed, folders)]);
   const fitted = fitUsers({ ...traced, externalDefinitions: added }, field);
   return {
-    model: fitted.model,
+    model: same ? restRelationships(fitted.model) : fitted.model,
     lost: describeLostDifferences({ target, model }, fitted.lost),
     refIdPath: [model.id, block.id, field.id],
     isCut: read.isCut,
@@ -144,7 +149,7 @@ export const updateExternalAndCrossTargetDefinitions = (
     { model: replaced, lost: [] },
   );
   return {
-    model: fitted.model,
+    model: changed.size > 0 ? restRelationships(fitted.model) : fitted.model,
     lost: describeLostDifferences({ target: reading.target, model }, fitted.lost),
     changedIds: [...changed.keys()],
     missed: [...missed].toSorted((one, other) => Number(one.includes('#')) - Number(other.includes('#'))),
@@ -185,7 +190,7 @@ interface ReadDefinition {
   readonly hasGaps: boolean;
 }
 
-const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition): ReadDefinition | undefined => {
+const readAgain = ({ target, model, files, folders }: ModelWithFiles, old: Definition): ReadDefinition | undefined => {
   const file = files.models.get(getPathToFile(old, folders));
   const located = file && locateInFile(file, old);
   if (!located) return undefined;
@@ -196,7 +201,21 @@ const readAgain = ({ target, files, folders }: ModelWithFiles, old: Definition):
   const content: Field = omit(whole, keysOfRole);
   const name = field.name || field.displayName || field.choice;
   const origin = { fieldRelativePath, fileType: file.typeOfJson, ...getOriginMark(file, item) };
-  return { definition: { ...content, name, ...pick(old, ownKeys), ...origin }, file, isCut, hasGaps };
+  const definition: Definition = { ...content, name, ...pick(old, ownKeys), ...origin };
+  const missing = Object.entries(findMissingFields(old, whole));
+  const named = missing.length > 0 ? listNamedIds(model, old) : new Set();
+  const noted = missing.filter(([, id]) => named.has(id));
+  return { definition: withNote(definition, 'missingFields', Object.fromEntries(noted)), file, isCut, hasGaps };
+};
+
+/** The ids of all fields of a definition of which something is said where it is used. */
+const listNamedIds = (model: Model, { definitionRefs = [] }: Definition): ReadonlySet<Id> => {
+  const uses = definitionRefs.map((path) => getItemByPathWithoutResolvedReferenceDiff(model, path));
+  const joining = definitionRefs.flatMap(([ownerId = '']) => relationshipsOf(model, ownerId));
+  const ends = [...joining, ...listRestingRelationships(model)].flatMap(({ parentField, childField }) =>
+    [parentField, childField].flatMap(getFieldPaths).flat(),
+  );
+  return collectIds(uses, new Set(ends));
 };
 
 /** Properties that describe the role of the item below its parent in the other file. */

@@ -3,8 +3,10 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, withChanges } from '../../model/objects.ts';
+import { listRows, omit } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { withNote } from '../../model/systemData.ts';
 import { changeItemAt } from '../edits/changeItemAt.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
@@ -12,7 +14,7 @@ import { indexFields } from '../fieldIndex.ts';
 import { getName } from '../items/idToNames.ts';
 import { getItemByPath } from '../navigation.ts';
 import { getPropertyName, writeValue } from '../references/differenceTexts.ts';
-import { updateReferenceDiffByPath } from '../references/editDiff.ts';
+import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
 
 /** What a reference says of a field that its definition doesn't have any more. */
 interface LostDifference {
@@ -26,24 +28,32 @@ export interface FittedModel {
   readonly lost: readonly LostDifference[];
 }
 
-/** Fits the differences of references to a changed definition: they go with its fields, and to where those are now. */
+/**
+ * Fits the differences of references to a changed definition: they go with its fields, and to where those are now. What
+ * is said of a field that is gone rests in a note of the reference until the field is back.
+ */
 export const fitUsers = (model: Model, definition: Definition): FittedModel => {
   const lost: LostDifference[] = [];
   const fit =
     (referencePath: IdPath) =>
     <Item extends TreeItem>(reference: Item): Item => {
       const { referenceDiff } = reference;
-      if (!referenceDiff) return reference;
+      const resting = listResting(reference);
+      if (!referenceDiff && resting.length === 0) return reference;
 
       const gone: ReferenceDiffEntry[] = [];
-      const fitting = fitDifference(referenceDiff, definition, gone);
-      const moved = gone.flatMap(listEntries).reduce((difference, entry) => {
-        const path = indexFields(definition).get(entry.id)?.path.slice(1);
-        if (!path) lost.push({ referencePath, definitionId: definition.id, entry });
+      const fitting = fitDifference(referenceDiff ?? {}, definition, gone);
+      const away: ReferenceDiffEntry[] = [];
+      const placed = [...gone.flatMap(listEntries), ...resting].reduce((difference, entry) => {
+        const path = findPlace(definition, entry);
+        if (!path) away.push(entry);
         const update = <Entry extends ReferenceDiff>(present: Entry): Entry => ({ ...entry, ...present });
         return path ? updateReferenceDiffByPath({ difference, path, definition, update }) : difference;
       }, fitting);
-      return withChanges<TreeItem>(reference, { referenceDiff: moved }) as Item;
+      const news = away.filter((entry) => !resting.includes(entry));
+      lost.push(...news.map((entry) => ({ referencePath, definitionId: definition.id, entry })));
+      const fitted = placed === referenceDiff ? reference : { ...reference, referenceDiff: placed };
+      return withNote(filterRedundantReferenceDiff<TreeItem>(fitted), 'restingDifferences', away) as Item;
     };
 
   return {
@@ -55,6 +65,16 @@ export const fitUsers = (model: Model, definition: Definition): FittedModel => {
   };
 };
 
+const listResting = ({ quorvelanMeta }: TreeItem): readonly ReferenceDiffEntry[] =>
+  listRows(quorvelanMeta?.restingDifferences).filter((row): row is ReferenceDiffEntry => typeof row['id'] === 'string');
+
+/** Where the definition has the field now. What was added inside of a field needs one that still holds others. */
+const findPlace = (definition: Definition, { id, properties }: ReferenceDiffEntry): IdPath | undefined => {
+  const own = { field: definition, path: [id] };
+  const place = id === definition.id ? own : indexFields(definition).get(id);
+  return properties && !place?.field.properties ? undefined : place?.path.slice(1);
+};
+
 /** @param gone gathers the differences of fields that aren't in their places any more */
 const fitDifference = <Entry extends ReferenceDiff>(
   difference: Entry,
@@ -63,15 +83,14 @@ const fitDifference = <Entry extends ReferenceDiff>(
 ): Entry => {
   const { properties: entries } = difference;
   if (!entries) return difference;
+  if (!item.properties) {
+    gone.push({ id: item.id, properties: entries });
+    return omit(difference, ['properties']);
+  }
 
   const children = indexById(item.properties);
   const isGone = (entry: ReferenceDiffEntry): boolean => !isAddedInReference(entry) && !children.has(entry.id);
   gone.push(...entries.filter(isGone));
-  if (!item.properties) {
-    gone.push(...entries.filter(isAddedInReference));
-    return omit(difference, ['properties']);
-  }
-
   const properties = mapList(without(entries, isGone), (entry) => {
     const child = children.get(entry.id);
     return child ? fitDifference(entry, child, gone) : entry;
@@ -79,13 +98,18 @@ const fitDifference = <Entry extends ReferenceDiff>(
   return properties === entries ? difference : { ...difference, properties };
 };
 
-/** An entry without those below it, and these. */
+/**
+ * An entry without those below it, and these. What was added there stays in it, among its siblings. Relationships mark
+ * the fields again when they are back.
+ */
 const listEntries = (entry: ReferenceDiffEntry): readonly ReferenceDiffEntry[] => {
   const { properties = [] } = entry;
-  const own = isAddedInReference(entry) ? entry : omit(entry, ['properties']);
-  return [own, ...(own === entry ? [] : properties.flatMap(listEntries))].filter(
-    (each) => Object.keys(each).length > 1,
-  );
+  const order = properties.map((each) => (isAddedInReference(each) ? each : { id: each.id }));
+  const own = omit(entry, ['properties', 'error', ...relationshipLinkKeys]);
+  return [
+    { ...own, ...(properties.some(isAddedInReference) && { properties: order }) },
+    ...properties.filter((each) => !isAddedInReference(each)).flatMap(listEntries),
+  ].filter((each) => Object.keys(each).length > 1);
 };
 
 /** @param model the model before its definitions have changed */
@@ -93,7 +117,7 @@ export const describeLostDifferences = (
   { target, model }: ModelOfTarget,
   lost: readonly LostDifference[],
 ): readonly string[] =>
-  lost.map(({ referencePath, definitionId, entry }) => {
+  lost.flatMap(({ referencePath, definitionId, entry }) => {
     const above = referencePath.map((_, index) => getItemByPath(model, referencePath.slice(0, index + 1)));
     const definition = getItemByPath(model, [...referencePath, definitionId]);
     const fields = definition ? indexFields(definition) : new Map();
@@ -103,9 +127,13 @@ export const describeLostDifferences = (
     ];
     const place = names.flatMap((each) => (each && getName(each)) || []).join('.');
     const item = { ...fields.get(entry.id)?.field, ...entry } as TreeItem;
-    if (isAddedInReference(entry)) return [place, getName(item)].join('.');
-    const values = Object.entries(omit(entry, ['id', 'quorvelanMeta', 'error'])).map(
-      ([key, value]) => `${getPropertyName(target, { item, category: 'field', key })} "${writeValue(value)}"`,
-    );
-    return `${place}: ${values.join(', ')}`;
+    const values = Object.entries(
+      omit(entry, ['id', 'properties', 'referenceDiffDeleted', 'quorvelanMeta', 'error']),
+    ).map(([key, value]) => `${getPropertyName(target, { item, category: 'field', key })} "${writeValue(value)}"`);
+    return [
+      ...(values.length > 0 ? [`${place}: ${values.join(', ')}`] : []),
+      ...(entry.properties ?? [])
+        .filter(isAddedInReference)
+        .map((each) => [place, getName(each as TreeItem)].join('.')),
+    ];
   });

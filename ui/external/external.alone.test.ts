@@ -535,6 +535,44 @@ test.each([
   expectSound();
 });
 
+test.each(['people.json', 'schema.json'])(
+  'what was said of a field that %s lacks for a while holds again when it is back',
+  async (file) => {
+    const writeFields = (...names: readonly string[]) =>
+      file === 'people.json'
+        ? writeModel(file, { person: names })
+        : write(file, {
+            type: 'object',
+            properties: Object.fromEntries(names.map((name) => [name, { type: 'string' }])),
+          });
+    const update = async (...names: readonly string[]) => {
+      writeFields(...names);
+      const updating = window.dispatch(updateModelFile(join(folder, 'shop.json')));
+      if (names.length === 1) expect((await answer('ok')).message).toMatch(/Description "ours"\nfk_towns/);
+      await updating;
+      expectSound();
+    };
+    writeFields('name', 'city');
+    writeModel('shop.json', { orders: ['no'], towns: ['town'] });
+    await open('shop.json');
+    await refer(inOrders, file, file === 'people.json' ? 'person' : 'schema');
+    const { id, properties, definitionRefs } = getModel().externalDefinitions!.properties![0]!;
+    const path = [...definitionRefs![0]!, id, properties![1]!.id];
+    window.dispatch(
+      changeItemProperty({ selected: { category: 'field', path }, fieldKeyword: 'description', value: 'ours' }),
+    );
+    window.dispatch(connectFields({ fromPath: ['towns', 'town'], toPath: path, isAlternative: false }));
+    await window.dispatch(saveModelFile);
+    const before = getModel();
+
+    await update('name');
+    expect(getModel().relationships ?? []).toEqual([]);
+    await update('name', 'age', 'street');
+    await update('name', 'city');
+    expect(getModel()).toEqual(before);
+  },
+);
+
 test.each(['a command', 'the window', 'an import'])(
   '%s names the keys whose field another file has lost',
   async (by) => {

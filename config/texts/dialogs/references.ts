@@ -4,7 +4,7 @@ export const referencesTexts = {
   EXTERNAL_DEFINITIONS___LEFT_AS_IT_IS: 'Somebody has left these definitions as they are in an update, so what their files change in them doesn\'t come. Update them in the window to decide anew: ${names}.',
   EXTERNAL_DEFINITIONS___MODEL_UPDATED: 'Model updated successfully.',
   EXTERNAL_DEFINITIONS___NOTHING_LOST: 'The model keeps what it last read there. If a file has moved, select a reference to it and edit its path in the properties.',
-  EXTERNAL_DEFINITIONS___OWN_VALUES_GONE: 'These fields are gone from their files, and with them goes what was said of them here:',
+  EXTERNAL_DEFINITIONS___OWN_VALUES_GONE: 'These fields are gone from their files. What was said of them here, and relationships to them, hold again when the fields are back; keys, indexes and views stay without them:',
   EXTERNAL_DEFINITIONS___READING: 'Reading external definitions',
   EXTERNAL_DEFINITIONS___IS_A_COPY: 'An external definition is changed in its own file. Here, change the fields that refer to it.',
   EXTERNAL_DEFINITIONS___REPLACED: 'References replaced by attributes: ${count}',

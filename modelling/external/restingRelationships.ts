@@ -1,0 +1,54 @@
+import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { isTextList, listRows } from '../../model/objects.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { withNote } from '../../model/systemData.ts';
+import { isThere } from '../navigation.ts';
+import { withRelationships } from '../relationships/fieldLinks.ts';
+import { listLinkedDefinitions } from './readModels.ts';
+
+/**
+ * After definitions were read again: notes the relationships to fields that their files lack now, before `repairLinks`
+ * removes or shortens them, and brings back those whose fields are there again.
+ */
+export const restRelationships = (model: Model): Model => {
+  const { relationships = [], collections } = model;
+  const linked = new Set(listLinkedDefinitions(model).map(({ id }) => id));
+  const isAway = (path: IdPath): boolean => {
+    const length = path.findIndex((id) => linked.has(id)) + 1;
+    return length > 0 && !isThere(model, path) && isThere(model, path.slice(0, length));
+  };
+  const isLacking = (each: RelationshipRecord): boolean => listEnds(each).some(isAway);
+  const isWhole = (each: RelationshipRecord): boolean =>
+    [each.parentCollection, each.childCollection].every((id) => !id || indexById(collections).has(id)) &&
+    listEnds(each).every((path) => isThere(model, path));
+
+  const noted = listRestingRelationships(model);
+  const returning = noted.filter(isWhole);
+  const back = indexById(returning);
+  const present = indexById(relationships);
+  // What was left of one with several columns may have got another name meanwhile.
+  const restored = relationships.map((each) => {
+    const { parentField, childField } = back.get(each.id) ?? each;
+    return back.has(each.id) ? { ...each, parentField, childField } : each;
+  });
+  const missing = returning.filter(({ id }) => !present.has(id));
+  const whole = returning.length > 0 ? withRelationships(model, [...restored, ...missing]) : model;
+  const resting = noted.filter(isLacking);
+  const lost = relationships.filter((each) => isLacking(each) && !indexById(resting).has(each.id));
+  return withNote(whole, 'restingRelationships', [...resting, ...lost]);
+};
+
+/** They come from a file, and what is noted there isn't checked when it is opened. */
+export const listRestingRelationships = ({ quorvelanMeta }: Model): readonly RelationshipRecord[] =>
+  (listRows(quorvelanMeta?.restingRelationships) as unknown as readonly RelationshipRecord[]).filter(
+    ({ id, name, parentField, childField }) =>
+      isTextList([id, name]) &&
+      [parentField, childField].every((end) => !end || (Array.isArray(end) && getFieldPaths(end).every(isTextList))),
+  );
+
+const listEnds = ({ parentField, childField }: RelationshipRecord): readonly IdPath[] => [
+  ...getFieldPaths(parentField),
+  ...getFieldPaths(childField),
+];
