@@ -74,6 +74,8 @@ const listRows = (values: object): readonly { readonly id: Id; readonly key: str
   Object.entries(values).flatMap(([key, value]: [string, unknown]) => {
     // This contains the foreign keys from before tables were combined, with their former ids.
     if (key === 'lineageForeignKeys') return [];
+    // Several uses of a definition may say something of the same field, which that lacks for now.
+    if (key === 'restingDifferences') return [];
     if (isGroup(value)) return value.flatMap((row) => [{ id: row.id, key: `rows of ${key}` }, ...listRows(row)]);
     return isRecord(value) ? listRows(value) : [];
   });

@@ -14,6 +14,7 @@ import { traceExternalDefinition } from '../lineage/traceEdits.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
+import { listRestingRelationships, restRelationships } from '../relationships/restingRelationships.ts';
 import { copyExternalItem } from './copyItem.ts';
 import { describeLostDifferences, fitUsers, type FittedModel } from './fitUsers.ts';
 import type { ExternalFiles, ExternalModel } from './externalModel.ts';
@@ -21,7 +22,6 @@ import { getOriginMark, locateInFile } from './findModelItem.ts';
 import { getPathToFile, toLink, type ModelFolders } from './links.ts';
 import { listLinkedDefinitions } from './readModels.ts';
 import { findMissingFields, restoreIds } from './relativeIds.ts';
-import { listRestingRelationships, restRelationships } from './restingRelationships.ts';
 import { restoreUnreadFields } from './unreadFields.ts';
 
 /** A model, and the files that were read for it. */

@@ -3,8 +3,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows, omit } from '../../model/objects.ts';
-import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
+import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { withNote } from '../../model/systemData.ts';
 import { changeItemAt } from '../edits/changeItemAt.ts';
@@ -15,6 +14,7 @@ import { getName } from '../items/idToNames.ts';
 import { getItemByPath } from '../navigation.ts';
 import { getPropertyName, writeValue } from '../references/differenceTexts.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../references/editDiff.ts';
+import { asRestingDifference, listRestingDifferences } from '../references/restingDifferences.ts';
 
 /** What a reference says of a field that its definition doesn't have any more. */
 interface LostDifference {
@@ -38,7 +38,7 @@ export const fitUsers = (model: Model, definition: Definition): FittedModel => {
     (referencePath: IdPath) =>
     <Item extends TreeItem>(reference: Item): Item => {
       const { referenceDiff } = reference;
-      const resting = listResting(reference);
+      const resting = listRestingDifferences(reference);
       if (!referenceDiff && resting.length === 0) return reference;
 
       const gone: ReferenceDiffEntry[] = [];
@@ -64,9 +64,6 @@ export const fitUsers = (model: Model, definition: Definition): FittedModel => {
     lost,
   };
 };
-
-const listResting = ({ quorvelanMeta }: TreeItem): readonly ReferenceDiffEntry[] =>
-  listRows(quorvelanMeta?.restingDifferences).filter((row): row is ReferenceDiffEntry => typeof row['id'] === 'string');
 
 /** Where the definition has the field now. What was added inside of a field needs one that still holds others. */
 const findPlace = (definition: Definition, { id, properties }: ReferenceDiffEntry): IdPath | undefined => {
@@ -98,19 +95,11 @@ const fitDifference = <Entry extends ReferenceDiff>(
   return properties === entries ? difference : { ...difference, properties };
 };
 
-/**
- * An entry without those below it, and these. What was added there stays in it, among its siblings. Relationships mark
- * the fields again when they are back.
- */
-const listEntries = (entry: ReferenceDiffEntry): readonly ReferenceDiffEntry[] => {
-  const { properties = [] } = entry;
-  const order = properties.map((each) => (isAddedInReference(each) ? each : { id: each.id }));
-  const own = omit(entry, ['properties', 'error', ...relationshipLinkKeys]);
-  return [
-    { ...own, ...(properties.some(isAddedInReference) && { properties: order }) },
-    ...properties.filter((each) => !isAddedInReference(each)).flatMap(listEntries),
-  ].filter((each) => Object.keys(each).length > 1);
-};
+/** An entry without those below it, and these. */
+const listEntries = (entry: ReferenceDiffEntry): readonly ReferenceDiffEntry[] => [
+  ...[asRestingDifference(entry) ?? []].flat(),
+  ...(entry.properties ?? []).filter((each) => !isAddedInReference(each)).flatMap(listEntries),
+];
 
 /** @param model the model before its definitions have changed */
 export const describeLostDifferences = (

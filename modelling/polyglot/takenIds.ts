@@ -2,6 +2,7 @@ import { getAssociatedId, type Id, type IdMap } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { listRestingDifferences } from '../references/restingDifferences.ts';
 import { findDerivedObjects, getDefinitionsOf, getLinks, type PolyglotLink } from './links.ts';
 
 /**
@@ -17,6 +18,7 @@ export const avoidTakenIds = (model: Model, { link, source }: { link: PolyglotLi
   // A field that was added in the derived model may come back from the source, after the model was merged into that. It
   // is the same field only if it is in the same object.
   const derivedObjects = findDerivedObjects(model);
+  for (const objects of derivedObjects.values()) collectIds(objects.map(listRestingDifferences), held);
   if (held.size > 0) {
     for (const object of getTopItems(source)) {
       const own = held.has(object.id) ? object.id : derive(object.id);

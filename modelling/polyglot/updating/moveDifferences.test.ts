@@ -41,6 +41,20 @@ const define = (field: Field): Model => ({
   },
 });
 
+/** A derived model in which people have worked on the number of a phone. */
+const workOnPhone = (): Model => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
+  const number = [people, 'customers', 'phone', 'number'];
+  const described = changeChildren(model, number.slice(0, -1), (fields) => [
+    { ...fields[0]!, description: 'ours' },
+    { ...text('extension'), quorvelanMeta: { referenceDiffField: true } },
+  ]);
+  const ends = { parentField: [number], childField: [[sales, 'orders', 'buyer']], childCardinality: 'n' } as const;
+  const relationships = [...model.relationships!, ...joinFields({ target, model, ...ends })];
+  return linkFields({ ...described, relationships }, new Set([people, sales]));
+};
+
 test.each<[string, Model, number, IdPath]>([
   ['into a document', place([document('contact', [phone])]), 0, ['customers', 'contact', 'phone']],
   ['to another entity', place([], [phone]), 1, ['orders', 'phone']],
@@ -54,19 +68,9 @@ test.each<[string, Model, number, IdPath]>([
 ])(
   'a field that the source has moved %s keeps what was said of it here, and its relationships',
   (_, moved, at, path) => {
-    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
-    const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
-    const number = [people, 'customers', 'phone', 'number'];
-    const described = changeChildren(model, number.slice(0, -1), (fields) => [
-      { ...fields[0]!, description: 'ours' },
-      { ...text('extension'), quorvelanMeta: { referenceDiffField: true } },
-    ]);
-    const ends = { parentField: [number], childField: [[sales, 'orders', 'buyer']], childCardinality: 'n' } as const;
-    const relationships = [...model.relationships!, ...joinFields({ target, model, ...ends })];
-    const edited = linkFields({ ...described, relationships }, new Set([people, sales]));
-
+    const edited = workOnPhone();
     const after = deriveOrUpdate({ target, model: edited, polyglotModel: moved });
-    const movedTo = [model.collections![at]!.id, ...path];
+    const movedTo = [edited.collections![at]!.id, ...path];
     const fields = getChildren(after.model, movedTo);
     expect(fields).toMatchObject([{ name: 'number', description: 'ours' }, { name: 'extension' }]);
     expect(after.model.relationships?.at(-1)).toMatchObject({
@@ -392,4 +396,12 @@ test('a field that comes to the place of one that is gone, and is called so, kee
     name: 'phone',
     description: 'orders',
   });
+});
+
+test('what was said here of fields that the source lacks for a while holds again, relationships included', () => {
+  const edited = workOnPhone();
+  const update = (model: Model, polyglotModel: Model) => deriveOrUpdate({ target, model, polyglotModel }).model;
+  const lacking = update(update(edited, place([])), place([text('fax')]));
+  expect(lacking.relationships).toHaveLength(1);
+  expect(update(lacking, place([phone]))).toEqual(edited);
 });

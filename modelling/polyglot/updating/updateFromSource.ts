@@ -17,6 +17,7 @@ import { repairNesting } from '../../entities/repairNesting.ts';
 import { getEmptyDefinitions } from '../../items/newEntities.ts';
 import { createModelSource, withModelSource } from '../../lineage/sources.ts';
 import { hasEdges, withEdges } from '../../relationships/edges.ts';
+import { restRelationships } from '../../relationships/restingRelationships.ts';
 import { restoreFields } from './deletedFields.ts';
 import { createDerivedObject, preserveShownContent, updateDerivedObject } from '../updating/derivedObjects.ts';
 import { markOwnKeys } from '../updating/markOwnKeys.ts';
@@ -37,6 +38,7 @@ import {
 import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
 import { describeHeldBack, describeMetChanges } from '../updating/metChanges.ts';
+import { restDifferences } from './restDifferences.ts';
 import { describeNamesakes } from '../updating/namesakes.ts';
 import { findKept, findWaiting, takeOverKept } from './keptObjects.ts';
 import {
@@ -105,7 +107,9 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   }
 
   const updated = yield* updateObjects(request, model, plan);
-  const moved = keepsShown ? updated.model : moveDifferences({ target, model: updated.model }, model);
+  const moved = keepsShown
+    ? updated.model
+    : restDifferences(moveDifferences({ target, model: updated.model }, model), model);
   const finished = yield* finishUpdate(request, plan, { ...updated, model: moved });
   const checked = checkAllNames(target, finished);
   const { letGo, met } = describeMetChanges(request, finished);
@@ -214,7 +218,7 @@ function* finishUpdate(
   const placed = withEdges({ target, model: placeNewEdges({ target, model: nested }, request.model) });
   const keyed = markOwnKeys({ target, model: placed }, request.model);
 
-  return yield* repairLinksOfMany({ target, model: keyed }, [
+  return yield* repairLinksOfMany({ target, model: restRelationships(keyed) }, [
     ...around.entityIds,
     ...(keyed.collections ?? []).map(({ id }) => id),
   ]);

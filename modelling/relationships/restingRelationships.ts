@@ -5,21 +5,21 @@ import { isTextList, listRows } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { withNote } from '../../model/systemData.ts';
 import { isThere } from '../navigation.ts';
-import { withRelationships } from '../relationships/fieldLinks.ts';
-import { listLinkedDefinitions } from './readModels.ts';
+import { withRelationships } from './fieldLinks.ts';
 
 /**
- * After definitions were read again: notes the relationships to fields that their files lack now, before `repairLinks`
- * removes or shortens them, and brings back those whose fields are there again.
+ * After definitions of other models and files were read again: notes the relationships to fields that these lack now,
+ * before `repairLinks` removes or shortens them, and brings back those whose fields are there again.
  */
 export const restRelationships = (model: Model): Model => {
-  const { relationships = [], collections } = model;
-  const linked = new Set(listLinkedDefinitions(model).map(({ id }) => id));
+  const { relationships = [], collections, externalDefinitions, vodaravoDefinitions } = model;
+  const foreign = [externalDefinitions, vodaravoDefinitions].map((block) => indexById(block?.properties));
   const isAway = (path: IdPath): boolean => {
-    const length = path.findIndex((id) => linked.has(id)) + 1;
+    const length = path.findIndex((id) => foreign.some((definitions) => definitions.has(id))) + 1;
     return length > 0 && !isThere(model, path) && isThere(model, path.slice(0, length));
   };
-  const isLacking = (each: RelationshipRecord): boolean => listEnds(each).some(isAway);
+  // What the other model has drawn itself comes from there again.
+  const isLacking = (each: RelationshipRecord): boolean => !('ref' in each) && listEnds(each).some(isAway);
   const isWhole = (each: RelationshipRecord): boolean =>
     [each.parentCollection, each.childCollection].every((id) => !id || indexById(collections).has(id)) &&
     listEnds(each).every((path) => isThere(model, path));
