@@ -272,7 +272,7 @@ test('a key waits with its column, which Redshift can not add where it is to cou
   const present = await modelOfDdl('CREATE TABLE s.t (b int, a int IDENTITY NOT NULL, CONSTRAINT p PRIMARY KEY (a))');
   const script = await writeAlter(old, present, { format: 'redshift' });
   expect(script.match(/^.*(?:IDENTITY|PRIMARY KEY \().*/gm)).toEqual([
-    '-- a INT IDENTITY(1, 1) NOT NULL',
+    '-- s.t: a INT IDENTITY(1, 1) NOT NULL',
     '-- ALTER TABLE s.t ADD CONSTRAINT p PRIMARY KEY (a);',
   ]);
 });

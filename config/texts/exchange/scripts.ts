@@ -105,6 +105,7 @@ export const scriptsTexts = {
   SCRIPTS___RENAMES_ONCE: 'This whole script is a comment. Names are exchanged in it, so nothing in the database would show that it has run, and a second run would exchange them back. Run it yourself, once.',
   SCRIPTS___DELETES_IN_COMMENTS: 'Statements that would delete data are comments here. ${option} writes them out.',
   SCRIPTS___DELETES_IN_LINES: 'Statements that would delete data are comments at the end. Once this script has run, run them, too, from the first to the last. ${option} writes both as one script, which begins with the old model again, and fails where this one has run.',
+  SCRIPTS___DELETES_AFTER_VALUES: 'Statements that would delete data are comments at the end, since some columns are only comments, too, and may need what would go. Once this script has run, finish these columns. Then run the lines at the end, from the first to the last.',
   SCRIPTS___BEGINS_AGAIN: 'It fails where the script without deletions has run. Run the comments of that one instead.',
   SCRIPTS___ONE_TRANSACTION: 'All between BEGIN and COMMIT happens, or nothing of it does. Meanwhile, nobody else can use these tables.',
   SCRIPTS___KEYS_TO_NEW_TABLES: 'A new table is empty. If a key to it fails here, all above has happened: fill that table, and run only these lines again:',

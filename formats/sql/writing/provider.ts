@@ -220,6 +220,13 @@ interface Alteration {
 }
 
 export interface Change extends Statement {
+  /**
+   * Why the database can't make this change, so that it is a comment for a person. Whoever asked for the script is
+   * warned of it. Mere notes and what is deactivated have no such reason.
+   */
+  readonly leftOut?: string | undefined;
+  /** Whether a person has to make it by hand, and may need for that what the script is to delete. */
+  readonly needsValues?: boolean;
   /** Whether the change drops something that a person has made. */
   readonly isDrop?: boolean | undefined;
   /** Whether rows or values are lost, too. */

@@ -3,27 +3,29 @@ import { commentLines, isComment } from '../../../writing/comments.ts';
 import { type Delta, deltaGroups } from '../../../delta/delta.ts';
 import type { ScriptJob } from '../../../writing/writer.ts';
 import { explainDrops } from '../../../writing/drops.ts';
-import type { DdlJob } from '../provider.ts';
+import type { Change, DdlJob } from '../provider.ts';
 import { withProvider } from '../providers/providers.ts';
 import { isActive } from '../lists.ts';
 import { joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
-import { planUpdate } from './planUpdate.ts';
-import { commentParts, type Step, writeOffered, writeTogether } from './statements/steps.ts';
+import { planUpdate, type UpdatePlan } from './planUpdate.ts';
+import { commentParts, withReason, writeOffered, writeTogether } from './statements/steps.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model: wholly, or not at all. */
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
-  const job = withProvider(given);
-  const { running, offered, isOnce, note: place } = planUpdate(job, delta);
-  const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, running, offered);
-  if (note) job.warn?.(note);
+  const job = { ...withProvider(given), warn: warnOnce(given) };
+  const plan = planUpdate(job, delta);
+  const { running, offered, isOnce, note: place } = plan;
+  const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, plan);
+  for (const text of [note, place]) if (text) job.warn(text);
+  for (const { change } of [...running, ...offered]) if (change.leftOut) job.warn(explainInOneLine(change));
   const { now = [], last = [] } = Object.groupBy(running, ({ change }) => (change.comesLast ? 'last' : 'now'));
   const isLocking =
     job.provider.undoesFailures && now.filter(({ change }) => isActive(change) && !change.runsAlone).length > 1;
   const statements = [
     ...writeTogether(job, now),
     ...writeOffered(job, offered),
-    ...last.map(({ change }) => commentParts(change.statement)),
+    ...last.map(({ change }) => commentParts(withReason(change))),
   ];
   const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
   const script = joinStatements([
@@ -34,12 +36,27 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   return `${script || explainEmptyScript(delta)}\n`;
 };
 
-const explainDeletions = (job: DdlJob, running: readonly Step[], offered: readonly Step[]): string => {
+/** Both halves of an update may leave out the same. */
+const warnOnce = ({ warn }: ScriptJob) => {
+  const known = new Set<string>();
+  return (warning: string): void => {
+    if (!known.has(warning)) warn?.(warning);
+    known.add(warning);
+  };
+};
+
+/** Why a change is only a comment, and what it would do. */
+const explainInOneLine = (change: Change): string =>
+  withReason(change)
+    .replaceAll(/^(?:-- )+/gm, '')
+    .replaceAll(/\s+/g, ' ');
+
+const explainDeletions = (job: DdlJob, { running, offered, isHeldBack }: UpdatePlan): string => {
   const isDeleting = running.some(({ change }) => isActive(change) && change.losesData);
   if (isDeleting) return `${explainDrops(job)} ${getText('SCRIPTS___BEGINS_AGAIN')}`;
   return when(
     offered.some(({ change }) => isActive(change)),
-    explainDrops(job, 'SCRIPTS___DELETES_IN_LINES'),
+    isHeldBack ? getText('SCRIPTS___DELETES_AFTER_VALUES') : explainDrops(job, 'SCRIPTS___DELETES_IN_LINES'),
   );
 };
 

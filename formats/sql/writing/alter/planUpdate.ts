@@ -22,21 +22,30 @@ export interface UpdatePlan {
   readonly offered: readonly Step[];
   /** Whether nothing would stop a second run. */
   readonly isOnce?: boolean;
+  /** Whether deletions are only offered, although a person has asked for them, since others need values first. */
+  readonly isHeldBack?: boolean;
 }
 
 /**
  * With deletions, an update is the plain difference between the two models. Without them, it leads to all that the
- * database can become without losing anything, and offers the rest.
+ * database can become without losing anything, and offers the rest. So it does if a person has to finish columns by hand:
+ * what is to go may have the only values for them.
  */
 export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<PreparedChange, 'note'> => {
   const prepared = prepareChange(job, given);
-  const isWhole = appliesDrops(job) && job.provider.undoesFailures;
-  const plan = isWhole ? planWhole(job, prepared) : planHalves(job, prepared);
-  return { ...plan, running: [...plan.running, ...explainJoined(prepared.joined)], note: prepared.note };
+  const whole = appliesDrops(job) ? listSteps(job, prepared.delta) : undefined;
+  const deletes = whole?.needsValues === false;
+  const plan =
+    deletes && job.provider.undoesFailures ? planWhole(job, prepared, whole) : planHalves(job, prepared, deletes);
+  return {
+    ...plan,
+    isHeldBack: whole?.needsValues === true,
+    running: [...plan.running, ...explainJoined(prepared.joined)],
+    note: prepared.note,
+  };
 };
 
-const planWhole = (job: DdlJob, prepared: PreparedChange): UpdatePlan => {
-  const whole = listSteps(job, prepared.delta);
+const planWhole = (job: DdlJob, prepared: PreparedChange, whole: PlannedSteps): UpdatePlan => {
   // The script without deletions may have run before.
   const isOnce =
     canRunTwice(prepared.jobs) ||
@@ -50,12 +59,12 @@ const withDeletions = ({ change, ...step }: Step): Step => ({
   change: { ...change, statement: change.afterDeletions ?? change.statement },
 });
 
-const planHalves = (job: DdlJob, prepared: PreparedChange): UpdatePlan => {
+const planHalves = (job: DdlJob, prepared: PreparedChange, deletes: boolean): UpdatePlan => {
   const { first, second, needing } = findHalves(prepared);
   const [now, later] = [first, second].map((half) => listSteps(job, half)) as [PlannedSteps, PlannedSteps];
   const known = new Set(now.steps.map(({ change }) => change.statement));
   const rest = later.steps.filter(({ change }) => isActive(change) || !known.has(change.statement));
-  if (appliesDrops(job)) {
+  if (deletes) {
     // Deletions come last, since nothing takes them back.
     const parts = [{ jobs: prepared.jobs, makesRoom: later.makesRoom }, now];
     const checks = [now, later].flatMap((part) => requireValues(prepared.jobs, part));
@@ -86,8 +95,8 @@ const leaveToPerson = ({ running, offered }: UpdatePlan, isOnce: boolean): Updat
 
 const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
   const columns = joined.map(({ table, name }) => `${nameFully(table)}.${name}`).join(', ');
-  const statement = getText('SCRIPTS___TYPES_OF_KEYS', { columns });
-  return joined.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement, isActivated: false }]));
+  const leftOut = getText('SCRIPTS___TYPES_OF_KEYS', { columns });
+  return joined.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement: '', isActivated: false, leftOut }]));
 };
 
 const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {

@@ -1,4 +1,4 @@
-import { getText } from '../../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../../config/texts/getText.ts';
 import type { Field } from '../../../../model/field.ts';
 import { omit, textOf } from '../../../../model/objects.ts';
 import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
@@ -116,12 +116,18 @@ export const explainLost = (name: string): string => getText('SCRIPTS___LOST_PAR
 /** A comment on a check or an index that is deactivated for this reason. */
 export const explainForeign = (foreign: string): string => getText('SCRIPTS___FOREIGN', { foreign });
 
+/** A comment on a change that no statement can make. */
+export const leaveOut = (reason: TextKey, statement: string): readonly Change[] => [
+  { statement, isActivated: false, leftOut: getText(reason) },
+];
+
 /** Comments on changes that existing columns can't get. */
-export const refuseChanges = (statements: readonly string[]): readonly Change[] => {
-  const refused = statements.filter(Boolean);
-  const lines = [getText('SCRIPTS___REFUSED_CHANGES'), ...refused];
-  return refused.length > 0 ? changesOf([{ isActivated: false }], [lines.join('\n')]) : [];
-};
+export const refuseChanges = (statement: string): readonly Change[] =>
+  statement ? awaitValues(leaveOut('SCRIPTS___REFUSED_CHANGES', statement)) : [];
+
+/** Columns without the values that they should have. Nothing that may hold these is deleted yet. */
+export const awaitValues = (changes: readonly Change[]): readonly Change[] =>
+  changes.map((change) => ({ ...change, needsValues: true }));
 
 /**
  * Whether the name is certain. A foreign key without a name gets one when its script is read, and the database may have

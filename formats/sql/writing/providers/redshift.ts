@@ -12,10 +12,12 @@ import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '
 import type { Column, Database, KeyPart, Schema, SchemaObject, SqlView, Statement, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
 import {
+  awaitValues,
   changesOf,
   differ,
   hasCertainName,
   isSameWithoutCase,
+  leaveOut,
   refuseChanges,
   refuseExpression,
   writeRefusal,
@@ -204,9 +206,8 @@ const isInPath = ({ schema, selectStatement }: SqlView): boolean =>
 const addColumn = (column: Column, table: Table): readonly Change[] => {
   // Only a new table numbers its rows.
   if (isCounting(column))
-    return changesOf(
-      [{ isActivated: false }],
-      [`${getText('SCRIPTS___UNALTERABLE_TABLE')}\n${convertColumnDefinition(column)}`],
+    return awaitValues(
+      leaveOut('SCRIPTS___UNALTERABLE_TABLE', `${nameFully(table)}: ${convertColumnDefinition(column)}`),
     );
   const isFilled = !column.isRequired || getDefault(column) !== '';
   const definition = convertColumnDefinition(isFilled ? column : { ...column, isRequired: false });
@@ -222,7 +223,7 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
 const changeWithTable = (column: Column, table: Table): readonly Change[] =>
   canRemake(table)
     ? [{ statement: '', isActivated: table.isActivated && column.isActivated, needsNewTable: true }]
-    : refuseChanges([`${nameFully(table)}: ${convertColumnDefinition(column)}`]);
+    : refuseChanges(`${nameFully(table)}: ${convertColumnDefinition(column)}`);
 
 /** A new table would refuse the numbers of the old one in a column that numbers itself. */
 const canRemake = ({ columns }: Table): boolean => !columns.some(isCounting);

@@ -26,7 +26,16 @@ import type {
 } from '../sqlObjects.ts';
 import { numberOf } from '../../../../common/readNumber.ts';
 import { clause, joinFilled, trimmedText, when, wordOf } from '../values.ts';
-import { changesOf, differ, hasCertainName, isSameName, refuseChanges, refuseDefault, writeRefusal } from './common.ts';
+import {
+  changesOf,
+  differ,
+  hasCertainName,
+  isSameName,
+  leaveOut,
+  refuseChanges,
+  refuseDefault,
+  writeRefusal,
+} from './common.ts';
 import { findSign } from './catalogue.ts';
 import { snowflakeWords } from './reservedWords.ts';
 import {
@@ -275,7 +284,9 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
       when(isDescribedAnew, commentOn(`COLUMN ${tableName}.${name}`, column.description)),
     ]),
     ...changesOf(owners, [when(differ(defaults) && !defaults.new, alter('DROP DEFAULT'))], { isDrop: true }),
-    ...refuseChanges([when(!canSetType, setType), when(!countsOn, setDefault)]),
+    ...refuseChanges(when(!canSetType, setType)),
+    // The rows have their values without it.
+    ...(setDefault && !countsOn ? leaveOut('SCRIPTS___REFUSED_CHANGES', setDefault) : []),
   ];
 };
 
@@ -388,7 +399,6 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
   const definition = convertColumnDefinition(column, table);
   const isTaken = plainValue.test(value) || !definition.includes(` DEFAULT ${value}`);
   const plain = { ...column, isRequired: false, properties: omit(column.properties, ['default']) };
-  const reason = getText('SCRIPTS___DEFAULT_OF_NEW_COLUMN');
   const add = `ALTER TABLE ${tableName} ADD COLUMN ${isTaken ? definition : convertColumnDefinition(plain, table)};`;
   if (isTaken) return changesOf([table, column], [add]);
   return [
@@ -401,7 +411,7 @@ const addColumn = (column: Column, table: Table): readonly Change[] => {
         when(column.isRequired, `ALTER TABLE ${tableName} ALTER COLUMN ${name} SET NOT NULL;`),
       ],
     ),
-    ...changesOf([{ isActivated: false }], [`${reason}\n${definition}`]),
+    ...leaveOut('SCRIPTS___DEFAULT_OF_NEW_COLUMN', definition),
   ];
 };
 

@@ -18,24 +18,28 @@ import { createJobs, describeOne, findKey, type Jobs } from './jobs.ts';
 
 export interface JoinedColumn {
   readonly table: SchemaObject;
+  readonly id: Id;
   readonly name: string;
 }
 
 /**
- * The change as far as the database can make it: where it refuses the new type of a column, the columns that a foreign key
- * joins to that one keep theirs. So the foreign key can stay.
+ * The change as far as the database can make it: where it refuses the new type of a column, the columns that refer to it
+ * keep theirs, which only follow it, and so does any other that a foreign key couldn't join to it then.
  */
 export const keepJoinedTypes = (job: DdlJob, given: Delta) => {
   const joined: JoinedColumn[] = [];
   for (let delta = given; ;) {
     const jobs = createJobs(job, delta);
-    const ends = (delta.new.relationships ?? []).flatMap((relationship) => findParted(jobs, delta, relationship));
+    const isKept = ({ tableId, id }: End): boolean =>
+      joined.some((each) => each.table.id === tableId && each.id === id);
+    const ends = (delta.new.relationships ?? []).flatMap((relationship) =>
+      findParted({ jobs, delta, isKept }, relationship),
+    );
     if (ends.length === 0) return { delta, joined };
     for (const { tableId, id } of ends) {
       const table = describeOne(jobs.present, tableId);
       const column = table.columns.find(({ properties }) => properties.id === id);
-      if (column && !joined.some((each) => each.table.id === tableId && each.name === column.name))
-        joined.push({ table, name: column.name });
+      if (column && !isKept({ tableId, id })) joined.push({ table, id, name: column.name });
     }
     delta = keepTypes(delta, ends);
   }
@@ -46,8 +50,15 @@ interface End {
   readonly id: Id;
 }
 
+interface JoiningTypes {
+  readonly jobs: Jobs;
+  readonly delta: Delta;
+  /** Whether the column keeps its type for another one. */
+  readonly isKept: (end: End) => boolean;
+}
+
 /** The columns of a foreign key whose new types the other end can't have. */
-const findParted = (jobs: Jobs, delta: Delta, relationship: RelationshipRecord): readonly End[] => {
+const findParted = ({ jobs, delta, isKept }: JoiningTypes, relationship: RelationshipRecord): readonly End[] => {
   const { id, parentCollection = '', childCollection = '', parentField, childField } = relationship;
   const old = indexById(delta.old.relationships).get(id);
   const isSame = isEqual([old?.parentField, old?.childField], [parentField, childField]);
@@ -55,16 +66,18 @@ const findParted = (jobs: Jobs, delta: Delta, relationship: RelationshipRecord):
   if (!isSame || !isChanged || ![jobs.old, jobs.present].every((job) => findKey(job, id)?.isActivated)) return [];
   const [parents, children] = [listColumnsOf(parentField), listColumnsOf(childField)];
   return children.flatMap((child, place) => {
-    const ends = [
+    const [follower, key] = [
       { tableId: childCollection, id: child },
       { tableId: parentCollection, id: parents[place] ?? '' },
     ];
-    const [own, other] = ends.map((end) => findType(jobs, jobs.present, end.tableId, end.id));
-    if (!own || !other || canRefer(jobs.present.dialect, own, other)) return [];
-    return ends.filter((end) => {
+    const [own, other] = [follower, key].map((end) => findType(jobs, jobs.present, end.tableId, end.id));
+    if (!own || !other) return [];
+    const canStay = canRefer(jobs.present.dialect, own, other);
+    if (canStay && !isKept(key) && isTaken(jobs, key)) return [];
+    return (canStay ? [follower] : [follower, key]).filter((end) => {
       const [before, now] = [delta.old, delta.new].map((model) => findField(model.collections, end));
       const isPlain = before && now && !isReference(before) && !isReference(now);
-      return isPlain && changesKeywords(before, now) && isTaken(jobs, end);
+      return isPlain && changesKeywords(before, now, canStay ? plainKeywords : typeKeywords) && isTaken(jobs, end);
     });
   });
 };
@@ -90,8 +103,8 @@ export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, between: 
   return { ...between, collections: mapList(between.collections ?? [], keep) };
 };
 
-const changesKeywords = (before: Field, now: Field): boolean =>
-  !isEqual(pick(before, typeKeywords), pick(now, typeKeywords));
+const changesKeywords = (before: Field, now: Field, keywords = typeKeywords): boolean =>
+  !isEqual(pick(before, keywords), pick(now, keywords));
 
 const findField = (entities: readonly Entity[] | undefined, { tableId, id }: End): Field | undefined =>
   indexById(indexById(entities).get(tableId)?.properties).get(id);

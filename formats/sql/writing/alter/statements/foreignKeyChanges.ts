@@ -11,7 +11,8 @@ import type { Change, DdlJob, StandingForeignKey } from '../../provider.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
 import { type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
 import { findKey, type Jobs } from '../change/jobs.ts';
-import { asComments, at, createComment, type Step } from './steps.ts';
+import { leaveOut } from '../../providers/common.ts';
+import { asComments, at, type Step } from './steps.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];
@@ -70,7 +71,7 @@ const addSuccessor = (
   const isParentEmpty = indexById(created).has(key.primaryTable.id) && indexById(old.model.collections).has(table.id);
   const followsCommit = job.provider.enforcesKeys && isParentEmpty;
   const comment = commentsOnNeeds[need];
-  if (comment) return at(table.schema, createComment(comment, written.statement));
+  if (comment) return at(table.schema, leaveOut(comment, written.statement));
   // It can't go with the others: its table may only be created after them.
   const dropFirst = state === 'may be there' ? job.provider.dropPossibleKey(name, table) : [];
   return at(table.schema, [...dropFirst, isActive(written) ? { ...written, followsCommit } : written]);

@@ -4,7 +4,8 @@ import type { Id } from '../../../../../model/ids.ts';
 import { indexById } from '../../../../../model/indexById.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
-import { describeTable } from '../../describeTable.ts';
+import { describeIndexes, describeTable } from '../../describeTable.ts';
+import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
 import { listRefusals } from '../../providers/common.ts';
 import { createTableDdl, warnOfLostParts } from '../../statements.ts';
@@ -18,6 +19,7 @@ import { withKeysInside } from '../change/switchedOn.ts';
 import { changeTypes } from './typeChanges.ts';
 import { changeViews } from './viewChanges.ts';
 import { nameFully } from '../../order.ts';
+import type { Index } from '../../sqlObjects.ts';
 
 /** What a script does, before it is clear what of it may run. */
 export interface PlannedSteps {
@@ -25,6 +27,8 @@ export interface PlannedSteps {
   readonly tables: TablesInChange;
   /** Whether something is removed that comes back once the rest has changed. */
   readonly makesRoom: boolean;
+  /** Whether a person has to finish columns by hand, and may need for that what is to be deleted. */
+  readonly needsValues: boolean;
   readonly steps: readonly Step[];
 }
 
@@ -72,9 +76,36 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     ...views.create,
     ...types.drop,
     ...schemas.left,
+    ...explainIndexes(jobs, [...created, ...pairs.map(({ table }) => table)]),
   ];
   const released = changed.flatMap(({ release }) => release);
-  return { jobs, tables, makesRoom: views.drop.length + foreignKeys.drop.length + released.length > 0, steps };
+  return {
+    jobs,
+    tables,
+    makesRoom: views.drop.length + foreignKeys.drop.length + released.length > 0,
+    needsValues: steps.some(({ change }) => change.needsValues),
+    steps,
+  };
+};
+
+/** Says which new indexes are missing in a database that has none. */
+const explainIndexes = ({ old, present }: Jobs, tables: readonly Pick<Entity, 'id'>[]): readonly Step[] => {
+  const list = (job: DdlJob, id: Id): readonly Index[] => {
+    const table = describeOne(job, id);
+    return describeIndexes(job, table.properties, table.findKeys).filter(
+      (index) => isActive(index) && index.keys.length > 0 && !job.provider.hydrateIndex(index, table),
+    );
+  };
+  const before = indexById(old.model.collections);
+  const left = tables.flatMap(({ id }) => {
+    const known = new Set((before.has(id) ? list(old, id) : []).map(({ properties }) => properties['id']));
+    const added = list(present, id).filter(({ properties }) => !known.has(properties['id']));
+    const table = describeOne(present, id);
+    return isActive(table) ? added.map(({ name }) => ({ table, name: `${nameFully(table)}.${name}` })) : [];
+  });
+  const part = `INDEX ${left.map(({ name }) => name).join(', ')}`;
+  const leftOut = getText('SCRIPTS___FOREIGN_PART', { part, foreign: 'indexes' });
+  return left.slice(0, 1).flatMap(({ table }) => at(table.schema, [{ statement: '', isActivated: false, leftOut }]));
 };
 
 const drop = (job: DdlJob, { id }: Entity, { entities }: Delta): readonly Step[] => {

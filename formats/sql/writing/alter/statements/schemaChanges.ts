@@ -78,7 +78,7 @@ const noteDatabase = ({ old, new: schema }: Versions<Schema>): readonly Step[] =
   const isElsewhere = old.databaseName && schema.databaseName && old.databaseName !== schema.databaseName;
   const schemas = `${schema.databaseName}.${schema.name}`;
   return isElsewhere
-    ? at(schema, [{ statement: getText('SCRIPTS___STAY_IN_DATABASE', { schemas }), isActivated: false }])
+    ? at(schema, [{ statement: '', isActivated: false, leftOut: getText('SCRIPTS___STAY_IN_DATABASE', { schemas }) }])
     : [];
 };
 

@@ -1,4 +1,3 @@
-import { getText, type TextKey } from '../../../../../config/texts/getText.ts';
 import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, DdlProvider, WrittenChange } from '../../provider.ts';
 import type { Schema } from '../../sqlObjects.ts';
@@ -14,17 +13,18 @@ export interface Step {
 export const at = (schema: Schema, changes: readonly Change[]): readonly Step[] =>
   changes.map((change) => ({ schema, change }));
 
-/** The changes as a comment, for a person to read and maybe to run. */
+/**
+ * The changes as a comment, for a person to read and maybe to run.
+ * @param reason why the database can't have them. None if a person has to decide
+ */
 export const asComments = ({ provider }: DdlJob, changes: readonly Change[], reason = ''): readonly Change[] => {
-  const written = changes.map((change) => ({
-    ...change,
-    statement: provider.commentIfDeactivated(change.statement, change),
-  }));
+  const written = changes.map((change) => ({ ...change, statement: write(provider, change) }));
   const statement = keepTogether(provider, written).join('\n');
   return changes.slice(0, 1).map((change) => ({
     ...change,
-    statement: joinFilled([reason, statement], '\n'),
+    statement,
     isActivated: false,
+    leftOut: reason || undefined,
     comesLast: belongTogether(written),
   }));
 };
@@ -41,10 +41,11 @@ const belongTogether = (changes: readonly WrittenChange[]): boolean => {
   return others.length > 0 || first?.isWhole === true;
 };
 
-/** A comment on a change that no statement can make. */
-export const createComment = (key: TextKey, statement: string): readonly Change[] => [
-  { statement: `${getText(key)}\n${statement}`, isActivated: false },
-];
+/** The statement, or a comment that begins with the reason why it is one. */
+const write = ({ commentIfDeactivated }: DdlProvider, change: Change): string =>
+  commentIfDeactivated(withReason(change), change);
+
+export const withReason = ({ leftOut = '', statement }: Change): string => joinFilled([leftOut, statement], '\n');
 
 /** The steps for each connection that a script needs. */
 const splitByConnection = ({ provider }: DdlJob, steps: readonly Step[]): readonly (readonly Step[])[] =>
@@ -56,8 +57,8 @@ const writeSteps = ({ provider }: DdlJob, steps: readonly Step[]): readonly Writ
   /** The current one if a person has activated the comments, or runs only these, maybe in another connection. */
   let [databaseWithComments, databaseOfComments] = ['', ''];
   return steps.flatMap(({ schema, change }) => {
-    if (!change.statement.trim()) return [];
-    const statement = provider.commentIfDeactivated(change.statement, change).trim();
+    const statement = write(provider, change).trim();
+    if (!statement) return [];
     const { isWhole, followsCommit } = change;
     const written = { statement, runsAlone: change.isActivated && change.runsAlone, isWhole, followsCommit };
     // A deactivated change that loses no data is only a comment.

@@ -86,9 +86,8 @@ const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: 
   if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
 
   const key = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
-  const warning = getText(key, { view: nameFully(view), names: missing.join(', ') });
-  job.warn?.(warning);
-  return asComments(job, [...dropped, change], warning);
+  const reason = getText(key, { view: nameFully(view), names: missing.join(', ') });
+  return asComments(job, [...dropped, change], reason);
 };
 
 const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {

@@ -7,7 +7,8 @@ import { nameFully } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
-import { asComments, createComment } from '../statements/steps.ts';
+import { leaveOut } from '../../providers/common.ts';
+import { asComments } from '../statements/steps.ts';
 
 /** Changes or adds a column. By then, its new name is free. */
 export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {
@@ -54,7 +55,7 @@ const commentOnColumn = ({ provider }: DdlJob, old: Column, column: Column, tabl
   const standing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
   if (withoutSpelling(standing) === withoutSpelling(definition)) return [];
 
-  return createComment('SCRIPTS___UNALTERABLE_COLUMN', `${nameFully(table)}: ${definition}`);
+  return leaveOut('SCRIPTS___UNALTERABLE_COLUMN', `${nameFully(table)}: ${definition}`);
 };
 
 const alterable = [

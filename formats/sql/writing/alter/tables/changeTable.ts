@@ -10,7 +10,8 @@ import { getExpression, isToBeStored } from './columnPairs.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, listColumnsAfter, planColumns } from './planColumns.ts';
-import { asComments, createComment } from '../statements/steps.ts';
+import { leaveOut } from '../../providers/common.ts';
+import { asComments } from '../statements/steps.ts';
 import { changeOptions, withFixedOptions } from './tableOptions.ts';
 
 /** A table that both models have. */
@@ -139,7 +140,7 @@ const remakeTable = ({ job, changed: { table }, plan }: TableWork, changes: read
 const constrain = (work: TableWork, constrained: HeldChanges['constrained']): readonly Change[] =>
   constrained.flatMap(({ held: { add, columns: names }, isLeft, replaced }) =>
     isLeft
-      ? createComment('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines([...(replaced?.drop ?? []), add]))
+      ? leaveOut('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines([...(replaced?.drop ?? []), add]))
       : commentOnLostColumns(work, [add], names),
   );
 

@@ -3,7 +3,7 @@ import { withoutSpelling } from '../../expressions.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Table } from '../../sqlObjects.ts';
 import type { ChangedTable } from './changeTable.ts';
-import { createComment } from '../statements/steps.ts';
+import { leaveOut } from '../../providers/common.ts';
 
 /**
  * Changes the options of a table, such as the order of its rows, and comments on those that no statement changes.
@@ -19,7 +19,7 @@ export const changeOptions = ({ provider }: DdlJob, { renamed, table }: ChangedT
   };
   return withoutSpelling(write(renamed, others)) === withoutSpelling(write(table, others))
     ? changes
-    : [...changes, ...createComment('SCRIPTS___UNALTERABLE_TABLE', write(table, ['ifNotExist', 'description']))];
+    : [...changes, ...leaveOut('SCRIPTS___UNALTERABLE_TABLE', write(table, ['ifNotExist', 'description']))];
 };
 
 /** The table that the database can have: some options only come with a new one. */

@@ -162,7 +162,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   return [
     ...changesOf([table, column], inBatches([dropping]), { isDrop: !defaults.new }),
     ...changesOf([table, column], inBatches(others)),
-    ...refuseChanges([when(isRefused, `${nameFully(table)}: ${convertColumnDefinition(column, table)}`)]),
+    ...refuseChanges(when(isRefused, `${nameFully(table)}: ${convertColumnDefinition(column, table)}`)),
   ];
 };
 
