@@ -5,6 +5,7 @@ import {
   type MongoDbConnection,
   mongoDbConnectionTypes,
 } from '../../../config/connections/builtInConnections.ts';
+import { parseMongoDbUri } from '../../../config/connections/mongoDbUri.ts';
 import { escapeV6IpForURL } from '../escapeV6IpForURL.ts';
 import { readAuthority, readCertificate } from '../readCertificate.ts';
 
@@ -22,13 +23,32 @@ const parseHost = (typed = '') => {
   return { host, port, database: decodeURIComponent(database), isSrv: scheme.includes('srv') };
 };
 
+const listTyped = (connection: MongoDbConnection) =>
+  connection.connectionType === mongoDbConnectionTypes.multiple ? (connection.hosts ?? []) : [connection];
+
 export const listServers = (connection: MongoDbConnection): readonly Server[] =>
-  (connection.connectionType === mongoDbConnectionTypes.multiple ? (connection.hosts ?? []) : [connection]).map(
-    (typed) => {
-      const { host, port = typed.port } = parseHost(typed.host);
-      return { host: host || 'localhost', port: Number(port) || 27_017 };
-    },
-  );
+  listTyped(connection).map((typed) => {
+    const { host, port = typed.port } = parseHost(typed.host);
+    return { host: host || 'localhost', port: Number(port) || 27_017 };
+  });
+
+/** The connection with the login that a pasted host contains, unless the form has one. */
+const withPastedLogin = (connection: MongoDbConnection): MongoDbConnection => {
+  const { authType = mongoDbAuthTypes.none, mongodb_username, mongodb_auth_source } = connection;
+  const hasNone =
+    authType === mongoDbAuthTypes.none || (authType === mongoDbAuthTypes.userPassword && !mongodb_username);
+  const pasted = hasNone
+    ? listTyped(connection)
+        .find(({ host }) => host?.includes('@'))
+        ?.host?.trim()
+    : undefined;
+  const login = pasted && parseMongoDbUri(/^mongodb(\+srv)?:\/\//i.test(pasted) ? pasted : `mongodb://${pasted}`);
+  if (!login || login.authType === mongoDbAuthTypes.none) return connection;
+
+  const isOfLogin = ([key]: [string, unknown]) => /^(auth|mongodb_(?!database)|ldap_|x509_)/.test(key);
+  const own = Object.fromEntries(Object.entries(login).filter(isOfLogin));
+  return { ...connection, ...own, ...(mongodb_auth_source && { mongodb_auth_source }) };
+};
 
 export const isSrv = ({ srv, host }: MongoDbConnection): boolean => srv === true || parseHost(host).isSrv;
 
@@ -51,7 +71,7 @@ export const getClientOptions = async (connection: MongoDbConnection): Promise<M
     ...(directConnection && listServers(connection).length === 1 && !isSrv(connection) && { directConnection }),
     ...(loadBalanced && { loadBalanced }),
     ...(await getTlsOptions(connection)),
-    ...(await getLogin(connection)),
+    ...(await getLogin(withPastedLogin(connection))),
   };
 };
 
