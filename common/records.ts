@@ -27,6 +27,17 @@ export const pickBy = <Given extends object>(
 ): Partial<Given> =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => passes(value))) as Partial<Given>;
 
+/** Plain data as a file holds it: without the keys that have no value. */
+export const asInFile = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(asInFile);
+  return isRecordOrList(value)
+    ? mapValues(
+        pickBy(value, (each) => each !== undefined),
+        asInFile,
+      )
+    : value;
+};
+
 /** Each value once. Two that hold the same, with their keys in the same order, are one. */
 export const uniqueByContent = <Value>(values: readonly Value[]): readonly Value[] => [
   ...new Map(values.map((value) => [JSON.stringify(value), value])).values(),

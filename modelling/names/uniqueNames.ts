@@ -10,34 +10,42 @@ interface NameAmong {
 }
 
 /** Returns the name, or one made from it that no sibling has. Also used for technical names. */
-export const getCheckedName = ({ name, fieldKeyword, siblings }: NameAmong): string =>
-  makeUnique(name, takenNames(siblings, fieldKeyword));
+export const getCheckedName = ({ name, fieldKeyword, siblings }: NameAmong): string => {
+  const taken = takenNames(siblings, fieldKeyword);
+  return makeUnique(name, (each) => taken.has(each));
+};
+
+interface Names extends Omit<NameAmong, 'name'> {
+  /** For names that no person has chosen: most databases take "team_id" and "Team_id" for the same. */
+  readonly ignoresCase?: boolean;
+}
 
 /** Creates a function like `getCheckedName` for many new items: it never returns a name twice. */
-export const createNameChecker = ({ fieldKeyword, siblings }: Omit<NameAmong, 'name'>): ((name: string) => string) => {
-  const taken = new Set(takenNames(siblings, fieldKeyword));
+export const createNameChecker = ({ fieldKeyword, siblings, ignoresCase }: Names): ((name: string) => string) => {
+  const spell = (name: unknown): unknown => (ignoresCase && typeof name === 'string' ? name.toLowerCase() : name);
+  const taken = new Set([...takenNames(siblings, fieldKeyword)].map(spell));
   // Each search goes on where the last one for the same name ended, since an import may contain thousands of the same
   // name.
   const lastNumbers = new Map<string, number>();
 
   return (name) => {
-    const unique = makeUnique(name, taken, lastNumbers);
-    taken.add(unique);
+    const unique = makeUnique(name, (each) => taken.has(spell(each)), lastNumbers);
+    taken.add(spell(unique));
     return unique;
   };
 };
 
-const makeUnique = (name: string, taken: ReadonlySet<unknown>, lastNumbers?: Map<string, number>): string => {
-  if (!taken.has(name)) return name;
+const makeUnique = (name: string, isTaken: (name: string) => boolean, lastNumbers?: Map<string, number>): string => {
+  if (!isTaken(name)) return name;
 
   // The name of a pattern is an expression. A number after its end would keep it from matching anything.
   const end = name.endsWith('$') ? '$' : '';
   const own = name.slice(0, name.length - end.length);
   // A copy of a copy gets the next number: "street_2" comes after "street_1", if there is a "street".
   const original = own.replace(/_[1-9]\d*$/, '');
-  const beginning = taken.has(original + end) ? original : own;
+  const beginning = isTaken(original + end) ? original : own;
   let number = lastNumbers?.get(beginning) ?? 1;
-  while (taken.has(`${beginning}_${number}${end}`)) number += 1;
+  while (isTaken(`${beginning}_${number}${end}`)) number += 1;
   lastNumbers?.set(beginning, number);
 
   return `${beginning}_${number}${end}`;

@@ -6,14 +6,15 @@ import { omit } from '../../model/objects.ts';
 import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField } from '../items/newFields.ts';
-import { getCheckedName } from '../names/uniqueNames.ts';
+import { createNameChecker } from '../names/uniqueNames.ts';
 import { copyAs } from './unfold.ts';
 
 /** An entity whose fields are still being collected. */
 export interface Table {
   readonly entity: Entity;
   readonly fields: Field[];
-  readonly makeUnique: (name: string) => string;
+  /** Names a field that is added once all those of the source are there. */
+  readonly nameKey: (name: string) => string;
   /** Whether it was made of a document or an array. */
   readonly isMade: boolean;
 }
@@ -102,7 +103,7 @@ const makeJunction = (
     const key = parent?.fields.find((field) => field.id === keyId);
     const prefix = parent === holder ? name : parent?.entity.collectionName;
     const wanted = displayName || (prefix && key ? joinNames(prefix, key.name) : name);
-    return wanted === name ? name : child.makeUnique(wanted);
+    return wanted === name ? name : child.nameKey(wanted);
   };
   const keys = child.fields.map((field) => ({
     ...field,
@@ -120,13 +121,15 @@ const joinNames = (prefix = '', name = ''): string => (prefix ? `${prefix}_${nam
 /**
  * The key gets a technical name where the items in its name have one. Scripts would otherwise contain business names.
  */
-const nameForeignKey = ({ fields, makeUnique }: Table, prefix: Names, key: Field): Names => {
+const nameForeignKey = ({ fields, nameKey }: Table, prefix: Names, key: Field): Names => {
   const name = joinNames(prefix.name, key.name);
   const code = joinNames(prefix.code || prefix.name, key.code || key.name);
 
   return {
-    name: makeUnique(name),
-    ...(code !== name && { code: getCheckedName({ name: code, fieldKeyword: 'code', siblings: fields }) }),
+    name: nameKey(name),
+    ...(code !== name && {
+      code: createNameChecker({ fieldKeyword: 'code', siblings: [...fields], ignoresCase: true })(code),
+    }),
   };
 };
 
@@ -166,7 +169,7 @@ const ofKeyOnly = [
   'default',
 ];
 
-const ensureKeys = ({ target, keyType }: KeyMaking, { entity, fields, makeUnique }: Table): readonly Field[] => {
+const ensureKeys = ({ target, keyType }: KeyMaking, { entity, fields, nameKey }: Table): readonly Field[] => {
   const keys = fields.filter(isKey);
   if (keys.length > 0) return keys;
 
@@ -175,7 +178,7 @@ const ensureKeys = ({ target, keyType }: KeyMaking, { entity, fields, makeUnique
   const field =
     own ??
     withIdsOf(getAssociatedId('key', entity.id), () =>
-      getField({ target, type, data: { ...keyType?.values, name: makeUnique('id') } }),
+      getField({ target, type, data: { ...keyType?.values, name: nameKey('id') } }),
     );
   const key = { ...field, ...asKey };
   fields.splice(own ? fields.indexOf(own) : 0, own ? 1 : 0, key);

@@ -68,6 +68,22 @@ test('items that say more than what they refer to may do so twice', () => {
   ]);
 });
 
+test('names that are made differ from all others by more than the case of their letters', () => {
+  const entities = [
+    table('Tags', []),
+    table('film', [key('ID'), text('Home_id'), document('home', [text('city')]), array('tags', text('tag'))]),
+  ];
+
+  expect(outline(entities)).toEqual([
+    'Tags',
+    'film { ID* varchar, Home_id varchar, home_id_1 varchar }',
+    'home { id!* varchar, city varchar }',
+    'tags_1 { id!* varchar, tags varchar, film_ID varchar }',
+    'film.home_id_1 -> home.id (1)',
+    'tags_1.film_ID -> film.ID (n)',
+  ]);
+});
+
 test('a table has the description of the field that it was, and leads to a required object with a required key', () => {
   const described = [
     { ...document('ship', [text('city')]), description: 'Where to', required: true },

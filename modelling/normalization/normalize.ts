@@ -90,8 +90,13 @@ const splitIntoTables = (normalization: Normalization, unfold: (holder: TreeItem
   const pathsByField = new Map<Id, IdPath>();
 
   const addTable = (holder: TreeItem, entity: Entity): Table => {
-    const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
-    const table = { entity, fields: [], makeUnique, isMade: entity.id !== holder.id };
+    const fields: Field[] = [];
+    let findName: ((name: string) => string) | undefined;
+    const nameKey = (name: string): string => {
+      findName ??= createNameChecker({ fieldKeyword: 'name', siblings: [...fields], ignoresCase: true });
+      return findName(name);
+    };
+    const table = { entity, fields, nameKey, isMade: entity.id !== holder.id };
     sources.set(holder.id, { holder, table });
     return table;
   };
@@ -102,6 +107,7 @@ const splitIntoTables = (normalization: Normalization, unfold: (holder: TreeItem
     addTable(entity, { ...entity, definitions: getEmptyDefinitions(getAssociatedId('definitions', entity.id)) });
   // The loop also reaches the tables that it adds.
   for (const { holder, table } of sources.values()) {
+    const makeUnique = createNameChecker({ fieldKeyword: 'name', siblings: [] });
     for (const unfolded of unfold(holder)) {
       const { field, nested, holdsValues } = unfolded;
       const idHere = (): Id => getAssociatedId(field.id, table.entity.id);
@@ -115,7 +121,7 @@ const splitIntoTables = (normalization: Normalization, unfold: (holder: TreeItem
       }
       // The fields of a definition may be copied to several entities.
       const id = pathsByField.has(field.id) ? idHere() : field.id;
-      table.fields.push({ ...copyAs(id, field), name: table.makeUnique(field.name ?? '') });
+      table.fields.push({ ...copyAs(id, field), name: makeUnique(field.name ?? '') });
       pathsByField.set(id, [table.entity.id, id]);
     }
   }
@@ -191,7 +197,7 @@ interface Among {
  * its source has the same name.
  */
 const createNamer = (fieldKeyword: 'collectionName' | 'code', { siblings, known }: Among) => {
-  const getFreeName = createNameChecker({ fieldKeyword, siblings: [...siblings, ...known] });
+  const getFreeName = createNameChecker({ fieldKeyword, siblings: [...siblings, ...known], ignoresCase: true });
   const taken = new Set(siblings.map((sibling) => sibling[fieldKeyword]));
   const knownIds = new Map(known.map((each) => [each[fieldKeyword], each.id]));
   return (id: Id, wanted: string): string => {

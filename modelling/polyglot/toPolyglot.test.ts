@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { jsonTarget as target, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
+import { couchbaseTarget, jsonTarget as target, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { listNames } from '../items/idToNames.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
@@ -155,3 +156,18 @@ test('a merge fills the gaps of a polyglot model that people have worked on, and
     properties: [{}, { description: 'as read' }, {}, { type: 'string' }],
   });
 });
+
+test.each([mongoDbTarget, couchbaseTarget, exampleTarget])(
+  'a model of $target.link that has just been converted is up to date',
+  (own) => {
+    const { model } = deriveOrUpdate({ target: own, model: getEmptyModel(own) });
+    const made = atOnce(convertToPolyglot({ target: own, polyglotTarget, model, withViews: true }));
+    const link = createLink(made.own, 'general.json');
+    const dependent = atOnce(dependOnPolyglot({ target: own, polyglotTarget, made, link }));
+    const opened = JSON.parse(JSON.stringify(dependent)) as Model;
+    const { polyglotModel } = made;
+    const updated = deriveOrUpdate({ target: own, model: opened, polyglotModel, path: 'general.json' });
+    expect(updated.changedIds).toEqual([]);
+    expect(updated.model).toBe(opened);
+  },
+);

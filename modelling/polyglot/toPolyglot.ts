@@ -23,6 +23,7 @@ import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.t
 import { linkFields } from '../relationships/fieldLinks.ts';
 import { asOwnField, breakAllLinks, takeOver } from './breakLink.ts';
 import { convertModelToTarget } from './converting/convertModel.ts';
+import { fitSizes } from './converting/fitSizes.ts';
 import { createReplacer } from './converting/fitReferences.ts';
 import { updateFromSource } from './updating/updateFromSource.ts';
 import { changeObjects, getDefinitionsOf, getObjects, listObjectIds, objectKinds, type PolyglotLink } from './links.ts';
@@ -257,10 +258,13 @@ export function* dependOnPolyglot({
   const offered = new Set(listObjectIds(converted));
   const ownOnly = getDefinitionsOf(derived, link).filter(({ id }) => !offered.has(id));
 
+  const model = takeOver({ target, model: derived }, ownOnly);
+  // The definitions are those that the next update gets, or it would find changes that nobody has made.
+  const fitted = fitSizes(target, converted, getDefinitionsOf(model, link));
   const updated = yield* updateFromSource({
     target,
-    model: takeOver({ target, model: derived }, ownOnly),
-    source: { link, model: converted, idMap: {} },
+    model,
+    source: { link, model: fitted, idMap: {} },
     chosen: new Set(),
     keepsShown: true,
   });

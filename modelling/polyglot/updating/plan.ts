@@ -1,4 +1,4 @@
-import { isEqual } from '../../../common/records.ts';
+import { asInFile, isEqual } from '../../../common/records.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
@@ -147,7 +147,8 @@ const sortDefinitions = (request: UpdateRequest, old: readonly ObjectDefinition[
 
 const isSame = (before: Definition | undefined, after: Definition): boolean =>
   before !== undefined &&
-  (isEqual(omit(before, ['definitionRefs']), after) || isEqual(withoutUsers(before), withoutUsers(after)));
+  (isEqual(omit(before, ['definitionRefs']), after) ||
+    isEqual(asInFile(withoutUsers(before)), asInFile(withoutUsers(after))));
 
 /**
  * A definition without the lists of its users. References may also lead to a field in a definition, which then has such
