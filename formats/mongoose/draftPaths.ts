@@ -8,7 +8,8 @@ import { type FieldDraft, type Values, withValues } from '../drafts/draft.ts';
 import { mergeByName, nest } from '../drafts/locate.ts';
 import { isNumberKind, type ValueKind } from '../drafts/valueKinds.ts';
 import type { ReadWarning } from '../reading/reader.ts';
-import { getResult, memberOf, toData, type Value } from './evaluate.ts';
+import { getResult, memberOf, quote, toData, type Value } from './evaluate.ts';
+import { findLostOptions, isNow, listAllowed, withoutMessage } from './options.ts';
 
 export interface Drafting {
   readonly target: TargetConfigs;
@@ -82,9 +83,6 @@ export const withOwnKey = (children: readonly FieldDraft[]): readonly FieldDraft
 export const warnOfUnread = ({ target, warn }: Drafting, value: Value, skipped: string): void =>
   warn(value, { message: getTargetText(target, 'READING_MONGOOSE___UNREADABLE', { code: quote(value) }), skipped });
 
-export const quote = ({ module, node }: Value): string =>
-  module.text.slice(node.start, Math.min(node.end, node.start + 80)).replace(/\s+/g, ' ');
-
 const quoteMember = (record: Value, name: string): string => {
   const member = memberOf(record, name);
   return member ? quote(member) : '';
@@ -106,7 +104,9 @@ const draftPath = (drafting: Drafting, value: Value, name: string): FieldDraft =
     ref: getModelName(ref && getResult(ref)),
     index: withFilter(drafting, getIndex(options)),
   });
-  warnOfLostOptions(drafting, value, name);
+  const { lost, unknown } = findLostOptions(value.members, draft.kind);
+  warnOfLost(drafting, value, { name, lost });
+  for (const option of unknown) warnOfUnread(drafting, option, 'option');
 
   const of = type.is === 'name' && type.name === 'Map' ? memberOf(value, 'of') : undefined;
   const children = of && [withValues({ ...draftPath(drafting, of, name), name: '^.+$' }, { isPatternField: true })];
@@ -153,16 +153,6 @@ const orNull = (draft: FieldDraft): FieldDraft => {
     : { ...whole, children: [omit(draft, ['id']), none] };
 };
 
-/** A model has no place for what changes or hides a value in the program. */
-const warnOfLostOptions = (drafting: Drafting, value: Value, name: string): void => {
-  const lost = [...programOptions, 'required'].filter((option) => {
-    const given = memberOf(value, option);
-    const isGiven = option === 'required' ? given?.is === 'function' : given && toData(given, 0) !== false;
-    return isGiven && !writtenHere.test(quoteMember(value, option));
-  });
-  warnOfLost(drafting, value, { name, lost: isPresetLost(memberOf(value, 'default')) ? [...lost, 'default'] : lost });
-};
-
 export const warnOfLost = (
   { target, warn }: Drafting,
   value: Value,
@@ -176,22 +166,6 @@ export const warnOfLost = (
     names: lost.map((option) => `${option} of ${name}`),
   });
 };
-
-/** A model has defaults for plain values, and none that is computed except the time. */
-const isPresetLost = (preset: Value | undefined): boolean => {
-  if (!preset || isNow(preset)) return false;
-  const value = toData(getResult(preset));
-  // An empty list is what new documents get anyway. An empty document is missing in them.
-  if (typeof value === 'object' && value !== null) return !Array.isArray(value) || value.length > 0;
-  return value === undefined && quote(preset) !== 'undefined';
-};
-
-const isNow = (preset: Value): boolean => /^(Date\.now\b|new Date(\(\))?$)/.test(quote(getResult(preset)));
-
-/** The functions of modules that this application writes. What they check is read. */
-const writtenHere = /^(?:\(number\) => number == null|\(value\) => \{ const seconds|function \(\) \{ return this\.get)/;
-
-const programOptions = 'lowercase uppercase trim get set validate immutable select alias transform refPath'.split(' ');
 
 const draftType = (drafting: Drafting, value: Value, name: string): FieldDraft => {
   if (isSchema(value)) return drafting.refer(value, name);
@@ -303,14 +277,6 @@ const readOptions = ({ kind }: FieldDraft, options: Values): Values => {
     maxLength: numberOf('maxlength', 'maxLength'),
   };
 };
-
-const listAllowed = ({ enum: listed }: Values): readonly unknown[] | undefined => {
-  const values = isRecord(listed) ? (listed['values'] ?? Object.values(listed)) : listed;
-  return Array.isArray(values) ? values : undefined;
-};
-
-/** A limit may come with a message: `min: [1, "Too few"]`. */
-const withoutMessage = (option: unknown): unknown => (Array.isArray(option) ? option[0] : option);
 
 const kinds: Readonly<Record<string, ValueKind>> = {
   string: 'string',

@@ -58,6 +58,10 @@ export const getResult = (called: Value, parameters: readonly Value[] = []): Val
 export const memberOf = (value: Value | undefined, name: string): Value | undefined =>
   value?.is === 'record' ? value.members.get(name) : undefined;
 
+/** The beginning of its text, on one line. */
+export const quote = ({ module, node }: Value): string =>
+  module.text.slice(node.start, Math.min(node.end, node.start + 80)).replace(/\s+/g, ' ');
+
 /** Converts literals, and lists and records of them, to data. Unknown values are left out. */
 export const toData = (whole: Value | undefined, deepest = 6): unknown => {
   // A few lists that refer to each other many times could have billions of values.

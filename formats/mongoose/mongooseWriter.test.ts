@@ -227,3 +227,20 @@ it('writes a document once that an alternative of it leads back to', async () =>
     first: { part: { size: '1', part: { size: 1 } } },
   });
 });
+
+it('says which alternatives it lacks, and loses nothing that its own model says', async () => {
+  const card = field('card', 'document', { subschema: true, properties: [field('number', 'string')] });
+  const bank = field('bank', 'document', { subschema: true, properties: [field('account', 'string')] });
+  const either = field('either', 'choice', { choice: 'oneOf', properties: [card, bank] });
+  const none = field('note', 'multiple', { multipleTypes: [field('text', 'string'), field('none', 'null')] });
+  const other = itemOf('^x-', 'string', { name: '^x-', arrayItem: false, isPatternField: true });
+  const fields = [field('_id', 'objectId'), field('payment', 'document', { properties: [either] }), none, other];
+  const sales = modelOf([entity('sales', fields, { additionalProperties: false })]);
+  const text = await scriptOf({ target, model: sales, kindKey: 'Mongoose Schema' });
+
+  expect(text).toMatch(/^\/\/ A schema can’t choose .* in: payment\.$/m);
+  expect((await readText(readMongoose, { text, target })).warnings).toMatchObject([
+    { names: ['versionKey of sales', 'strict of sales'] },
+  ]);
+  expect((await readText(readMongoose, { text, target, model: sales })).warnings).toEqual([]);
+});

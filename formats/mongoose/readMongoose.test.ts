@@ -160,15 +160,29 @@ test('what a model has no place for is named', async () => {
        list: { type: [Number], default: [1] },
        home: { type: new Schema({ city: String }), default: () => ({}) },
        ...{ now: { type: Date, default: () => new Date() }, none: { type: [String], default: [] } },
-     }, { strict: false, timestamps: { updatedAt: 'changed' } });`,
+       secret: { type: String, select: false, trim: false, lowercase: true, label: 'Secret' },
+       open: { type: String, select: true, get: undefined, validate: [] },
+       born: { type: Date, min: '1900-01-01', max: Date.now },
+       year: { type: Number, min: 1900, max: new Date().getFullYear() },
+       state: { type: String, enum: ['new', states.old] },
+     }, { strict: 'throw', versionKey: false, id: true, timestamps: { updatedAt: 'changed' } })
+       .set('toJSON', { transform: (_, { secret, ...shown }) => shown });`,
   );
-  expect(warnings!.flatMap(({ names }) => names)).toEqual([
+  expect(warnings!.flatMap(({ names, message }) => names ?? message.split(': ')[1])).toEqual([
     'timestamps of Schema',
     'strict of Schema',
-    'required of key',
+    'versionKey of Schema',
+    'toJSON of Schema',
     'default of key',
+    'required of key',
     'default of list',
     'default of home',
+    'select of secret',
+    'lowercase of secret',
+    'min of born',
+    'max of born',
+    'new Date().getFullYear()',
+    "['new', states.old]",
   ]);
 });
 

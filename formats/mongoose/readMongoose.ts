@@ -15,7 +15,7 @@ import {
 } from '../drafts/draft.ts';
 import { locateFields, mergeByName, withIds } from '../drafts/locate.ts';
 import { createPlacedWarnings } from '../reading/placedWarnings.ts';
-import type { ModelParts, OpenReference, Reader, ReadRequest } from '../reading/reader.ts';
+import type { ModelParts, OpenReference, Reader, ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { asOwnModel } from '../writing/asOwnModel.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import { readCollation } from '../mongoDb/collation.ts';
@@ -25,7 +25,6 @@ import {
   type Drafting,
   draftPaths,
   isSchema,
-  quote,
   type Marks,
   warnOfLost,
   warnOfUnread,
@@ -33,16 +32,22 @@ import {
   withOwnKey,
   withRequiredParents,
 } from './draftPaths.ts';
-import { type Call, getCalls, getCallsInside, memberOf, toData, type Value } from './evaluate.ts';
+import { type Call, getCalls, getCallsInside, memberOf, quote, toData, type Value } from './evaluate.ts';
 import { withKinds } from './discriminators.ts';
+import { findLostSchemaOptions } from './options.ts';
 import { findModels, type FoundModels, getSchemaName, type MongooseModel } from './findModels.ts';
 import { loadModule, type Module } from './modules.ts';
 
 /** Reads an entity for each model in a file, and a definition for each schema inside of another. */
 export const readMongoose: Reader = async (request) => {
   const result = await readModule(request);
-  const ownWords = await readOwnWords(request, result.parts);
-  return ownWords ? { ...result, ownWords } : result;
+  const own = await readOwnWords(request, result.parts);
+  if (!own) return result;
+
+  // What the model's own module says will be written again.
+  const kept = new Set(own.warnings.flatMap(({ names = [] }) => names));
+  const warnings = result.warnings?.filter(({ names }) => !names?.every((name) => kept.has(name)));
+  return { ...result, warnings, ownWords: own.parts };
 };
 
 /**
@@ -52,7 +57,7 @@ export const readMongoose: Reader = async (request) => {
 const readOwnWords = async (
   request: ReadRequest,
   { collections = [] }: ModelParts,
-): Promise<ModelParts | undefined> => {
+): Promise<Pick<Required<ReadResult>, 'parts' | 'warnings'> | undefined> => {
   const { target } = request;
   if (target.target.link !== 'MONGODB') return undefined;
   const names = new Set(collections.flatMap(({ collectionName, code }) => [collectionName, code ?? '']));
@@ -71,17 +76,21 @@ const readOwnWords = async (
     callPlugin: () => Promise.reject(new Error('This script needs no plugin')),
   };
   const told: ModelParts[] = [];
+  const warnings: ReadWarning[] = [];
   for (const entity of known) {
     const text = String(await mongooseWriter.entity?.(job, entity));
     const file = { ...request.file, name: 'own.js', readText: async () => text };
-    told.push((await readModule({ ...request, file, earlier: [] })).parts);
+    const read = await readModule({ ...request, file, earlier: [] });
+    told.push(read.parts);
+    warnings.push(...(read.warnings ?? []));
   }
-  const definitions = told.flatMap((parts) => parts.definitions ?? []);
-  return {
-    collections: told.flatMap((parts) => parts.collections ?? []),
-    relationships: told.flatMap((parts) => parts.relationships ?? []),
+  const definitions = told.flatMap((each) => each.definitions ?? []);
+  const parts = {
+    collections: told.flatMap((each) => each.collections ?? []),
+    relationships: told.flatMap((each) => each.relationships ?? []),
     definitions: [...new Map(definitions.map((definition) => [definition.name, definition])).values()],
   };
+  return { parts, warnings };
 };
 
 const readModule: Reader = async (request) => {
@@ -154,10 +163,15 @@ const callsOn = (schema: Value, callee: string): readonly Call[] => {
   return [...own, ...ofPlugins].filter((call) => call.callee === callee);
 };
 
-const getOption = (schema: Value | undefined, name: string): unknown => {
-  const setting = schema && callsOn(schema, 'set').findLast(({ parameters }) => toData(parameters[0]) === name);
+const getOption = (schema: Value | undefined, name: string): unknown => toData(schema && listOptions(schema).get(name));
 
-  return toData(setting ? setting.parameters[1] : memberOf(isSchema(schema) ? schema.parameters[1] : undefined, name));
+/** What the schema is created with, and what is set later. */
+const listOptions = (schema: Value): ReadonlyMap<string, Value> => {
+  const given = isSchema(schema) ? schema.parameters[1] : undefined;
+  const settings = callsOn(schema, 'set').flatMap(({ parameters: [name, value] }) =>
+    value ? [[String(toData(name)), value] as const] : [],
+  );
+  return new Map([...(given?.is === 'record' ? given.members : []), ...settings]);
 };
 
 /** The fields of a schema and of its discriminators, whose documents lie among its own. */
@@ -189,7 +203,7 @@ const draftOwnFields = (drafting: Drafting, schema: Value): readonly FieldDraft[
   const timestamps = getOption(schema, 'timestamps');
   // A field that Mongoose renews with each update is known by its usual name.
   const isRenamed = isRecord(timestamps) && (textOf(timestamps['updatedAt']) ?? 'updatedAt') !== 'updatedAt';
-  const lost = [...(isRenamed ? ['timestamps'] : []), ...(getOption(schema, 'strict') === false ? ['strict'] : [])];
+  const lost = [...(isRenamed ? ['timestamps'] : []), ...findLostSchemaOptions(listOptions(schema))];
   warnOfLost(drafting, schema, { name: getSchemaName(schema) ?? 'Schema', lost });
   const stamps = ['createdAt', 'updatedAt'].flatMap((usual): readonly FieldDraft[] => {
     const name = isRecord(timestamps) ? (timestamps[usual] ?? true) : timestamps;

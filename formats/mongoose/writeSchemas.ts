@@ -1,9 +1,11 @@
 import { compileExpression } from '../../common/compileExpression.ts';
+import { shortenList } from '../../common/shortenList.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getProperty, isBlank, pick, textOf } from '../../model/objects.ts';
-import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { readTruth } from '../../modelling/fieldTypes/defaultValues.ts';
@@ -11,6 +13,7 @@ import { groupChildren } from '../jsonSchema/children.ts';
 import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { deleteWrongValues, toFullNumber } from '../jsonSchema/validValues.ts';
+import { commentLines } from '../writing/comments.ts';
 import { call, code, isOff, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 import { splitKinds } from './discriminators.ts';
@@ -62,12 +65,15 @@ export const writeSchemas = (
     constants: new Map(),
     taken: new Set(),
     statements: [],
+    reduced: new Set(),
     above: [],
   };
   const name = claimName(writing, entity.collectionName);
   const statements = writeWithKinds(writing, entity, { name, options });
 
-  return { name, statements: [...writing.statements, ...statements] };
+  const names = shortenList([...writing.reduced]).join(', ');
+  const notes = names ? [commentLines(getText('SCRIPTS___NO_ALTERNATIVES', { names }))] : [];
+  return { name, statements: [...notes, ...writing.statements, ...statements] };
 };
 
 /** A constant with the schema, and the schemas of its discriminators, which the library wants to have the same options. */
@@ -105,6 +111,8 @@ interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly constants: Map<TreeItem, Values | undefined>;
   readonly taken: Set<string>;
   readonly statements: string[];
+  /** The names of documents and fields with alternatives that a schema can't tell apart. */
+  readonly reduced: Set<string>;
   /** The ids of the fields that are being written. An alternative may lead back to one of them. */
   readonly above: readonly Id[];
 }
@@ -126,6 +134,7 @@ const writeSchema = (writing: Writing, item: TreeItem, options: Values | undefin
 };
 
 const writePaths = (writing: Writing, item: TreeItem) => {
+  noteAlternatives(writing, item);
   const members = listMembers(writing, item);
   const named = members.filter(({ isPatternField }) => !isPatternField);
   const paths = new Map(
@@ -135,6 +144,12 @@ const writePaths = (writing: Writing, item: TreeItem) => {
     }),
   );
   return { paths, isOpen: named.length < members.length || [...paths.values()].some(isOff) };
+};
+
+const noteAlternatives = ({ target, reduced }: Writing, item: TreeItem): void => {
+  const isReduced = ({ choice, properties = [] }: Field): boolean =>
+    choice === 'not' ? properties.length > 0 : choice !== 'allOf' && properties.length > 1;
+  if (item.type === 'multiple' || groupChildren(target, item).choices.some(isReduced)) reduced.add(getName(item));
 };
 
 /** The libraries have no alternatives, so a document gets the fields of all of them. */
@@ -248,9 +263,10 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   const { target, dialect } = writing;
   const value = dialect.takesNull ? withoutNull(field) : field;
   if (value !== field) return describe(writing, value);
+  const { type } = getStandardType(target, field);
+  if (type !== 'object' || field.type === 'multiple') noteAlternatives(writing, field);
   if (field.type === 'multiple') return mixed;
 
-  const { type } = getStandardType(target, field);
   if (type === 'array') {
     const { items, choices } = groupChildren(target, field);
     const [only] = items.length === 1 && choices.length === 0 ? items : [];

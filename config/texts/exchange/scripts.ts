@@ -82,6 +82,8 @@ export const scriptsTexts = {
     'The documents of "${name}" on the server have these fields under their old names: ${fields}. Rename them there before this script runs.',
   SCRIPTS___NAMES_FOR_DBT: 'A project of dbt has each name only once. So these got longer ones: ${names}.',
   SCRIPTS___NO_RELATIONSHIPS_FOR_DBT: 'The relationships of the model aren’t in the files for dbt.',
+  SCRIPTS___NO_ALTERNATIVES:
+    'A schema can’t choose between alternatives, so it takes more than the model does in: ${names}.',
   SCRIPTS___VALIDATOR_ENDS:
     'This goes on like "${name}". Validators have no references, so from here on they take anything.',
   SCRIPTS___UNKNOWN_OLD_NAMES:
