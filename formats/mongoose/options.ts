@@ -1,5 +1,5 @@
 import { isBlank, isRecord, ownValue } from '../../model/objects.ts';
-import type { ValueKind } from '../drafts/valueKinds.ts';
+import type { FieldDraft } from '../drafts/draft.ts';
 import { getResult, quote, toData, type Value } from './evaluate.ts';
 
 type Members = ReadonlyMap<string, Value>;
@@ -8,7 +8,7 @@ type Members = ReadonlyMap<string, Value>;
  * The options of a field that don't get into a model: those that it has no place for, since they change, check or hide a
  * value in the program, and values that are only known when that runs. An option with Mongoose's own default says nothing.
  */
-export const findLostOptions = (members: Members, kind: ValueKind) => {
+export const findLostOptions = (members: Members, kind: FieldDraft['kind']) => {
   const lost = [...members].flatMap(([option, given]) =>
     isLost(option, given, kind) && !writtenHere.test(quote(given)) ? [option] : [],
   );
@@ -18,7 +18,7 @@ export const findLostOptions = (members: Members, kind: ValueKind) => {
   return { lost, unknown };
 };
 
-const isLost = (option: string, given: Value, kind: ValueKind): boolean => {
+const isLost = (option: string, given: Value, kind: FieldDraft['kind']): boolean => {
   if (option === 'default') return isPresetLost(given);
   if (option === 'required') return given.is === 'function';
   // Only numbers have limits in a model.

@@ -32,7 +32,7 @@ import {
   withOwnKey,
   withRequiredParents,
 } from './draftPaths.ts';
-import { type Call, getCalls, getCallsInside, memberOf, quote, toData, type Value } from './evaluate.ts';
+import { type Call, getCalls, getCallsInside, quote, toData, type Value } from './evaluate.ts';
 import { withKinds } from './discriminators.ts';
 import { findLostSchemaOptions } from './options.ts';
 import { findModels, type FoundModels, getSchemaName, type MongooseModel } from './findModels.ts';
