@@ -21,7 +21,9 @@ test('whoever’s query of a view is taken, the columns that only it can give ar
     const added = columns.map((name): Field => {
       const table = model.collections!.find(({ properties }) => properties!.some((field) => field.name === name))!;
       const { id } = table.properties!.find((field) => field.name === name)!;
-      return { ...view!.properties![0]!, id: `shown ${id}`, name, code: name, refIdPath: [table.id, id] };
+      // Of what both have added in one place, the smaller id comes first.
+      const shown = `shown ${['name', 'total', 'mail', 'day'].indexOf(name)}`;
+      return { ...view!.properties![0]!, id: shown, name, code: name, refIdPath: [table.id, id] };
     });
     const views = [{ ...view!, selectStatement: query, properties: [...view!.properties!, ...added] }];
     return { model: { ...model, views }, layout: emptyLayout };
