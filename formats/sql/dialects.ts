@@ -200,7 +200,13 @@ export const dialectRecords = {
       `${numbers} ${texts} number tinyint byteint float4 float8 nvarchar2 string text binary varbinary boolean date ` +
       'datetime time timestamp timestamp_ltz timestamp_ntz timestamp_tz timestampltz timestampntz timestamptz variant ' +
       'object array map geography geometry vector',
-    sizes: { ...decimals(38), number: { precision: 38, scale: 0 }, binary: bytes },
+    sizes: {
+      ...decimals(38),
+      number: { precision: 38, scale: 0 },
+      binary: bytes,
+      // It is as exact as TIMESTAMP there.
+      datetime: { type: 'timestamp' },
+    },
     stored: {
       ...Object.fromEntries(
         'tinyint byteint smallint int integer bigint number decimal numeric'.split(' ').map((type) => [type, whole]),

@@ -82,6 +82,7 @@ test.each([
   ['mysql', 'tinyint', 'SMALLINT'],
   ['oracle', 'date', 'DATETIME2'],
   ['db2', 'char(5) for bit data', 'VARBINARY(5)'],
+  ['snowflake', 'datetime', 'DATETIME2'],
 ])('%s: %s is %s in SQL Server', async (dialect, type, expected) => {
   const [column] = await readColumns(exampleTarget, dialect, [type]);
   expect(spellType('mssql', column!)).toBe(expected);
