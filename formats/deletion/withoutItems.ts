@@ -2,9 +2,10 @@ import { atOnce, type Sliced } from '../../common/breathe.ts';
 import { keepContainerColors } from '../../diagrams/scene/usualColors.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { changeFields } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
-import { listInAlternatives, withEmptied } from '../../modelling/edits/sameFields.ts';
+import { listInAlternatives, listReleasedNames, withEmptied } from '../../modelling/edits/sameFields.ts';
 import { withoutFieldsInSlices } from '../../modelling/edits/withoutField.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { withOrphans } from '../../modelling/entities/membership.ts';
@@ -30,11 +31,13 @@ const withoutOnlyFields = ({ target, model }: ModelOfTarget, paths: readonly IdP
 };
 
 /** Removes fields and definitions with all that leads to them, as the first step of an edit that ends in `repairLinks`. */
-export const withoutWholeFields = ({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> => {
+export function* withoutWholeFields({ target, model }: ModelOfTarget, paths: readonly IdPath[]): Sliced<Model> {
   // Alternatives that require the field would refuse every document.
   const inAlternatives = paths.flatMap((path) => listInAlternatives(model, path));
-  return withoutFieldsInSlices({ target, model }, withEmptied(model, [...inAlternatives, ...paths], paths));
-};
+  const all = withEmptied(model, [...inAlternatives, ...paths], paths);
+  const left = yield* withoutFieldsInSlices({ target, model }, all);
+  return changeFields(left, listReleasedNames(model, left, paths));
+}
 
 /** These objects, the entities that are nested in nothing else, and the relationships of them all. */
 export const listGoingAlong = (model: Model, ids: readonly Id[]): ReadonlySet<Id> => {

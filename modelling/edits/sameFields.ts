@@ -3,12 +3,15 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { isMultipleStructureField, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../items/idToNames.ts';
 import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { isMember } from '../keys/documentPaths.ts';
+import { getNameInTexts } from '../names/namesInTexts.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getShownDefinition } from '../references/chains.ts';
+import type { ChangeAt } from './changeItemAt.ts';
 import { changeField, type FieldPlace, getChildren, getParent, insertFields } from './fieldTree.ts';
 import { moveField } from './moveField.ts';
 import { withoutFields } from './withoutField.ts';
@@ -56,6 +59,32 @@ const hasAlternatives = memoize((item: TreeItem): boolean => listFields(item).so
 export const listInAlternatives = (model: Model, path: IdPath): readonly IdPath[] => {
   const alternative = findAlternative(model, path);
   return listSameFields(model, path).filter((each) => !isSamePath(each, path) && beginsWith(each, alternative));
+};
+
+/** Whether another field beside it has the same name by now. Alternatives keep the former one then, as texts do. */
+export const isNameShared = (model: Model, path: IdPath): boolean => {
+  const field = getItemByPath(model, path);
+  if (!field || !isMember(field)) return false;
+  const name = getNameInDatabase(field);
+  const isSame = (each: Field): boolean => isMember(each) && getNameInDatabase(each) === name;
+  return getChildren(model, path.slice(0, -1)).filter(isSame).length > 1;
+};
+
+/**
+ * After an edit of these fields, alternatives follow those beside them that have shared a name with one until now.
+ */
+export const listReleasedNames = (before: Model, model: Model, paths: readonly IdPath[]): readonly ChangeAt[] => {
+  const parentPaths = new Map(paths.map((path) => [path.slice(0, -1).join(), path.slice(0, -1)]));
+  return [...parentPaths.values()].flatMap((parentPath) =>
+    getChildren(before, parentPath).flatMap(({ id, quorvelanMeta }) => {
+      const path = [...parentPath, id];
+      const field = quorvelanMeta?.nameInTexts === undefined ? undefined : getItemByPath(model, path);
+      if (!field || isNameShared(model, path)) return [];
+      const change = <Item extends TreeItem>(item: Item): Item =>
+        ({ ...omit<TreeItem>(item, ['code']), ...pick(field, ['name', 'code']) }) as Item;
+      return listInAlternatives(before, path).map((each) => ({ path: each, change }));
+    }),
+  );
 };
 
 /**
@@ -241,7 +270,7 @@ const describePlace = (model: Model, path: IdPath): { readonly root: IdPath; rea
 
 const getStep = (field: TreeItem, holder: TreeItem): string | undefined => {
   if (field.arrayItem) return `[${(holder.properties ?? []).findIndex(({ id }) => id === field.id)}]`;
-  return isMember(field) ? `.${getNameInDatabase(field)}` : undefined;
+  return isMember(field) ? `.${getNameInTexts(field)}` : undefined;
 };
 
 /** Whether the fields in it are those of the object around it. */

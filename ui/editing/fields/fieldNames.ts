@@ -6,8 +6,8 @@ import type { Thunk } from '../../store/store.ts';
 import { changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
 import { renameInReferences } from '../../../modelling/names/renameInReferences.ts';
 import { editFields } from './editFields.ts';
-import { getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
-import { listInAlternatives } from '../../../modelling/edits/sameFields.ts';
+import { type ChangeAt, getStoredPath } from '../../../modelling/edits/changeItemAt.ts';
+import { isNameShared, listInAlternatives, listReleasedNames } from '../../../modelling/edits/sameFields.ts';
 import { changeFields } from '../../../modelling/edits/fieldTree.ts';
 import { withRenameInLineage } from '../items/sources.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
@@ -61,17 +61,24 @@ const changeNames = (names: readonly NameChange[], change: (field: TreeItem, nam
   const parents = new Map(names.map(({ path }) => [path.slice(0, -1).join(), path.slice(0, -1)]));
 
   return editFields([...parents.values()], ({ model, options: { namingConvention: convention } }) => {
+    const changeAll = (paths: readonly IdPath[], { value }: NameChange): readonly ChangeAt[] =>
+      paths.map((path) => ({ path, change: (field) => change(field, { value, convention }) }));
     const renamed = changeFields(
       model,
-      names.flatMap(({ path, value }) =>
-        [path, ...listInAlternatives(model, path)].map((each) => ({
-          path: each,
-          change: (field) => change(field, { value, convention }),
-        })),
-      ),
+      names.flatMap((each) => changeAll([each.path], each)),
     );
     if (renamed === model) return model;
 
-    return renameInReferences(renamed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
+    const ofAlternatives = names.flatMap((each) => {
+      const paths = listInAlternatives(model, each.path);
+      return paths.length > 0 && !isNameShared(renamed, each.path) ? changeAll(paths, each) : [];
+    });
+    const released = listReleasedNames(
+      model,
+      renamed,
+      names.map(({ path }) => path),
+    );
+    const followed = changeFields(renamed, [...ofAlternatives, ...released]);
+    return renameInReferences(followed, new Set(names.map(({ path }) => path.at(-1) ?? '')));
   });
 };

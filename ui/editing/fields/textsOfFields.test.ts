@@ -157,7 +157,7 @@ const outline = (fields: readonly Field[] = []): string =>
     .join();
 
 /** Payments by card or by iban, and beside these fields others. Shows the entity's own fields, and those of the choice. */
-const changePayments = (change: Thunk<unknown>, ...others: readonly Field[]): string => {
+const changePayments = (changes: readonly Thunk<unknown>[], ...others: readonly Field[]): string => {
   const branch = (id: string, name: string) =>
     field(id, 'document', {
       name: '',
@@ -170,7 +170,7 @@ const changePayments = (change: Thunk<unknown>, ...others: readonly Field[]): st
   });
   const by = field('by', 'document', { properties: [] });
   const payments = entity('payments', [field('card', 'string'), by, either, ...others]);
-  const { properties = [] } = run(modelOf([payments]), change).collections?.[0] ?? {};
+  const { properties = [] } = run(modelOf([payments]), ...changes).collections?.[0] ?? {};
   const branches = properties.find(({ type }) => type === 'choice')?.properties ?? [];
   return [properties, ...branches.map((each) => each.properties)].map(outline).join(' | ');
 };
@@ -195,7 +195,7 @@ test.each([
     'card,iban | card!',
   ],
 ])('an alternative still requires a field that was %s', (_, change, expected) => {
-  expect(changePayments(change)).toBe(expected);
+  expect(changePayments([change])).toBe(expected);
 });
 
 test.each([
@@ -208,7 +208,21 @@ test.each([
   ],
   ['left alone, and the old one is deleted', removeFields({ paths: [['payments', 'card']] }), 'card | card! | iban!'],
 ])('a new field with a name that is taken is another one when it is %s', (_, change, expected) => {
-  expect(changePayments(change, field('new', 'int', { name: 'card' }))).toBe(expected);
+  expect(changePayments([change], field('new', 'int', { name: 'card' }))).toBe(expected);
+});
+
+const rename = (id: string, value: string) => changeFieldBusinessName({ path: ['payments', id], value });
+
+test.each([
+  ['after a slip', [rename('card', 'pin'), rename('card', 'card')], 'card,pin | card! | iban!'],
+  ['when they are exchanged', [rename('card', 'pin'), rename('pin', 'card')], 'pin,card | pin! | iban!'],
+  [
+    'when the other one is deleted',
+    [rename('card', 'pin'), removeFields({ paths: [['payments', 'pin']] })],
+    'pin | pin! | iban!',
+  ],
+])('an alternative means its field while two share a name, and %s', (_, changes, expected) => {
+  expect(changePayments(changes, field('pin', 'string'))).toBe(expected);
 });
 
 test('a computed column stays without its expression when that names a deleted column', async () => {
