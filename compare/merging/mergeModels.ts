@@ -11,6 +11,7 @@ import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
 import { followCardinalities } from './followCardinalities.ts';
 import { keepDenormalizedMarks } from './keepDenormalizedMarks.ts';
+import { keepResting } from './keepResting.ts';
 import { keepValidatorsOnServer } from './keepValidatorsOnServer.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
@@ -42,7 +43,8 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     sides,
     base: comparison.base?.model,
   });
-  const marked = keepValidatorsOnServer(keepDenormalizedMarks(consistent, sides, comparison.base?.model), shown);
+  const resting = keepResting(consistent, sides, comparison.base?.model);
+  const marked = keepValidatorsOnServer(keepDenormalizedMarks(resting, sides, comparison.base?.model), shown);
   yield;
   // References and texts repeat names, and come from either side.
   const changed = new Set(comparison.differences.flatMap((row) => [row.left?.id ?? row.item.id, row.item.id]));
