@@ -18,6 +18,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
 import { getItemByPath } from '../../modelling/navigation.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { modelOfSchema, orderSchema } from '../../testing/exampleSchemas.ts';
 import { applySchemaEdit } from './applySchemaEdit.ts';
 import { copyIds } from './copyIds.ts';
@@ -293,4 +294,31 @@ test('an edit inside of an external reference that shows differences becomes one
   ]);
   expect(getItemByPath(changed, ['person', 'home', 'address', 'city'])).toMatchObject({ maxLength: 9 });
   expect(getItemByPath(changed, ['person', 'home', 'address', 'street'])).toMatchObject({ description: 'With number' });
+});
+
+test('an index on the second use of a definition stays with that in a schema, and when somebody edits it', () => {
+  const address = field('address', 'document', { properties: [field('city', 'string'), field('zip', 'string')] });
+  const path = ['orders', 'billTo', 'address', 'city'];
+  const key = [{ keyId: 'zip' }, { keyId: 'city', path }];
+  const indexes = [{ id: 'i', name: 'i', key }];
+  const collection = entity('orders', [referTo('address', 'shipTo'), referTo('address', 'billTo')], { indexes });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [address] } as const;
+  const model = modelOf([collection], { definitions });
+  const request = { target: mongoDbTarget, model, collection };
+  const schema = convertEntityToJsonSchema(request);
+  expect(JSON.stringify(schema)).toContain('"billTo.city"');
+  expect(JSON.stringify(schema)).not.toContain('"path"');
+
+  const back = convertJsonSchemaToEntity({ ...request, collectionId: 'orders', schema });
+  expect(getProperty(back, 'indexes')).toMatchObject([{ key }]);
+
+  const edit = (change: (text: string) => string) => {
+    const before = convertEntityToJsonSchema({ ...request, schemaType: 'full' });
+    const edited = JSON.parse(change(JSON.stringify(before))) as JsonSchema;
+    const changed = applySchemaEdit({ ...request, collectionId: 'orders', before, edited });
+    return getProperty(changed.collections?.[0], 'indexes');
+  };
+  expect(edit((text) => text.replace('{', '{"description":"New",'))).toMatchObject([{ key }]);
+  const typed = edit((text) => text.replace('"billTo.city"', '"billTo.zip"'));
+  expect(typed).toMatchObject([{ key: [{ keyId: 'zip' }, { keyId: 'zip', path: path.with(-1, 'zip') }] }]);
 });

@@ -95,8 +95,10 @@ const nameKeyFields = (item: TreeItem, { target, model, root, schemaType, forScr
     // A target's own writer expects the name of the field alone.
     const field = indexFields(root).get(row.keyId)?.field;
     const alone = field ? getNameInDatabase(field) : model.idToNameHashTable?.[row.keyId];
-    const name = forScripts ? alone : (getKeyName(model, root, row.keyId) ?? alone);
-    return name === undefined ? row : { name, ...omit(row, schemaType === 'extended' ? ['name'] : ['name', 'keyId']) };
+    const name = forScripts ? alone : (getKeyName(model, root, row) ?? alone);
+    return name === undefined
+      ? row
+      : { name, ...omit(row, ['name', 'path', ...(schemaType === 'extended' ? [] : ['keyId'])]) };
   };
 
   return mapKeyRows({ target, item, category: item.id === root.id ? 'collection' : 'field', change });

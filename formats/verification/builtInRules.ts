@@ -129,7 +129,8 @@ const listKeys = ({ item }: Subject): readonly KeyList[] =>
   });
 
 const hasNoTwins: Judge = (subject) => {
-  const describe = (part: unknown) => (isRecord(part) ? [part['keyId'] ?? part['value'], part['type']] : part);
+  const describe = (part: unknown) =>
+    isRecord(part) ? [part['path'] ?? part['keyId'] ?? part['value'], part['type']] : part;
   const groups = Map.groupBy(
     listKeys(subject).filter(({ parts }) => parts.length > 0),
     ({ keyword, parts }) => JSON.stringify([keyword, parts.map(describe)]),

@@ -21,7 +21,7 @@ export interface KeyLink {
   readonly groupItemId?: Id;
   readonly fieldKeyword?: string;
   readonly logicType: 'tagInput' | 'groupInput' | 'mongoDbIndex' | 'propertySourceInput';
-  /** For a container's key: the whole path to the field. */
+  /** The whole path to the field, where the key has it: in a container, and for a second use of a definition. */
   readonly keyPath?: IdPath;
 }
 
@@ -133,7 +133,10 @@ export const mapKeyRows = <Item extends TreeItem>({
     );
 };
 
-/** A part of a key. It names the field by its id or, in containers, by its whole path. */
+/**
+ * A part of a key. It names the field by its id and, where that means another use of its definition, its whole path.
+ * In containers, it has the path alone.
+ */
 export interface KeyRow {
   readonly keyId?: Id;
   readonly path?: IdPath;
@@ -204,9 +207,8 @@ const readLinks = ({ target, value, list, path, groupItemId }: Search): readonly
   if (list.isPropertySource) return typeof value === 'string' && value ? [{ ...link, fieldId: value }] : [];
 
   return (Array.isArray(value) ? value : []).flatMap((row: KeyRow | null) => {
-    if (row?.keyId) return [{ ...link, fieldId: row.keyId }];
-    const fieldId = row?.path?.at(-1);
-    return fieldId ? [{ ...link, fieldId, keyPath: row?.path }] : [];
+    const { path: keyPath, keyId: fieldId = keyPath?.at(-1) } = row ?? {};
+    return fieldId ? [{ ...link, fieldId, ...(keyPath && { keyPath }) }] : [];
   });
 };
 

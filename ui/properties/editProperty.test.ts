@@ -102,7 +102,7 @@ test('"Additional properties" is ticked where a schema lets them pass', () => {
   }
 });
 
-test('an index takes no field of the second use of a definition, which it would take for the first', () => {
+test('an index names the path to a field where a definition is used twice', () => {
   const store = createShopStore();
   store.dispatch(convertToDefinition({ path: ['customers', 'address'] }));
   const first = getItemByPath(store.getState().mainModel, ['customers', 'address']) as Field;
@@ -115,11 +115,12 @@ test('an index takes no field of the second use of a definition, which it would 
   const choose = (useId: string) => {
     const list = getKeyList(ownerInside(owner, 'indexes', readRow()), find('key', find('indexes').structure), []);
     store.dispatch(list.add([['customers', useId, first.ref!, 'city']]));
-    return [readRow()['key'], store.getState().dialogs.length];
+    return readRow()['key'];
   };
 
-  expect(choose(second)).toEqual([[], 1]);
-  expect(choose('address')).toEqual([[{ keyId: 'city', type: 'ascending' }], 1]);
+  const key = { keyId: 'city', type: 'ascending' };
+  expect(choose(second)).toEqual([{ ...key, path: ['customers', second, first.ref!, 'city'] }]);
+  expect(choose('address')).toEqual([key]);
 
   // That of a container has the whole way.
   const { mainModel: model } = store.getState();

@@ -1,7 +1,6 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
-import { getTargetText } from '../../config/texts/getText.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
-import { isRecord, textOrEmpty } from '../../model/objects.ts';
+import { isRecord, isTextList, textOrEmpty } from '../../model/objects.ts';
 import { getPropertyKeyDefaultData } from '../../modelling/entities/indexes.ts';
 import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getReferenceRootPath } from '../../modelling/owners.ts';
@@ -16,9 +15,7 @@ import {
 } from '../editing/relationships/ends.ts';
 import { hasCompositeRelationshipConstraint } from '../editing/relationships/warnings.ts';
 import { type FieldPickerRequest, getDisabledItems } from '../frame/fieldPicker/fieldPicker.ts';
-import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
-import { getTarget } from '../store/targets.ts';
 import { changeProperty, type Direction } from './editProperty.ts';
 import { getEnd, type Owner, type Values } from './owner.ts';
 
@@ -75,20 +72,17 @@ const getKeyParts = (owner: Owner, descriptor: PropertyDescriptor, value: unknow
     add: (paths) =>
       function addKeyPartsAction(dispatch, getState) {
         const { mainModel: model } = getState();
-        const chosen = paths.map((path) => getReferenceRootPath(model, path));
-        if (!isOfContainer && !chosen.every((path) => isFoundByKey(model, path))) {
-          void dispatch(showSecondUse);
-          return;
-        }
-        const listed = new Set(parts.map(getFieldId));
-        const added = chosen
-          // An index may have a field twice, in two ways. A key can't.
-          .filter((path) => !descriptor.isCompositeKey || !listed.has(path.at(-1) ?? ''))
-          .map((path) => {
+        const listed = new Set(parts.map(printPlace));
+        const added = paths
+          .map((each): Values => {
+            const path = getReferenceRootPath(model, each);
             const { keyId, ...presets } = getPropertyKeyDefaultData(path.at(-1) ?? '', descriptor.types);
             // A container's key names fields of several entities, so it needs the whole way to each.
-            return isOfContainer ? { ...presets, id: getNewGuid(), path } : { keyId, ...presets };
-          });
+            if (isOfContainer) return { ...presets, id: getNewGuid(), path };
+            return { keyId, ...presets, ...(!isFoundByKey(model, path) && { path }) };
+          })
+          // An index may have a field twice, in two ways. A key can't.
+          .filter((part) => !descriptor.isCompositeKey || !listed.has(printPlace(part)));
         if (added.length > 0) dispatch(replace([...parts, ...added]));
       },
     ...((allowCustomValue || checkbox) && {
@@ -123,16 +117,8 @@ export const offerKeyParts = (
   };
 };
 
-const showSecondUse: Thunk<Promise<unknown>> = (dispatch, getState) => {
-  const target = getTarget(getState());
-  return dispatch(
-    showMessageBox({
-      type: 'warning',
-      title: getTargetText(target, 'MODAL_WINDOW___WARNING'),
-      message: getTargetText(target, 'PROPERTIES_PANE___SECOND_USE_IN_KEY'),
-    }),
-  );
-};
+/** Two uses of a definition in one entity have the same field, each at its own path. */
+const printPlace = (part: Values): string => (isTextList(part['path']) ? part['path'].join() : getFieldId(part));
 
 export interface PartProperty {
   readonly keyword: string;

@@ -139,8 +139,6 @@ export const propertiesTexts = {
   PROPERTIES_PANE___LOST_NAMES_ERROR: 'This query names what is gone, so scripts leave the view out until you have changed it: ${names}',
   PROPERTIES_PANE___LOST_PART_ERROR: 'The column ${name} is gone, so scripts leave this out. Remove it here, too, if the rest is what you mean.',
   PROPERTIES_PANE___NO_KEY_ERROR: 'An index needs a key. Add a field to it.',
-  PROPERTIES_PANE___SECOND_USE_IN_KEY:
-    'A key can only mean the first use of a definition. For a field of another use, choose “Replace by attributes” in the menu of that one first.',
   PROPERTIES_PANE___SECOND_PRIMARY_KEY_ERROR: 'There is a composite primary key. Add this to it, or make it unique instead.',
   PROPERTIES_PANE___MAXIMUM_ERROR: 'Enter a number up to ${max}.',
   PROPERTIES_PANE___MINIMUM_ERROR: 'Enter a number of at least ${min}.',

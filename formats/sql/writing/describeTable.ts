@@ -4,7 +4,7 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { getProperty, listRows, omit, recordOrEmpty, textOf } from '../../../model/objects.ts';
+import { getProperty, isTextList, listRows, omit, recordOrEmpty, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { getDefaultIndexName } from '../../../modelling/entities/indexes.ts';
@@ -63,8 +63,13 @@ export const describeObject = (job: DdlJob, item: TreeItem): SchemaObject => {
     isActivated:
       isItemActivated(item) && (fields.some(isItemActivated) || (fields.length === 0 && !isEmptyTable(item))),
     properties: item,
-    findWay: (keyId) =>
-      findWayToKey({ fields, keyId, model: job.model }).map((step) => {
+    findWay: ({ keyId, path }) =>
+      findWayToKey({
+        fields,
+        keyId: textOrEmpty(keyId),
+        path: isTextList(path) ? path : undefined,
+        model: job.model,
+      }).map((step) => {
         const field = step.item as Field;
         return { ...resolveField(job, field), isActivated: isItemActivated(field) };
       }),

@@ -59,7 +59,7 @@ export interface SchemaObject extends Named {
   readonly schema: Schema;
   readonly properties: TreeItem;
   /** The fields on the way from a column to a field, including those in definitions. */
-  readonly findWay: (fieldId: Id) => readonly Field[];
+  readonly findWay: (key: Properties) => readonly Field[];
 }
 
 export interface Table extends SchemaObject {

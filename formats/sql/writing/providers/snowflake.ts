@@ -183,7 +183,7 @@ const composeClusteringKey = (row: Properties, owner: SchemaObject): Statement |
   if (!key)
     return expression && !expression.includes('${name}') ? { statement: expression, isActivated: true } : undefined;
 
-  const way = owner.findWay(textOf(key['keyId']) ?? '');
+  const way = owner.findWay(key);
   const last = way.at(-1);
   if (!last) return undefined;
   const path = way
