@@ -478,6 +478,33 @@ test('a table is made without what calls a function that its import has left out
   ]);
 });
 
+test('schemas come before the types and sequences in them, also where foreign keys lead in a circle', async () => {
+  const model = await modelOfDdl(`
+    CREATE SCHEMA crm;
+    GO
+    CREATE SCHEMA shop;
+    GO
+    CREATE TYPE crm.email FROM varchar(90);
+    CREATE TYPE shop.money FROM int;
+    CREATE SEQUENCE crm.numbers AS int;
+    CREATE TABLE shop.orders (id int PRIMARY KEY DEFAULT NEXT VALUE FOR crm.numbers, buyer int, mail crm.email);
+    CREATE TABLE crm.people (id int PRIMARY KEY, latest int REFERENCES shop.orders (id), credit shop.money);
+    ALTER TABLE shop.orders ADD FOREIGN KEY (buyer) REFERENCES crm.people (id);`);
+  for (const buckets of [model.buckets ?? [], (model.buckets ?? []).toReversed()]) {
+    const script = await writeDdl({ ...model, buckets }, { format: 'mssql' });
+    const places = new Map(
+      [...script.matchAll(/CREATE (\w+ \[\w+\](?:\.\[\w+\])?)/g)].map(([, name], place) => [name, place] as const),
+    );
+    for (const [earlier, later] of [
+      ['SCHEMA [crm]', 'TYPE [crm].[email]'],
+      ['SCHEMA [shop]', 'TYPE [shop].[money]'],
+      ['SEQUENCE [crm].[numbers]', 'TABLE [shop].[orders]'],
+    ])
+      expect(places.get(earlier), `${earlier} in ${script}`).toBeLessThan(places.get(later) ?? -1);
+    expect(script.match(/CREATE SCHEMA/g)).toHaveLength(2);
+  }
+});
+
 test('a type stays in the schema that its script names, under the name that this has by now', async () => {
   const model = await modelOfDdl(`CREATE SCHEMA hr
     GO

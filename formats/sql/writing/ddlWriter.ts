@@ -93,12 +93,16 @@ const findUsedTypes = ({ model }: DdlJob, entities: readonly Entity[]): readonly
 const getSchemaId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.schemaOfType?.bucketId;
 
 /** Writes what comes before a container's tables, and returns the routines that must wait for some of them. */
-const writeHead = (job: DdlJob, { container }: ChosenContainer, types: readonly string[]) => {
+const writeHead = (job: DdlJob, { container }: ChosenContainer, types: readonly string[], isThere = false) => {
   const schema = describeSchema(job, container?.id);
   const { first = [], waiting = [] } = Object.groupBy(createSchemaObjectsDdl(job, schema), ({ needs }) =>
     needs.length > 0 ? 'waiting' : 'first',
   );
-  const head = joinStatements([createSchemaDdl(job, schema), ...types, ...first.map(({ statement }) => statement)]);
+  const head = joinStatements([
+    createSchemaDdl(job, schema, isThere),
+    ...types,
+    ...first.map(({ statement }) => statement),
+  ]);
   return { head, steps: waiting.map((routine): Step => ({ ...routine, id: '', schema })) };
 };
 
@@ -129,15 +133,24 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
     (type) => containers.find(({ container }) => container && container.id === getSchemaId(type)) ?? containerOfTypes,
   );
   const created = new Set<Field>();
+  const schemasInScript = new Set(containers.map(({ container }) => container?.id));
   let databaseName = '';
   for (const chosen of containers) {
     const schema = describeSchema(job, chosen.container?.id);
     const types = findUsedTypes(job, chosen.entities).filter((type) => !created.has(type));
     for (const type of types) if (type.quorvelanMeta?.schemaOfType) created.add(type);
-    const { head, steps } = writeHead(job, chosen, [
+    const isThere = !schemasInScript.delete(chosen.container?.id);
+    // Tables that refer to each other may have types of a schema that comes later.
+    const before = types.flatMap((type) => {
+      const other = describeSchema(job, getSchemaId(type));
+      const isLate = other.databaseName === schema.databaseName && schemasInScript.delete(getSchemaId(type));
+      return isLate ? createSchemaDdl(job, { ...other, databaseName: '' }) : [];
+    });
+    const typeStatements = [
       createTypesDdl(job, types, schema),
       createFreeTypesDdl(job, freeTypes.get(chosen) ?? [], schema),
-    ]);
+    ];
+    const { head, steps } = writeHead(job, chosen, [...before, ...typeStatements], isThere);
     const tables = await writeTables(job, chosen, progress);
     const rest = placeSteps([...tables.steps, ...steps, ...(await writeViews(job, chosen))], progress);
     parts.push(joinStatements([head, ...tables.statements, ...rest]));

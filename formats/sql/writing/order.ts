@@ -25,15 +25,19 @@ export const sortContainersByRelationships = (
     containers.flatMap((chosen) => (chosen.container ? [[nameInSmallLetters(chosen.container), chosen] as const] : [])),
   );
   const byId = new Map(containers.map((chosen) => [chosen.container?.id, chosen]));
-  const sorted = sortByDependencies(containers, (chosen) => [
-    ...chosen.entities
+  const findHistoriesAndSequences = (chosen: ChosenContainer): readonly (ChosenContainer | undefined)[] =>
+    chosen.entities
       .flatMap((entity) => [getHistoryPath(entity), ...getSequencePaths(entity)])
-      .map((path) => byName.get(path.at(-2) ?? '')),
+      .map((path) => byName.get(path.at(-2) ?? ''));
+  const placed = sortByDependencies(containers, (chosen) => [
+    ...findHistoriesAndSequences(chosen),
     ...(byChild.get(chosen) ?? []).map(({ parentCollection = '' }) => containersByEntity.get(parentCollection)),
     ...chosen.entities.flatMap(({ properties = [] }) =>
       properties.map(({ ref = '' }) => byId.get(types.get(ref)?.quorvelanMeta?.schemaOfType?.bucketId ?? '')),
     ),
   ]);
+  // Foreign keys may lead in a circle, and can be added later.
+  const sorted = sortByDependencies(placed, findHistoriesAndSequences);
 
   return [...sorted.filter(({ container }) => !container), ...sorted.filter(({ container }) => container)];
 };

@@ -21,11 +21,12 @@ import { joinFilled } from './values.ts';
 
 export const joinStatements = (statements: readonly string[]): string => joinFilled(statements, '\n\n');
 
-export const createSchemaDdl = ({ provider }: DdlJob, schema: Schema): string =>
+/** @param isThere whether the script has created the schema before, for its types */
+export const createSchemaDdl = ({ provider }: DdlJob, schema: Schema, isThere = false): string =>
   provider.commentIfDeactivated(
     joinStatements([
       schema.databaseName && provider.createDatabase(provider.hydrateDatabase(schema)),
-      schema.name && provider.createSchema(schema),
+      schema.name && !isThere ? provider.createSchema(schema) : '',
     ]),
     schema,
   );
