@@ -16,14 +16,19 @@ interface Read {
   readonly validator: Values;
   /** Whether the collection has this name on a server. */
   readonly isNamed: boolean;
+  readonly databaseName?: string;
   readonly shardKey?: ShardKey | undefined;
 }
 
 /** Notes what the validator of a collection says otherwise than the model can, so that scripts keep it. */
-export const noteServer = (entity: Entity, { target, model, validator, isNamed, shardKey }: Read): Entity => {
+export const noteServer = (
+  entity: Entity,
+  { target, model, validator, isNamed, databaseName, shardKey }: Read,
+): Entity => {
   const written = writeJsonSchemaValidator(getSchema(target, model, entity), true);
   return withNote(entity, 'validatorOnServer', {
     ...(isNamed && { name: getNameInDatabase(entity) }),
+    ...(databaseName !== undefined && { databaseName }),
     fieldNames: listFieldNames(entity),
     ...compareWithServer(written, validator),
     ...(shardKey && { shardKey }),

@@ -72,7 +72,8 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
       const { options = {}, sharding } = found.get(entity.id) ?? {};
       const validator = recordOrEmpty(options['validator']);
       const shardKey = listShardKey(sharding);
-      const read = { target, model, validator, isNamed: true, ...(shardKey.length > 1 && { shardKey }) };
+      const place = { isNamed: true, databaseName: database.name };
+      const read = { target, model, validator, ...place, ...(shardKey.length > 1 && { shardKey }) };
       return { ...noteServer(entity, read), bucketId: bucket.id };
     });
     return {

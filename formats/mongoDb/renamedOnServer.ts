@@ -1,5 +1,8 @@
 import { getText } from '../../config/texts/getText.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { findByDocumentNames } from '../../modelling/keys/documentPaths.ts';
@@ -18,24 +21,62 @@ export const writeNote = ({ warn }: ScriptJob, note: string, ...statements: read
 export const getRenamedFields = (model: Model, entity: Entity): RenamedFields =>
   listRenamedFields(model, entity, getOnServer(entity)?.fieldNames);
 
-/** The name on the server of a collection that was renamed since it was read. A copy of it isn't that collection. */
-export const findOldName = ({ collections = [] }: Model, entity: Entity): string | undefined => {
-  const oldName = getOnServer(entity)?.name;
-  if (oldName === undefined || oldName === getNameInDatabase(entity)) return undefined;
+interface Place {
+  readonly databaseName: string;
+  readonly name: string;
+}
 
-  const claimants = collections.filter(({ bucketId }) => bucketId === entity.bucketId);
-  const owner =
-    claimants.find((each) => getNameInDatabase(each) === oldName) ??
-    claimants.find((each) => getOnServer(each)?.name === oldName);
-  return owner?.id === entity.id ? oldName : undefined;
+/**
+ * Where the server has a collection that has got another name or another database since it was read. A copy of it isn't
+ * that collection.
+ */
+export const findOldPlace = (model: Model, entity: Entity): Place | undefined => {
+  const old = getPlaceOnServer(model, entity);
+  const isMoved = old && toKey(old) !== toKey(getPlace(model, entity));
+  return isMoved && findOwners(model).get(toKey(old)) === entity.id ? old : undefined;
 };
 
-export const noteOldName = (job: ScriptJob, name: string, oldName: string): string =>
-  writeNote(
-    job,
-    getText('SCRIPTS___RENAMED_COLLECTION', { name, oldName }),
-    statement(`${printCollection(oldName)}.renameCollection`, name),
+/** Which collection each place belongs to: the one that is there, or the first that was. */
+const findOwners = memoize((model: Model): ReadonlyMap<string, Id> => {
+  const { collections = [] } = model;
+  const places = [getPlace, getPlaceOnServer].flatMap((find) =>
+    collections.flatMap((entity) => {
+      const place = find(model, entity);
+      return place ? [[toKey(place), entity.id] as const] : [];
+    }),
   );
+  // The first one of a place counts.
+  return new Map(places.toReversed());
+});
+
+const toKey = ({ databaseName, name }: Place): string => JSON.stringify([databaseName, name]);
+
+const getPlace = ({ buckets }: Model, entity: Entity): Place => ({
+  databaseName: getNameInDatabase(indexById(buckets).get(entity.bucketId ?? '') ?? {}),
+  name: getNameInDatabase(entity),
+});
+
+const getPlaceOnServer = (model: Model, entity: Entity): Place | undefined => {
+  const { name, databaseName = getPlace(model, entity).databaseName } = getOnServer(entity) ?? {};
+  return name === undefined ? undefined : { databaseName, name };
+};
+
+export const noteOldPlace = (job: ScriptJob, entity: Entity, old: Place): string => {
+  const place = getPlace(job.model, entity);
+  if (old.databaseName === place.databaseName)
+    return writeNote(
+      job,
+      getText('SCRIPTS___RENAMED_COLLECTION', { name: place.name, oldName: old.name }),
+      statement(`${printCollection(old.name)}.renameCollection`, place.name),
+    );
+
+  const [from, to] = [old, place].map(({ databaseName, name }) => `${databaseName}.${name}`) as [string, string];
+  return writeNote(
+    job,
+    getText('SCRIPTS___RENAMED_COLLECTION', { name: to, oldName: from }),
+    statement('db.adminCommand', { renameCollection: from, to }),
+  );
+};
 
 /** The server refuses to change documents that lack a required field, also if they have it under its old name. */
 export const noteRenamedFields = (job: ScriptJob, entity: Entity, nameOnServer: string): string | undefined => {

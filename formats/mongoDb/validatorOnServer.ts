@@ -10,6 +10,8 @@ type Values = Readonly<Record<string, unknown>>;
 export interface ValidatorOnServer {
   /** The name that the collection has there. */
   readonly name?: string;
+  /** The database that has it. Models of earlier versions don't say that. */
+  readonly databaseName?: string;
   /** The names that its fields have there. */
   readonly fieldNames?: NamesOnServer;
   /** The server has no validator for this collection. */

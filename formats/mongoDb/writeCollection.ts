@@ -14,7 +14,7 @@ import { isItemActivated } from '../writing/deactivated.ts';
 import { isOff, joinStatements, offWhen, print, statement } from '../writing/javaScript.ts';
 import type { ScriptJob } from '../writing/writer.ts';
 import { writeCollation } from './collation.ts';
-import { findOldName, getRenamedFields, noteOldName, noteRenamedFields, writeNote } from './renamedOnServer.ts';
+import { findOldPlace, getRenamedFields, noteOldPlace, noteRenamedFields, writeNote } from './renamedOnServer.ts';
 import { ifMissing } from './updating.ts';
 import { describeIndexes, type IndexDefinition, writeIndex } from './writeIndexes.ts';
 import { writeQueryValidator } from './writeQueryValidator.ts';
@@ -32,7 +32,7 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   const { target, model, options } = job;
   const name = getNameInDatabase(entity);
   const indexes = describeIndexes(model, entity);
-  const oldName = options.isUpdate ? findOldName(model, entity) : undefined;
+  const oldPlace = options.isUpdate ? findOldPlace(model, entity) : undefined;
   // A collection without a validator on the server stays without one while validation is off.
   const isUnchecked = options.isUpdate && getOnServer(entity)?.isMissing && getValidationLevel(entity) === 'off';
   const { validation, hasUnmerged }: WrittenValidation = isUnchecked
@@ -47,12 +47,12 @@ export const getCollectionScript = (job: ScriptJob, entity: Entity): string => {
   return joinStatements(
     [
       hasUnmerged && writeNote(job, getText('SCRIPTS___UNMERGED_VALIDATOR', { name })),
-      oldName !== undefined && noteOldName(job, name, oldName),
-      options.isUpdate && noteRenamedFields(job, entity, oldName ?? name),
+      oldPlace && noteOldPlace(job, entity, oldPlace),
+      options.isUpdate && noteRenamedFields(job, entity, oldPlace?.name ?? name),
       // An empty collection in the place of the renamed one would hide that its documents are still in that.
-      oldName === undefined && (options.isUpdate ? ifMissing(name, creation) : creation),
+      !oldPlace && (options.isUpdate ? ifMissing(name, creation) : creation),
       options.isUpdate &&
-        (hasChanges || oldName !== undefined) &&
+        (hasChanges || oldPlace !== undefined) &&
         statement('db.runCommand', { collMod: name, ...changes }),
       ...indexes.map((index) => writeIndex(name, index, options.isUpdate)),
       writeSharding(job, entity, indexes),

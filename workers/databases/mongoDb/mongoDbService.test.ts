@@ -217,6 +217,35 @@ test.each([
   expect(Object.keys(server.databases['shop']!)).toEqual(['people']);
 });
 
+test.each([
+  ['moved to another database', { bucketId: 'crm' }, 'shop', 'crm'],
+  ['whose database has another name', {}, 'store', 'store'],
+])('the documents of a collection %s are named, and no empty one takes its place', async (_what, moved, name, now) => {
+  await using server = await startMongoDb({ databases: { shop: { people: { documents: [{ _id: 1 }] } } } });
+  await using database = await open(server);
+  const { model } = await database.readAll();
+  const [shop] = model.buckets ?? [];
+  const collections = model.collections!.map((people) => ({ ...people, ...moved }));
+  const copy = { ...collections[0]!, id: 'copy', bucketId: 'copies' };
+  const write = (buckets: Model['buckets'] = []) =>
+    scriptOf({
+      target,
+      model: { ...model, dbVersion: 'v7.x', buckets, collections: [...collections, copy] },
+      kindKey: 'MongoDB Script',
+      options: { isUpdate: true },
+    });
+  const others = [
+    { id: 'crm', name: 'crm' },
+    { id: 'copies', name: 'copies' },
+  ];
+  const script = await write([{ ...shop!, name }, ...others]);
+  const command = /^\/\/ db\.adminCommand\(([^]*?)\);/m.exec(script)?.[1]?.replaceAll('// ', '') ?? '';
+  expect(JSON.parse(command)).toEqual({ renameCollection: 'shop.people', to: `${now}.people` });
+  // The copy is a new one.
+  expect(script.match(/createCollection/g)).toHaveLength(1);
+  await expect(database.apply!({ script })).rejects.toThrow('Updating "people" failed: ns does not exist');
+});
+
 test('a field gets another type, whichever word the server has for it', async () => {
   const validator = { $jsonSchema: { properties: { open: { type: 'string', description: 'yes or no' } } } };
   await using server = await startMongoDb({
