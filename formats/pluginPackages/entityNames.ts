@@ -1,13 +1,14 @@
-import {
-  getPropertyConfig,
-  getStructurePathsByFieldType,
-  mapPropertyByStructurePaths,
-} from '../../config/descriptors/search.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Container } from '../../model/container.ts';
 import type { Entity } from '../../model/entity.ts';
 import { alignNesting } from '../../modelling/entities/repairNesting.ts';
-import { getDescriptors } from '../sql/toModel/fitValues.ts';
+import { linkNamedTables } from '../sql/toModel/namedTables.ts';
+
+interface Named {
+  readonly collections: readonly Entity[];
+  readonly buckets: readonly Container[];
+  readonly onMissing: (name: string) => void;
+}
 
 /**
  * Finds the entities that properties refer to, which a plugin can only name: alone, or behind the name of the
@@ -16,21 +17,17 @@ import { getDescriptors } from '../sql/toModel/fitValues.ts';
 export const findNamedEntities = (
   target: TargetConfigs,
   entity: Entity,
-  { collections, buckets }: { readonly collections: readonly Entity[]; readonly buckets: readonly Container[] },
+  { collections, buckets, onMissing }: Named,
 ): Entity => {
   const isCalled = (name: unknown, ...names: readonly (string | undefined)[]): boolean =>
     Boolean(name) && names.some((own) => own === name);
-  const findId = (value: unknown): string => {
+  const findTable = (value: unknown): Entity | undefined => {
     const names: readonly unknown[] = [value].flat();
     const called = collections.filter(({ collectionName, code }) => isCalled(names.at(-1), collectionName, code));
     const container = buckets.find(({ name, code }) => isCalled(names[0], name, code));
-    return (called.find(({ bucketId }) => container && bucketId === container.id) ?? called[0])?.id ?? '';
+    return called.find(({ bucketId }) => container && bucketId === container.id) ?? called[0];
   };
-
-  const descriptors = getDescriptors(target, 'collection');
-  return getStructurePathsByFieldType(descriptors, ['selecthashed'])
-    .filter((path) => [getPropertyConfig(descriptors, path)?.template].flat().includes('entities'))
-    .reduce((changed, path) => mapPropertyByStructurePaths(changed, path, findId), entity);
+  return linkNamedTables(target, entity, { findTable, onMissing });
 };
 
 /**

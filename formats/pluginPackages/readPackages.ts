@@ -28,6 +28,7 @@ import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts
 import { withSpelledDefault } from '../sql/spellDefault.ts';
 import { type FindFieldId, fitValues, getDescriptors } from '../sql/toModel/fitValues.ts';
 import { findContainerKeys } from './containerKeys.ts';
+import { describeMissingTable } from '../sql/toModel/namedTables.ts';
 import { findNamedEntities, nestByNames } from './entityNames.ts';
 import { listPackages, parseDocumentJson, type EntityPackage, type Values } from './packages.ts';
 import { readRelationships } from './readRelationships.ts';
@@ -82,7 +83,8 @@ export const readPackages = async (
     const spelled = entity && mapFieldsBelow(entity, (field) => withSpelledDefault(target, field));
     return spelled ? [{ ...spelled, bucketId: containers.get(each.container)?.id }] : [];
   });
-  const named = { collections: found, buckets: [...containers.values()] };
+  const onMissing = (name: string) => warn({ message: describeMissingTable(name) });
+  const named = { collections: found, buckets: [...containers.values()], onMissing };
   const collections = nestByNames(found.map((entity) => findNamedEntities(target, entity, named)));
 
   const model = { ...known, collections };

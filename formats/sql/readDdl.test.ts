@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
+import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
-import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
@@ -746,4 +747,40 @@ CREATE VIEW dbo.v WITH SCHEMABINDING, VIEW_METADATA AS SELECT id FROM dbo.t`;
   const written = await writeDdl(await modelOfDdl(script));
   expect(written).toContain('IDENTITY(-9223372036854775808, 1)');
   expect(written).toContain('WITH SCHEMABINDING');
+});
+
+test('a property and a key can lead to another table, wherever the script creates it', async () => {
+  const structure = [
+    {
+      propertyName: 'Base table',
+      propertyKeyword: 'auxiliaryBaseTable',
+      propertyType: 'selecthashed',
+      template: 'entities',
+    },
+    {
+      propertyName: 'Base column',
+      propertyKeyword: 'auxiliaryBaseColumn',
+      propertyType: 'fieldList',
+      template: 'orderedList',
+    },
+  ];
+  const own = { properties_pane: { entity_level: { entityLevelConfig: { structure } } } };
+  const target = buildTarget(mergePluginTrees(own, examplePluginTree));
+  const store = (table: string) =>
+    `CREATE AUXILIARY TABLE hr.photos_of_${table} IN db.ts STORES hr.${table} COLUMN photo;`;
+  const { parts, warnings } = await read(
+    target,
+    'db2',
+    `${store('emp')} ${store('lost')} CREATE TABLE hr.emp (id INTEGER, photo BLOB(1M));`,
+  );
+  const [photos, lost, emp] = parts.collections!;
+  expect(photos).toMatchObject({
+    auxiliaryBaseTable: emp!.id,
+    auxiliaryBaseColumn: [{ keyId: emp!.properties![1]!.id }],
+  });
+  expect(lost).toMatchObject({ auxiliaryBaseTable: '', auxiliaryBaseColumn: [] });
+  expect(warnings?.map(({ message }) => message)).toEqual([
+    expect.stringContaining('"hr.lost", which isn'),
+    expect.stringContaining('AUXILIARY'),
+  ]);
 });

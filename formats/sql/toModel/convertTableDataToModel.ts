@@ -3,6 +3,7 @@ import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { alterTable } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
+import { textOf } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
 import type { ReadResult } from '../../reading/reader.ts';
@@ -11,11 +12,19 @@ import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
 import { dialectTable } from '../scanned/dialects/dialectTable.ts';
 import { convertSchemas, getModelProperties } from './containers.ts';
-import { beginConversion, type Conversion, type ConversionRequest, getWarnings, leaveOut } from './conversion.ts';
+import {
+  beginConversion,
+  type Conversion,
+  type ConversionRequest,
+  findEntity,
+  getWarnings,
+  leaveOut,
+} from './conversion.ts';
 import { withSequencesOfCounters } from './counters.ts';
 import { convertTable } from './entities.ts';
 import { convertUserTypes } from './fields.ts';
 import { fitToScripts, nameForeignKeys } from './fitToScripts.ts';
+import { describeMissingTable, linkNamedTables } from './namedTables.ts';
 import { convertForeignKeys } from './relationships.ts';
 import { loadQueries } from './selectColumns.ts';
 import { orderByQueries } from './queryOrder.ts';
@@ -89,7 +98,14 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     collections: tables,
     relationships: convertForeignKeys(conversion),
   });
-  const collections = fitToScripts(conversion, { collections: tables, relationships });
+  const findTable = (names: unknown) => {
+    if (!Array.isArray(names)) return String(names);
+    return findEntity(conversion, { schemaName: textOf(names.at(-2)), name: String(names.at(-1)) });
+  };
+  const onMissing = (name: string) => void conversion.warnings.push({ message: describeMissingTable(name) });
+  const collections = fitToScripts(conversion, { collections: tables, relationships }).map((entity) =>
+    linkNamedTables(request.target, entity, { findTable, onMissing }),
+  );
   const modelProperties = getModelProperties(conversion);
   // A script may drop a foreign key and create it again, with other options.
   const printEnds = ({ parentField, childField }: RelationshipRecord) => JSON.stringify([parentField, childField]);

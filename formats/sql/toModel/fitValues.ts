@@ -75,7 +75,7 @@ const fitValue = (value: unknown, descriptor: PropertyDescriptor, findFieldId?: 
   return Array.isArray(value) && !value.some(isRecord) ? value.join(', ') : undefined;
 };
 
-const keyLists: ReadonlySet<string> = new Set(['tagInput', 'fieldList', 'primaryKeySetter']);
+export const keyLists: ReadonlySet<string> = new Set(['tagInput', 'fieldList', 'primaryKeySetter']);
 
 /** A plain value becomes a row with nothing else in it. */
 export const fitRow = (row: unknown, structure: Descriptors, findFieldId?: FindFieldId): DdlProperties => ({
@@ -84,14 +84,15 @@ export const fitRow = (row: unknown, structure: Descriptors, findFieldId?: FindF
   id: getNewGuid(),
 });
 
-const fitKeyPart = (
+/** A column of another table can't be found yet, so such a part stays as it is for `linkNamedTables`. */
+export const fitKeyPart = (
   part: unknown,
   { types }: PropertyDescriptor,
   findFieldId?: FindFieldId,
 ): DdlProperties | undefined => {
   const { name, keyId: givenId, ...details }: DdlProperties = isRecord(part) ? part : { name: part };
   const keyId = [name, givenId].flatMap((each) => (each === undefined ? [] : (findFieldId?.(String(each)) ?? [])))[0];
-  if (!keyId) return undefined;
+  if (!keyId) return findFieldId && details['entityName'] ? { name, ...details } : undefined;
 
   const preset = getPropertyKeyDefaultData(keyId, types);
   if (!isList(types)) {
