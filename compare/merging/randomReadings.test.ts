@@ -19,7 +19,7 @@ import { mergeModels } from './mergeModels.ts';
 
 const old = 'CREATE TABLE a (id int PRIMARY KEY, b int);';
 const dump = `
-  CREATE TABLE a (id int PRIMARY KEY, b int, note varchar(9) NOT NULL, price int DEFAULT 5);
+  CREATE TABLE a (id int PRIMARY KEY, b bigint NOT NULL DEFAULT 1, note varchar(9) NOT NULL, price int DEFAULT 5);
   CREATE TABLE orders (id int PRIMARY KEY, buyer int REFERENCES a (id), total int CHECK (total > 0), city varchar(20));
   CREATE TABLE logs (line int, at date);
   CREATE INDEX by_city ON orders (city, total);`;

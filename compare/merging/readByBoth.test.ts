@@ -93,8 +93,12 @@ test('what two people have both read from one source is one object, whatever the
   }
 });
 
-test('where only one side has edited what the source gave, that edit holds', async () => {
-  const base = getEmptyModel(target);
+test.each([
+  ['a new table', ''],
+  ['a known table', 'CREATE TABLE a (id int PRIMARY KEY, b varchar(5), c int, d int);'],
+])('where only one side has edited what the source gave of %s, that edit holds', async (_, known) => {
+  const empty = getEmptyModel(target);
+  const base = known ? await read(empty, known) : empty;
   const script = `CREATE TABLE a (id int PRIMARY KEY, b varchar(9) NOT NULL, c int DEFAULT 5, d int);
     CREATE INDEX i ON a (b); CREATE INDEX j ON a (c); COMMENT ON COLUMN a.d IS 'Given';`;
   const [one, other] = [await read(base, script), await read(base, script)];

@@ -89,11 +89,14 @@ export const findReadByBoth = (
     if (isNoted(ownNotes, key)) objectIds.add(twin?.id ?? key.id);
   }
   for (const [ends, key] of ownKeys) if (!otherKeys.has(ends) && isNoted(otherNotes, key)) objectIds.add(key.id);
-  if (objectIds.size + fields.size === 0) return { idMap: {}, base };
+  const retoldIds = new Set([...ownNotes.keys()].filter((id) => otherNotes.has(id) && findObject(base, id)));
+  if (objectIds.size + fields.size + retoldIds.size === 0) return { idMap: {}, base };
 
   const hasSaid = (id: Id, statement: Statement): boolean =>
     [ownNotes, otherNotes].some((notes) => notes.get(id)?.has(digestStatement(statement)));
-  for (const [id, ownId] of Object.entries(idMap)) {
+  const hasToldBoth = (id: Id, statement: Statement): boolean =>
+    [ownNotes, otherNotes].every((notes) => notes.get(id)?.has(digestStatement(statement)));
+  for (const [id, ownId] of [...Object.entries(idMap), ...[...retoldIds].map((known) => [known, known] as const)]) {
     const [twin, item] = [getItemById(left, ownId), getItemById(right, id)];
     if (!twin || !item) continue;
     if (twin.definitions && item.definitions) idMap[item.definitions.id] = twin.definitions.id;
@@ -104,7 +107,7 @@ export const findReadByBoth = (
     ]);
   }
   const sides = { left, right: replaceIdsByMap(idMap, right) };
-  return { idMap, base: restoreRead({ target, sides, base, fields, objectIds, hasSaid }) };
+  return { idMap, base: restoreRead({ target, sides, base, fields, objectIds, retoldIds, hasSaid, hasToldBoth }) };
 };
 
 /** What one side has read since the common version. */

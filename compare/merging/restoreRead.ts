@@ -20,8 +20,9 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit, pick, withChanges } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
 import type { Statement } from '../../model/sourceDigest.ts';
 import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
@@ -46,20 +47,25 @@ interface Restoring {
   readonly base: Model;
   readonly fields: ReadonlyMap<Id, ReadField>;
   readonly objectIds: ReadonlySet<Id>;
+  /** Objects of the common version of which both sides have read something new. */
+  readonly retoldIds: ReadonlySet<Id>;
   /** Whether a source has said this of an object. */
   readonly hasSaid: (id: Id, statement: Statement) => boolean;
+  /** Whether both sides have read it since. */
+  readonly hasToldBoth: (id: Id, statement: Statement) => boolean;
 }
 
 /** The common version with the objects and fields that both sides have read since, as their source has told them. */
 export const restoreRead = (restoring: Restoring): Model => {
-  const { sides, base, fields, objectIds } = restoring;
+  const { sides, base, fields, objectIds, retoldIds } = restoring;
   const restoreList = (list: (model: Model) => readonly TreeItem[] | undefined): readonly TreeItem[] => {
     const [left, right] = [sides.left, sides.right].map(list);
     const owns = list(base) ?? [];
     const known = indexById(owns);
     const grown = mapList(owns, (item) => {
+      const retold = retoldIds.has(item.id) ? addNews(restoring, item) : item;
       const parents = { left: indexById(left).get(item.id), right: indexById(right).get(item.id) };
-      return fields.size > 0 ? addFields(restoring, item, { parents, owner: item.id }) : item;
+      return fields.size > 0 ? addFields(restoring, retold, { parents, owner: item.id }) : retold;
     });
     const ids = new Set([...(left ?? []), ...(right ?? [])].map(({ id }) => id));
     const added = [...ids].flatMap((id) => {
@@ -78,6 +84,65 @@ export const restoreRead = (restoring: Restoring): Model => {
     ...Object.fromEntries(lists),
     ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types as readonly Field[] } }),
   });
+};
+
+/** The known object with what both sides have read of it since, such as an index or another length of a column. */
+const addNews = (restoring: Restoring, item: TreeItem): TreeItem => {
+  const places = getPlacesInSource(restoring, item.id);
+  const update = <Known extends TreeItem>(known: Known): Known => {
+    const { left, right } = restoring.sides;
+    const versions = [left, right].flatMap((model) => getItemById(model, known.id) ?? []);
+    const place = places.get(known.id);
+    if (place === undefined || versions.every((version) => version === known)) return known;
+    return retell({ ...restoring, places }, { known, versions }, { place, owner: item.id }) as Known;
+  };
+  return mapFieldsBelow(update(item), update);
+};
+
+interface Retold {
+  readonly known: TreeItem;
+  readonly versions: readonly TreeItem[];
+}
+
+const retell = (
+  { places, ...restoring }: Restoring & { readonly places: Places },
+  { known, versions }: Retold,
+  { place, owner }: Origin & { readonly place: string },
+): TreeItem => {
+  const { target, hasSaid, hasToldBoth } = restoring;
+  const ofType = [known, ...versions].flatMap((each) => getTypeKeywords(target, each));
+  const isPlain = [known, ...versions].every(({ properties }) => !properties);
+  const typed = versions.find(
+    (each) => isPlain && hasToldBoth(owner, { place: joinPlace(place, 'type'), value: describeType(target, each) }),
+  );
+  const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
+  const news = [...keywords].flatMap((keyword) => {
+    const present = getProperty(known, keyword);
+    const values = versions.map((each) => getProperty(each, keyword));
+    const isSame = values.every((value) => isEqual(value, present));
+    if (isSame || ofType.includes(keyword) || !isStated(keyword, known)) return [];
+    if (values.some(isRows)) {
+      const before = listRows(present) as readonly Row[];
+      const isNew = (row: Row): boolean => {
+        const statements = listOwnStatements({ [keyword]: [row] }, { target, places }, place);
+        // A person's own index may have the same fields.
+        const isRead = statements.some((each) => each.place.includes(row.id) && hasSaid(owner, each));
+        return isRead && !indexById(before).has(row.id) && statements.some((each) => hasToldBoth(owner, each));
+      };
+      const lists = values.map((list) => (isRows(list) ? list.filter(isNew) : []));
+      const rows = listRows(restoreValue(restoring, lists, { place, owner, keyword }));
+      return rows.length > 0 ? [[keyword, [...before, ...rows]] as const] : [];
+    }
+    const at = joinPlace(place, keyword);
+    const isTold = (value: unknown): boolean =>
+      !isBlank(value) && hasToldBoth(owner, { place: at, value: withoutIds(value, places) });
+    const told = values.find(isTold);
+    return told === undefined ? [] : [[keyword, told] as const];
+  });
+  return {
+    ...(typed ? { ...omit<TreeItem>(known, ofType), ...pick(typed, ofType) } : known),
+    ...Object.fromEntries(news),
+  };
 };
 
 interface Parents {
@@ -99,7 +164,13 @@ const addFields = <Item extends TreeItem>(restoring: Restoring, item: Item, { pa
   const properties = [...known];
   const ids = new Set(known.map(({ id }) => id));
   const found = new Map<Id, ReadField & { readonly before: Id | undefined }>();
-  for (const side of ['left', 'right'] as const) {
+  // Whoever has moved a known field has the new ones behind another one.
+  const order = new Map(known.map(({ id }, index) => [id, index]));
+  const isMoved = (side: Side): boolean => {
+    const places = (parents[side]?.properties ?? noFields).flatMap(({ id }) => order.get(id) ?? []);
+    return places.some((place, index) => place < (places[index - 1] ?? 0));
+  };
+  for (const side of isMoved('left') ? (['right', 'left'] as const) : (['left', 'right'] as const)) {
     const siblings = parents[side]?.properties ?? noFields;
     for (const [index, { id }] of siblings.entries()) {
       const read = ids.has(id) || found.has(id) ? undefined : fields.get(id);
@@ -187,9 +258,9 @@ const findWithKey = (restoring: Restoring, owner: Id, field: TreeItem): TreeItem
 };
 
 /** The places of an object's fields as the source names them, also of those that one side has moved or deleted. */
-const getPlacesInSource = ({ sides, fields }: Restoring, owner: Id): Places =>
+const getPlacesInSource = ({ sides, base, fields }: Restoring, owner: Id): Places =>
   new Map(
-    [sides.left, sides.right].flatMap((model) => {
+    [sides.left, sides.right, base].flatMap((model) => {
       const item = getItemById(model, owner);
       return [...(item ? listPlaces(item) : [])].map(([id, place]) => [id, fields.get(id)?.place ?? place] as const);
     }),
