@@ -29,7 +29,9 @@ const writeSet = (set: string): string => {
   // Beside a hyphen that stands for itself, another one could begin a range.
   const write = (part: string): string => (part === '-' && ranges.some(isFalse) ? '\\-' : writeCharacter(part));
 
-  return ranges.map((each) => write(each.from) + (each.to && (isFalse(each) ? '\\-' : '-') + write(each.to))).join('');
+  const written = ranges.map((each) => write(each.from) + (each.to && (isFalse(each) ? '\\-' : '-') + write(each.to)));
+  // Between two of these, the server looks for the name of a class, as in [:alpha:].
+  return written.join('').replace(/^([.:=])(?=.*\1$)/s, '\\$1');
 };
 
 const element = String.raw`\\u\{[\da-fA-F]+\}|\\u[\da-fA-F]{4}|\\x[\da-fA-F]{2}|\\[pP]\{[^}]*\}|\\.|[^\\]`;
