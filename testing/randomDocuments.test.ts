@@ -31,6 +31,7 @@ const describe = (pick: Pick, depth: number): JsonSchema => {
     properties: Object.fromEntries(names.map((name) => [name, below()])),
     required: names.slice(0, 1),
   });
+  const close = (schema: JsonSchema): JsonSchema => ({ ...schema, additionalProperties: false });
   const kinds: readonly (() => JsonSchema)[] = [
     () => ({ type: pick(['string', 'integer', 'number', 'boolean']) }),
     () => ({ type: ['string', 'null'] }),
@@ -39,6 +40,7 @@ const describe = (pick: Pick, depth: number): JsonSchema => {
     () => ({ type: 'array', items: below() }),
     () => ({ type: 'object', patternProperties: { '^k\\d$': below() } }),
     () => ({ [pick(['oneOf', 'anyOf'])]: [documentOf('card', 'b'), documentOf('iban')] }),
+    () => ({ oneOf: [close(documentOf('card', 'b')), close(documentOf('iban'))] }),
     () => ({ ...documentOf('a'), oneOf: [documentOf('card'), documentOf('iban', 'b')] }),
     () => ({ anyOf: [pick([documentOf('a', 'b'), refer('party')]), { type: 'null' }] }),
   ];
@@ -209,10 +211,8 @@ test('the application’s own Mongoose file only says what was added, though it 
     const fields = [...model.collections!.flatMap(listFields), ...listFields(model.definitions!)];
     const before = [...collections!.flatMap(listFields), ...listFields(definitions!)];
     const added = fields.filter(({ id }) => !before.some((field) => field.id === id));
-    expect(
-      added.map(({ name }) => name),
-      String(seed),
-    ).toEqual(['extra']);
-    expect(fields.length, String(seed)).toBe(before.length + 1);
+    // Of alternatives that allow no other fields, each one that may be meant gets it.
+    expect([...new Set(added.map(({ name }) => name))], String(seed)).toEqual(['extra']);
+    expect(fields.length, String(seed)).toBe(before.length + added.length);
   }
 });

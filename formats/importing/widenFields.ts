@@ -14,6 +14,7 @@ import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { isArray, isComplexType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -377,7 +378,8 @@ interface Document {
 const widenDocuments = (scope: Scope, places: readonly Place[], read: TreeItem): void => {
   const { joining } = scope;
   const whole = places.map((place) => findFields(scope, place, read));
-  const groups = [whole, ...places.flatMap((place) => listInChoices(scope, place, read))];
+  const inChoices = places.flatMap((place) => listInChoices(scope, place, read));
+  const groups = [whole, ...inChoices];
   for (const [index, field] of (read.properties ?? []).entries()) {
     const found = groups.map((documents) =>
       documents.flatMap(({ place, partners }): readonly Place[] => {
@@ -389,6 +391,9 @@ const widenDocuments = (scope: Scope, places: readonly Place[], read: TreeItem):
     if (!known && isTold(field)) continue;
     if (!known && places[0]) {
       const next = read.properties?.slice(index + 1).find(({ id }) => whole[0]?.partners.has(id));
+      const closed = inChoices.flatMap((documents) => listClosed(scope, documents));
+      for (const [at, place] of closed.entries()) addField(scope, place, at === 0 ? field : renewIds(field).item);
+      if (closed.length > 0) continue;
       addField(scope, chooseDocument(scope, places[0], read), field, whole[0]?.partners.get(next?.id ?? ''));
       whole[0]?.partners.set(field.id, field);
     }
@@ -443,6 +448,17 @@ const listInChoices = (
         return [findFields(scope, branch, read), ...below];
       }),
     );
+
+/**
+ * The alternatives that refuse fields which they don't have themselves: those that know others of these, or else all of
+ * them.
+ */
+const listClosed = (scope: Scope, documents: readonly Document[]): readonly Place[] => {
+  const fitting = documents.filter(({ partners }) => partners.size > 0);
+  return (fitting.length > 0 ? fitting : documents).flatMap(({ place }) =>
+    look(scope, place.item).additionalProperties === false ? place : [],
+  );
+};
 
 /** If a choice is only one between a document and something else, new fields belong to that document. */
 const chooseDocument = (scope: Scope, place: Place, read: TreeItem): Place => {
