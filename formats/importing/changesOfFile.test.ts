@@ -37,6 +37,16 @@ test('what somebody changes in a Mongoose file changes the fields behind referen
   expect(await merge(model)).toEqual(model);
 });
 
+test('a field that somebody adds to the documents of a list is read from the own module', async () => {
+  const lines = { type: 'array', items: { type: 'object', properties: { sku: { type: 'string' } } } };
+  const known = await mergeOrder(target, getEmptyModel(target), { $schema: 'schema', properties: { lines } });
+  const script = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const text = script.replace('"sku":', '"due": { "type": Date }, "sku":');
+  const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
+  const { collections } = await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result });
+  expect(outlineParts({ collections })).toEqual(['order { lines array { document { due date, sku string } } }']);
+});
+
 test('what people have made of a module’s fields outlasts the next reading, also beside its discriminators', async () => {
   const text = `const { Schema, model } = require('mongoose');
     const Event = model('Event', new Schema({ at: Date, size: { type: Number, max: 9 } }, { discriminatorKey: 'kind' }));

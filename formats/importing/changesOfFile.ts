@@ -28,16 +28,8 @@ export interface ChangesOfFile {
   readonly lostNames: readonly string[];
 }
 
-/**
- * Nothing if the file has words for all that the object of the model is made of: then it is compared as any other, with
- * what it has said before. Nothing, too, if the two files have other choices, which are no fields.
- */
-export const listChangesOfFile = (
-  target: TargetConfigs,
-  own: Told,
-  { told, read }: { readonly told: Told; readonly read: Told },
-): ChangesOfFile | undefined => {
-  if (isEqual(listShapes(own), listShapes(told))) return undefined;
+/** Nothing if the two have other choices, which are no fields. */
+export const listChangesOfFile = (target: TargetConfigs, told: Told, read: Told): ChangesOfFile | undefined => {
   const values = new Map<Id, object>();
   const lostNames: string[] = [];
   let hasOtherChoices = false;
@@ -72,6 +64,12 @@ export const listChangesOfFile = (
   const fields = compare(told.item, read.item, { names: [getName(read.item)], above: [] });
   return hasOtherChoices ? undefined : { fields, values, lostNames };
 };
+
+/**
+ * Whether a file tells all that an object of the model is made of. Then it is compared as any other, and with what it has
+ * said before.
+ */
+export const isWhollyTold = (own: Told, told: Told): boolean => isEqual(listShapes(own), listShapes(told));
 
 /** The choices and patterns below an item and in its definitions, and whether any of these contains itself. */
 const listShapes = ({ item, file }: Told): readonly string[] => {

@@ -16,10 +16,10 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
-import { listChangesOfFile, type ChangesOfFile } from './changesOfFile.ts';
+import { isWhollyTold, listChangesOfFile, type ChangesOfFile } from './changesOfFile.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
-import { asModel } from './openReferences.ts';
+import { asModel, listUsed } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
 import { toServerExpression } from './plainExpression.ts';
 import {
@@ -117,6 +117,9 @@ export const createOwnWords = (
       if (same) places.set(field.id, places.get(same.id) ?? '');
     }
   }
+  const toldModel = asModel(model, told);
+  const isWhole = (own: TreeItem, item: TreeItem): boolean =>
+    told.buckets !== undefined || isWhollyTold({ item: own, file: model }, { item, file: toldModel });
   const toOwn = (id: unknown): string => toldIds[String(id)] ?? String(id);
   const ownKeys = new Set(model.relationships?.map((each) => getRelationshipKey(each)));
   const keys = new Map((told.relationships ?? []).map((each) => [getRelationshipKey(each, toOwn), each]));
@@ -127,10 +130,18 @@ export const createOwnWords = (
       // All others take over the types of the model.
       const isNew = ({ id }: Field): boolean => !toldPlaces.has(places.get(id) ?? '');
       const used = new Set(fields.filter(isNew).map(({ ref }) => ref));
+      const partlyTold = new Set(
+        model.collections?.flatMap((own) => {
+          const item = toldItems.get(own.id);
+          return item && !isWhole(getShownContent(model, own), item) ? getPlaceOf(told, item) : [];
+        }),
+      );
+      const collections = parts.collections?.filter((item) => partlyTold.has(getPlaceOf(read, item)));
+      const opened = listUsed(asModel(model, { collections, definitions: parts.definitions }));
       const isAdded = (type: Definition): boolean => {
         const same = byPlace.get(`type ${getPlaceOf(read, type)}`);
-        // What is new in a schema of nested fields goes to the places of these.
-        const isCovered = same !== undefined && (!told.buckets || isSame(comparison, same, type));
+        // What is new in these schemas goes to the places that the model has for it.
+        const isCovered = same !== undefined && (opened.has(type.id) || isSame(comparison, same, type));
         return same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id) && isCovered;
       };
       return parts.definitions ? { ...parts, definitions: without(parts.definitions, isAdded) } : parts;
@@ -143,11 +154,8 @@ export const createOwnWords = (
     },
     listChanges: (own, item) => {
       const toldItem = toldItems.get(own.id);
-      if (told.buckets || !toldItem) return undefined;
-      const [before, now] = [told, read].map((parts) => asModel(model, parts));
-      if (!before || !now) return undefined;
-      const files = { told: { item: toldItem, file: before }, read: { item, file: now } };
-      return listChangesOfFile(target, { item: own, file: model }, files);
+      if (!toldItem || isWhole(own, toldItem)) return undefined;
+      return listChangesOfFile(target, { item: toldItem, file: toldModel }, { item, file: asModel(model, read) });
     },
     takeOverKey: (own, key) => {
       const toldKey = keys.get(getRelationshipKey(own));
