@@ -90,7 +90,8 @@ test.each([
   ],
   [
     'snowflake',
-    `create or replace TABLE SHOP.BILLS (ID NUMBER(38,0) NOT NULL, PAID TIMESTAMP_NTZ(9) DEFAULT GETDATE(),
+    `create or replace TABLE SHOP.BILLS (ID NUMBER(38,0) NOT NULL,
+      PAID TIMESTAMP_NTZ(9) DEFAULT CAST(CURRENT_TIMESTAMP() AS TIMESTAMP_NTZ(9)),
       TAX NUMBER(38,0), KIND VARCHAR(5), TWICE NUMBER(38,0) AS (CAST(TAX * 2 AS NUMBER(38,0))),
       primary key (ID), unique (KIND));`,
   ],

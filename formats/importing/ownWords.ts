@@ -21,7 +21,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { asModel, listUsed } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
-import { toServerExpression } from './plainExpression.ts';
+import { toPlainQuery, toServerExpression } from './plainExpression.ts';
 import {
   describeKey,
   describeSubject,
@@ -286,8 +286,9 @@ const isSame = ({ places }: Comparison, one: unknown, other: unknown): boolean =
 const isSameText = (keyword: string, one: unknown, other: unknown): boolean =>
   typeof one === 'string' &&
   typeof other === 'string' &&
-  /expression|default/i.test(keyword) &&
-  toServerExpression(one) === toServerExpression(other);
+  (keyword === 'selectStatement'
+    ? toPlainQuery(one) === toPlainQuery(other)
+    : /expression|default/i.test(keyword) && toServerExpression(one) === toServerExpression(other));
 
 /** What a server adds to its scripts, though nobody has chosen it. */
 const isSpelledOut = (keyword: string, value: unknown): boolean =>

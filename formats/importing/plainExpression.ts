@@ -29,6 +29,7 @@ export const toServerExpression = (sql: string): string =>
   toPlainExpression(
     sql
       .replace(/\[([a-z_]\w*)\]|"(\w+)"/gi, ' $1$2 ')
+      .replace(/\bGETDATE\s*\(\s*\)|\bCURRENT_TIMESTAMP(?:\s*\(\s*\))?/gi, 'CURRENT_TIMESTAMP')
       .replace(/\bCAST\(((?:[^()]|\([^()]*\))*) AS [\w ]+(?:\([\d, ]+\))?\)/gi, '($1)')
       .replace(/(\w+)\s+IN\s*\(([^()]*)\)/gi, (_, name: string, values: string) => {
         const each = values.split(',').map((value) => `${name}=${value.trim()}`);
@@ -36,6 +37,24 @@ export const toServerExpression = (sql: string): string =>
       })
       .replace(/(\w+)\s+BETWEEN\s+(\S+)\s+AND\s+([^\s()]+)/gi, '($1>=$2 AND $1<=$3)'),
   );
+
+/**
+ * A query as a text that stays the same when a server names the table before each column: `SELECT people.id FROM people`.
+ * Where several tables are read, that tells which one is meant.
+ */
+export const toPlainQuery = (sql: string): string => {
+  const [query, from, condition] = /^\s*SELECT\b.*?\bFROM\s+([\w."]+)\s*(?:WHERE\b(.*?))?;?\s*$/is.exec(sql) ?? [];
+  if (!query || !from || /\b(?:SELECT|JOIN|GROUP|ORDER|UNION)\b/i.test(query.replace(/^\s*SELECT/i, ''))) return sql;
+
+  const table = from.split('.').at(-1)?.replaceAll('"', '') ?? '';
+  const ofTable = new RegExp(`(?<![\\w.])(?:"${table}"|${table})\\.`, 'gi');
+  const [columns = ''] = query.split(/\bFROM\b/i);
+  // Casts change what a view shows, other than those of a text.
+  const plain = [columns, from, condition ?? ''].map((part) =>
+    toPlainExpression(part.replace(ofTable, '').replace(/(?<!')::/g, ' AS ')),
+  );
+  return plain.join(' from ');
+};
 
 /** Without spaces, other than those between words. */
 const pack = (text: string): string =>
