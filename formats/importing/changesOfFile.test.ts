@@ -3,6 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { field } from '../../testing/documentModels.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
@@ -60,7 +61,13 @@ test('what people have made of a module’s fields outlasts the next reading, al
     size: { maximum: 20, required: true },
     url: { name: 'address', maxLength: 80 },
   };
-  const edited = mapFields(await read(getEmptyModel(target)), (field) => ({ ...field, ...edits[field.name ?? ''] }));
+  const edited = mapFields(await read(getEmptyModel(target)), (each) => ({ ...each, ...edits[each.name ?? ''] }));
   expect(JSON.stringify(edited)).toContain('"maxLength":80');
   expect(await read(edited)).toEqual(edited);
+
+  // A module has no words for these alternatives.
+  const pay = field('pay', 'choice', { choice: 'anyOf', properties: [field('card', 'document', { subschema: true })] });
+  const [event] = edited.collections!;
+  const extended = { ...edited, collections: [{ ...event!, properties: [...event!.properties!, pay] }] };
+  expect(await read(extended)).toEqual(extended);
 });

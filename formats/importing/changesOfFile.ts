@@ -8,7 +8,17 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getFieldKey } from './findPartners.ts';
-import { describeType, getTypeKeywords, isSilent, isStated, withoutIds } from './statements.ts';
+import { placeOf, type ObjectDigest } from '../reading/objectNotes.ts';
+import {
+  describeType,
+  getTypeKeywords,
+  isSilent,
+  isStated,
+  joinPlace,
+  listPlaces,
+  withoutIds,
+  type Places,
+} from './statements.ts';
 
 // A Mongoose file has no words for alternatives, whole numbers or a schema that contains itself. So it is compared with
 // the file that the model itself would give, and only what differs goes into the model, to the places of these fields.
@@ -29,7 +39,13 @@ export interface ChangesOfFile {
 }
 
 /** Nothing if the two have other choices, which are no fields. */
-export const listChangesOfFile = (target: TargetConfigs, told: Told, read: Told): ChangesOfFile | undefined => {
+export const listChangesOfFile = (
+  target: TargetConfigs,
+  { told, read }: { readonly told: Told; readonly read: Told },
+  { digest, isShared }: Known,
+): ChangesOfFile | undefined => {
+  const places = listPlaces(read.item);
+  const isKnown = digest.own.has(placeOf('name'));
   const values = new Map<Id, object>();
   const lostNames: string[] = [];
   let hasOtherChoices = false;
@@ -44,9 +60,13 @@ export const listChangesOfFile = (target: TargetConfigs, told: Told, read: Told)
       if (!same) return field;
       const [before, now] = [open(told, same), open(read, field)];
       const way = `${before.id} ${now.id}`;
-      const isOpen = !above.includes(way) && !isReference(before) && !isReference(now);
+      // The model has this definition, too, and it is compared by itself.
+      const isOther = before !== same && isShared(before);
+      const isOpen = !isOther && !above.includes(way) && !isReference(before) && !isReference(now);
       const content = isOpen ? now : omit<TreeItem>(now, ['properties']);
-      const changed = isOpen ? listValues(target, { before, now, same, field }) : {};
+      const shown = isOther ? { before: same, now: field } : { before, now };
+      const differing = isOpen || isOther ? listValues(target, { ...shown, same, field }) : {};
+      const changed = isKnown ? withoutRepeated(target, differing, { field, places, digest }) : differing;
       if (Object.keys(changed).length > 0) values.set(field.id, changed);
       const below = { names: getName(field) ? [...names, getName(field)] : names, above: [...above, way] };
       return {
@@ -58,11 +78,43 @@ export const listChangesOfFile = (target: TargetConfigs, told: Told, read: Told)
     });
     const lost = [...known.values()].flat();
     if (lost.some(({ choice }) => choice)) hasOtherChoices = true;
-    lostNames.push(...lost.flatMap((field) => (getName(field) ? [...names, getName(field)].join('.') : [])));
+    const place = isKnown ? places.get(other.id) : undefined;
+    const hasSaid = (field: Field): boolean =>
+      place === undefined || digest.own.has(joinPlace(`${place}/${keyOf(field).toLowerCase()}`, 'type'));
+    lostNames.push(
+      ...lost.flatMap((field) => (getName(field) && hasSaid(field) ? [...names, getName(field)].join('.') : [])),
+    );
     return fields;
   };
   const fields = compare(told.item, read.item, { names: [getName(read.item)], above: [] });
   return hasOtherChoices ? undefined : { fields, values, lostNames };
+};
+
+interface Known {
+  /** What the file has said of the object before. */
+  readonly digest: ObjectDigest;
+  /** Whether the model has a definition that it would write itself. */
+  readonly isShared: (definition: TreeItem) => boolean;
+}
+
+/** What the file has said before is no news, whatever a person has made of it. */
+const withoutRepeated = (
+  target: TargetConfigs,
+  values: object,
+  { field, places, digest }: Pick<Known, 'digest'> & { readonly field: Field; readonly places: Places },
+): object => {
+  const place = places.get(field.id);
+  if (place === undefined) return values;
+  const ofType = getTypeKeywords(target, field);
+  const isTypeSaid = digest.hasSaid({ place: joinPlace(place, 'type'), value: describeType(target, field) });
+  const isRepeated = ([keyword, value]: [string, unknown]): boolean => {
+    const at = joinPlace(place, keyword);
+    if (ofType.includes(keyword)) return isTypeSaid;
+    return isSilent(keyword, value)
+      ? !digest.own.has(at)
+      : digest.hasSaid({ place: at, value: withoutIds(value, places) });
+  };
+  return Object.fromEntries(Object.entries(values).filter((entry) => !isRepeated(entry)));
 };
 
 /**

@@ -229,7 +229,7 @@ export const alignWithModel = <Item extends TreeItem>(
       { own: shown, read: decision.item },
     );
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const changes = joining.ownWords?.listChanges(shown, decision.item);
+  const changes = joining.ownWords?.listChanges(shown, decision.item, digest);
   const inOwnWords = changes ? { ...(told ?? decision.item), properties: changes.fields } : (told ?? decision.item);
   joining.keptNames.push(...(changes?.lostNames ?? []));
   const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));

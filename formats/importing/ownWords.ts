@@ -14,6 +14,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import type { ObjectDigest } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
 import { isWhollyTold, listChangesOfFile, type ChangesOfFile } from './changesOfFile.ts';
@@ -70,7 +71,7 @@ export interface OwnWords {
   /**
    * For files of nested fields: where the read object differs from what the model itself would say. Nothing for others.
    */
-  readonly listChanges: (own: TreeItem, read: TreeItem) => ChangesOfFile | undefined;
+  readonly listChanges: (own: TreeItem, read: TreeItem, digest: ObjectDigest) => ChangesOfFile | undefined;
   /** The same for a relationship, with the ids of the model. */
   readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;
   /** Whether the model itself says that there is this key. */
@@ -152,10 +153,11 @@ export const createOwnWords = (
       if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
       return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
     },
-    listChanges: (own, item) => {
+    listChanges: (own, item, digest) => {
       const toldItem = toldItems.get(own.id);
       if (!toldItem || isWhole(own, toldItem)) return undefined;
-      return listChangesOfFile(target, { item: toldItem, file: toldModel }, { item, file: asModel(model, read) });
+      const files = { told: { item: toldItem, file: toldModel }, read: { item, file: asModel(model, read) } };
+      return listChangesOfFile(target, files, { digest, isShared: ({ id }) => Object.hasOwn(toldIds, id) });
     },
     takeOverKey: (own, key) => {
       const toldKey = keys.get(getRelationshipKey(own));
