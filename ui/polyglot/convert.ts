@@ -65,9 +65,10 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   const name = file.existing?.model.modelName;
   try {
     // What was edited while the file is written would be taken back by the model that refers to it.
-    await dispatch(
+    const saved = await dispatch(
       runLong({ title }, () => dispatch(saveProjectFromModel({ document, path: file.path, chosen: 'file', name }))),
     );
+    if (saved === undefined) return;
   } catch (error) {
     await dispatch(showProblem(title, `${explainSavingFailure(error, file.path)}\n${file.path}`));
     return;

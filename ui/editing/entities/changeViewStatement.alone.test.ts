@@ -127,6 +127,12 @@ test(
   },
 );
 
+test('a query that is emptied while it is still read stays empty', { timeout: 60_000 }, async () => {
+  const { getState, change } = openModel({ id: 'm', appTarget: 'MONGODB', modelName: 'm', views });
+  await Promise.all([change('SELECT price FROM orders'), change('')]);
+  expect(getState().mainModel.views?.[0]?.selectStatement ?? '').toBe('');
+});
+
 test('what a new query still shows keeps what people have given it', { timeout: 60_000 }, async () => {
   const columns = ['id', 'first_name', 'email'].map((name) => ({ id: name, name, type: 'string' }));
   const contact = { id: 'contact', collectionName: 'contact', properties: columns };

@@ -34,15 +34,26 @@ export const changeViewStatements = <Change extends StatementChange>(
   change: (changeQueries: (wanted: readonly Change[]) => Thunk) => Thunk = (changeQueries) => changeQueries(changes),
 ): Thunk<Promise<void>> =>
   function changeViewStatementsAction(dispatch) {
-    const arrival = dispatch(readStatements(changes, change));
+    const arrival = dispatch(readStatements({ changes, change, earlier: lastArrival }));
+    lastArrival = arrival.catch(() => {});
     trackArrival(arrival);
     return arrival;
   };
 
-const readStatements = <Change extends StatementChange>(
-  changes: readonly Change[],
-  change: (changeQueries: (wanted: readonly Change[]) => Thunk) => Thunk,
-): Thunk<Promise<void>> =>
+/** Queries arrive in the order in which they were typed: a long one takes longer to be read than what replaces it. */
+let lastArrival: Promise<void> = Promise.resolve();
+
+interface Reading<Change> {
+  readonly changes: readonly Change[];
+  readonly change: (changeQueries: (wanted: readonly Change[]) => Thunk) => Thunk;
+  readonly earlier: Promise<void>;
+}
+
+const readStatements = <Change extends StatementChange>({
+  changes,
+  change,
+  earlier,
+}: Reading<Change>): Thunk<Promise<void>> =>
   async function readStatementsAction(dispatch, getState, { host }) {
     const { mainModel: model } = getState();
     const read = changes.filter(
@@ -57,6 +68,7 @@ const readStatements = <Change extends StatementChange>(
             return read.map(() => failed);
           })
         : [];
+    await earlier;
 
     const answers = new Map(read.map((each, place) => [each, parsed[place]]));
     const changeQueries = (wanted: readonly Change[]): Thunk =>

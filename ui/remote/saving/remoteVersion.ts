@@ -82,7 +82,13 @@ export const reviewRemoteChanges = (remote: RemoteVersion, action: string): Thun
   async function reviewRemoteChangesAction(dispatch, getState) {
     const left = getDocument(getState());
     // Without a base, only what doesn't differ is undisputed. The diagrams may differ all the same.
-    const undisputed = await mergeUndisputed({ left, right: remote.document }, getState());
+    const found = await dispatch(
+      runLong({ title: getText('MAIN_MENU___CHECK_FOR_REMOTE_CHANGES') }, async () => ({
+        undisputed: await mergeUndisputed({ left, right: remote.document }, getState()),
+      })),
+    );
+    if (!found) return false;
+    const { undisputed } = found;
     if (undisputed) {
       await dispatch(showNoDifference);
       dispatch(showMerged(remote.merged ?? undisputed, remote));
