@@ -8,6 +8,9 @@ export interface PluginChannels {
    * target.
    */
   'plugins:read': (request: PluginReading) => PluginsContent;
+  /** Keeps a target that a window has built from a plugin, so that the next start needn't. */
+  'plugins:keepBuilt': (target: BuiltTarget) => void;
+  'plugins:forgetBuilt': () => void;
   'plugins:list': () => PluginsOverview;
   /** Lists the plugins of the registry; none as long as no registry is set. Rejects when it can't be reached. */
   'plugins:listAvailable': () => readonly RegisteredPlugin[];
@@ -38,6 +41,16 @@ export interface PluginReading {
   readonly isIncluded?: true;
   /** The folder that holds a folder for each target that the person has changed. Without it, the application's own. */
   readonly customPropertiesPath?: string;
+  /** Names the code that builds the targets. With it, plugins bring those that this code has built before. */
+  readonly buildId?: string;
+}
+
+export interface BuiltTarget {
+  /** The name of its plugin. */
+  readonly name: string;
+  /** The `builtKey` of that plugin. */
+  readonly key: string;
+  readonly text: string;
 }
 
 export interface PluginsContent {
@@ -62,6 +75,10 @@ export interface FolderContent {
 export interface PluginFolder extends FolderContent {
   readonly name: string;
   readonly path: string;
+  /** Stands for all that its target is built from. */
+  readonly builtKey?: string;
+  /** The target that was built from the same before. */
+  readonly built?: string;
 }
 
 /** With its path inside of the folder: "types/string.json". */

@@ -13,6 +13,7 @@ type AnsweredHere = Exclude<keyof PluginChannels, 'plugins:downloading'>;
 
 // Loaded only when needed: every command reads the plugins, but doesn't list or install them.
 const loadInstaller = () => import('../plugins/installPlugin.ts');
+const loadBuilt = () => import('../plugins/builtTargets.ts');
 const loadRegistry = () => import('../plugins/pluginRegistry.ts');
 
 export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers<AnsweredHere> => {
@@ -24,8 +25,12 @@ export const createHandlers = ({ loadHttp, settings }: HandlerContext): Handlers
   const installations = new WeakMap<object, AbortController>();
 
   return {
-    'plugins:read': ({ isIncluded, ...request }) =>
-      readPlugins({ ...request, ...(isIncluded && { folder: includedFolder }) }),
+    'plugins:read': async ({ isIncluded, buildId, ...request }) => {
+      const content = await readPlugins({ ...request, ...(isIncluded && { folder: includedFolder }) });
+      return buildId ? (await loadBuilt()).withBuiltTargets(content, buildId, settings.folder) : content;
+    },
+    'plugins:keepBuilt': async (target) => (await loadBuilt()).keepBuiltTarget(target, settings.folder),
+    'plugins:forgetBuilt': async () => (await loadBuilt()).forgetBuiltTargets(settings.folder),
     'plugins:list': async () => {
       const policy = (await import('../settings/deploymentPolicy.ts')).getDeploymentPolicy();
       const [installed, included] = await Promise.all([findPlugins(), findPlugins(includedFolder)]);

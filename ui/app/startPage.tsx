@@ -15,6 +15,9 @@ import { features } from './features.ts';
 import { Starting } from './Starting.tsx';
 import { startWindow } from './startWindow.ts';
 
+/** The name of this script, which changes with any of the page's code. While that is being developed, it has none. */
+const buildId = import.meta.env.DEV ? undefined : import.meta.url.split('/').at(-1);
+
 /** Shows the window on the page. */
 export const startPage = async (element: HTMLElement): Promise<void> => {
   const root = createRoot(element);
@@ -26,7 +29,7 @@ export const startPage = async (element: HTMLElement): Promise<void> => {
   host.main.listen('window:failed', report);
   onUncaughtError(report);
   store.dispatch(answerProxyLogins);
-  await store.dispatch(loadPackages());
+  await store.dispatch(loadPackages({ ...(buildId && { buildId }) }));
   for (const { start } of features) start?.({ host, store });
   if (import.meta.env.MODE === 'measuring') (await import('./measuring.tsx')).offerForMeasuring({ host, store });
   root.render(

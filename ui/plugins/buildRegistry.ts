@@ -8,6 +8,7 @@ import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import { readPluginTree, type PluginConfigTree } from '../../config/plugins/pluginTree.ts';
 import { builtInRegistry, type TargetRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { readBuiltTarget } from './builtTargets.ts';
 
 /** The part of a folder that couldn't be used. The other targets aren't touched by it. */
 export interface PluginProblem {
@@ -50,6 +51,8 @@ export const buildRegistry = ({ plugins, customizations }: PluginsContent): Buil
 
   const targets = [
     ...plugins.map((plugin) => {
+      const built = readBuiltTarget(plugin);
+      if (built) return built;
       const link = plugin.name.toUpperCase();
       const tree = attempt(link, () => read(link, plugin, { checkFurther: checkTypesAreComplete }));
       const customization = getCustomization(link, Object.keys(tree?.types ?? {}));

@@ -7,6 +7,7 @@ import { showToast } from '../frame/toast/toast.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
+import { keepBuiltTargets } from './builtTargets.ts';
 import { buildRegistry, type BuiltRegistry, type PluginProblem } from './buildRegistry.ts';
 import { replaceTargets, type ModelOutcome } from './replaceTargets.ts';
 
@@ -14,15 +15,18 @@ import { replaceTargets, type ModelOutcome } from './replaceTargets.ts';
  * Loads all targets. A model can be opened when this has settled; it never rejects, and the built-in targets are there
  * whatever happens. A command that works on one target names it, and waits for no other.
  */
-export const loadPackages = (reading: PluginReading = {}): Thunk<Promise<void>> =>
+export const loadPackages = ({ buildId, ...reading }: PluginReading = {}): Thunk<Promise<void>> =>
   async function loadPackagesAction(dispatch, getState, { host }) {
     try {
-      const request = { ...getCustomizationPlace(getState()), ...reading };
+      const isCached = buildId !== undefined && getState().options.general.cachesPlugins;
+      const request = { ...getCustomizationPlace(getState()), ...reading, ...(isCached && { buildId }) };
       const content = await host.main.request('plugins:read', request);
       const built = buildRegistry(content);
       dispatch(replaceTargets(built.registry));
       dispatch(optionFilesRead(content.optionFiles ?? {}));
       dispatch(reportFaults(content, built));
+      // The person sees the window first.
+      if (isCached) setTimeout(() => dispatch(keepBuiltTargets(content, built)), 3000);
     } catch (error) {
       dispatch(showPluginProblem({ target: '', error }));
     }

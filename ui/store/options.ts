@@ -20,6 +20,8 @@ export interface OptionsState {
     /** Boxes take the size of their content, unless a person has said otherwise for one of them. */
     readonly autoHeight: boolean;
     readonly autoWidth: boolean;
+    /** Whether targets that were built from plugins are kept for the next start. */
+    readonly cachesPlugins: boolean;
     readonly checkForPluginUpdates: boolean;
     /** Whether to check for updates of the application. */
     readonly checkForUpdates: boolean;
@@ -100,6 +102,7 @@ const defaultOptions: OptionsState = {
     autoSave: false,
     autoHeight: true,
     autoWidth: true,
+    cachesPlugins: true,
     checkForPluginUpdates: true,
     checkForUpdates: true,
     corruptedModelResolutionStrategy: 'keepLocalChanges',

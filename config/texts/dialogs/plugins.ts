@@ -5,6 +5,10 @@ export const pluginsTexts = {
   MODAL_WINDOW___ABOUT: 'About Quorvelan Studio',
   MODAL_WINDOW___AVAILABLE_PLUGIN_UPDATE: 'Plugin updates available',
   MODAL_WINDOW___CHECKING_FOR_UPDATES: 'Checking for updates...',
+  MODAL_WINDOW___OPTIONS_CACHE_CLEARED_SUCCESSFULLY:
+    'Cache cleared successfully. Would you like to restart the application now?',
+  MODAL_WINDOW___OPTIONS_CLEAR_CACHE: 'Clear cache',
+  MODAL_WINDOW___OPTIONS_ENABLE_CACHE: 'Enable caching plugins',
   MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES: 'Check for plugin updates at startup',
   MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN: 'The model was created with a newer version of the ${pluginName} plugin.\nYou have to update the plugin to continue working with it.\n',
   MODAL_WINDOW___DIFFERENT_VERSION_PLUGIN_ENGINE: 'You have to update the plugin to continue working with it',

@@ -9,6 +9,7 @@ import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
 import { modelNameKeywords } from '../../lifecycle/newModel/modelName.ts';
 import { clearRecentFiles } from '../../lifecycle/recent/recentFiles.ts';
 import { Check } from '../../look/Check.tsx';
+import { clearBuiltTargets } from '../../plugins/clearBuiltTargets.ts';
 import { validateOpenModel } from '../../validation/validateNow.ts';
 import { bucketPasswordKey, loadBucketPassword } from '../../editing/containers/bucketPassword.ts';
 import {
@@ -69,6 +70,10 @@ export const GeneralPage = ({ draft, onClose }: PageProps) => {
         />
         {latestRelease && <Check label={wordsOf('MODAL_WINDOW___CHECK_FOR_UPDATES')} {...general('checkForUpdates')} />}
         <Check label={wordsOf('MODAL_WINDOW___CHECK_FOR_PLUGIN_UPDATES')} {...general('checkForPluginUpdates')} />
+        <Check label={wordsOf('MODAL_WINDOW___OPTIONS_ENABLE_CACHE')} {...general('cachesPlugins')} />
+        <div className="values">
+          <Button text="MODAL_WINDOW___OPTIONS_CLEAR_CACHE" onPress={() => dispatch(clearBuiltTargets)} />
+        </div>
       </Section>
       <Section heading="MODAL_WINDOW___PATH_MODELS">
         <Select
