@@ -181,3 +181,19 @@ test('a column that a migration makes anew under its old name is the same one, w
   const retyped = mapFields(described, (field) => (field.name === 'price' ? { ...field, childType: 'bigint' } : field));
   expect([migrated.collections, warnings]).toEqual([retyped.collections, []]);
 });
+
+test('a migration uses the types that the model has, and a text for those that nobody knows', async () => {
+  const dump = 'CREATE TYPE dbo.Mail FROM varchar(50); CREATE TABLE s.a (home dbo.Mail, work varchar(9));';
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', dump, exampleTarget, 'mssql');
+  const script = `ALTER TABLE s.a ALTER COLUMN home dbo.Mail NOT NULL; ALTER TABLE s.a ALTER COLUMN work dbo.Mail;
+    ALTER TABLE s.a ADD other hr.Mail; CREATE TABLE s.b (mail dbo.Mail);`;
+  const { collections = [], definitions } = (await read(model, 'V2.sql', script, exampleTarget, 'mssql')).model;
+  const [type] = definitions!.properties!;
+  const fields = collections.flatMap(({ properties = [] }) => properties);
+  expect(fields.map(({ name, ref, required }) => [name, ref, required])).toEqual([
+    ['home', type!.id, true],
+    ['work', type!.id, false],
+    ['other', undefined, false],
+    ['mail', type!.id, false],
+  ]);
+});

@@ -208,6 +208,8 @@ const nameUnknownTypes = (
       ...userDefinedTypes.map(({ name }) => name),
       ...definitions.flatMap((each) => each ?? []).flatMap(({ name, code }) => [name, code]),
       ...Object.keys(target.fieldConfiguration.options),
+      // Of columns that a migration leaves as the model has them.
+      'reference',
     ].map((name) => String(name).toLowerCase()),
   );
   const rows = tableList

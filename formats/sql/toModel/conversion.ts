@@ -7,6 +7,7 @@ import { findInLists, indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
+import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
 import { describeLosses, type Loss } from '../../reading/describeLosses.ts';
@@ -39,6 +40,8 @@ export interface Conversion extends ConversionRequest {
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
   readonly types: NamedObjects<Definition>;
+  /** Those of the model, which a migration uses without creating them. */
+  readonly knownTypes: NamedObjects<Definition>;
   /** The columns of tables that those of views show, by the ids of the latter. */
   readonly shownFields: Map<Id, Field>;
   readonly warnings: ReadWarning[];
@@ -56,6 +59,13 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
   for (const type of request.earlier.flatMap(({ definitions = [] }) => definitions)) {
     types.add({ name: type.name ?? '' }, type);
   }
+  const knownTypes = new NamedObjects<Definition>(defaultSchemaName);
+  for (const type of request.model.definitions?.properties ?? []) {
+    knownTypes.add(
+      { schemaName: type.quorvelanMeta?.schemaOfType?.name, name: getObjectName(type, 'technical') },
+      type,
+    );
+  }
 
   return {
     ...request,
@@ -65,6 +75,7 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
     ...known,
     views: new NamedObjects(defaultSchemaName),
     types,
+    knownTypes,
     shownFields: new Map(),
     warnings: [],
     leftOut: new Map(),

@@ -16,6 +16,7 @@ import { getJsonKind } from '../../../modelling/typeMapping/convertTypes.ts';
 import { getImpliedValues } from '../../../modelling/typeMapping/sizes.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { nameOfColumnType, nameOfType } from '../commands/typeHandlers.ts';
+import { getTypeOrigin } from '../knownTypes.ts';
 import { spellDefault } from '../spellDefault.ts';
 import { describeSqlType } from '../sqlTypes.ts';
 import { asDefault } from '../writing/defaults.ts';
@@ -37,7 +38,7 @@ import { inWordsOfTarget } from './wordsOfTarget.ts';
 
 /** A column as a field of the target. Keys are added with the table. */
 export const convertRowDataToField = (conversion: Conversion, given: ParsedRow): Field => {
-  const { target, types } = conversion;
+  const { target, types, knownTypes } = conversion;
   const row = inWordsOfTarget(conversion, given);
   const list = asList(target, row);
   if (list) {
@@ -45,7 +46,8 @@ export const convertRowDataToField = (conversion: Conversion, given: ParsedRow):
     if (!isBlank(value) && !isNull(value)) leaveOut(conversion, 'default', `${row.name} = ${String(value)}`);
     return convertRowDataToField(conversion, list);
   }
-  const definition = types.find(nameOfColumnType(row));
+  const isUnknown = getTypeOrigin('', row) === 'unknown';
+  const definition = types.find(nameOfColumnType(row)) ?? (isUnknown && knownTypes.find(nameOfColumnType(row)));
   if (definition) return referTo(conversion, definition, row);
 
   const blank = getBlankField(target, row);
