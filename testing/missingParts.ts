@@ -20,6 +20,7 @@ import { isForeignReference } from '../modelling/references/referenceKinds.ts';
 import { collectIds } from '../model/replaceIds.ts';
 import { getCopyId } from '../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
+import { findKeyInDocument } from '../modelling/keys/documentPaths.ts';
 import { getKeyLinksOf } from '../modelling/keys/keyLinks.ts';
 
 interface Merged {
@@ -262,28 +263,37 @@ const findShortened = (target: TargetConfigs, sides: readonly Model[], merged: M
     const originals = new Map(
       sides.flatMap(listLinks).flatMap(([id]) => holders.map((holder) => [getCopyId(id, holder), id] as const)),
     );
-    const listKeys = (model: Model): ReadonlyMap<string, string> => {
+    type Print = (model: Model, keyId: Id, path?: IdPath) => string;
+    const printId: Print = (_, id) => originals.get(id) ?? id;
+    // A definition that one side has written out has other ids there, but the same names.
+    const printNames: Print = (model, keyId, path) =>
+      findKeyInDocument(model, indexById(model.collections).get(entity.id) ?? entity, { keyId, path })?.names.join(
+        '.',
+      ) ?? keyId;
+    const listKeys = (model: Model, print: Print): ReadonlyMap<string, string> => {
       const parts = listLinks(model).flatMap(([fieldId, places]) =>
         places
           .filter(({ path, logicType }) => path.length === 1 && logicType !== 'propertySourceInput')
-          .map(({ parentFieldKeyword, groupItemId = '', fieldKeyword = '' }) => ({
+          .map(({ parentFieldKeyword, groupItemId = '', fieldKeyword = '', keyPath }) => ({
             key: `${parentFieldKeyword} ${groupItemId} ${fieldKeyword}`,
-            fieldId,
+            field: print(model, fieldId, keyPath),
           })),
       );
       return new Map(
         [...Map.groupBy(parts, ({ key }) => key)].map(([key, rows]) => [
           key,
           rows
-            .map(({ fieldId }) => originals.get(fieldId) ?? fieldId)
+            .map(({ field }) => field)
             .toSorted()
             .join(),
         ]),
       );
     };
-    const formers = sides.map(listKeys);
-    return [...listKeys(merged)].flatMap(([key, ids]) =>
-      formers.some((former) => former.get(key) === ids)
+    const formers = sides.map((side) => listKeys(side, printId));
+    const names = listKeys(merged, printNames);
+    return [...listKeys(merged, printId)].flatMap(([key, ids]) =>
+      formers.some((former) => former.get(key) === ids) ||
+      sides.some((side) => listKeys(side, printNames).get(key) === names.get(key))
         ? []
         : [`${entity.collectionName}: ${key}: ${ids}, not ${formers.map((former) => former.get(key)).join(' or ')}`],
     );

@@ -1,13 +1,17 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { atOnce } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Document } from '../../model/document.ts';
+import type { GroupRow } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows, pick } from '../../model/objects.ts';
+import { getProperty, listRows, pick } from '../../model/objects.ts';
+import { findKeyInDocument } from '../../modelling/keys/documentPaths.ts';
+import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideFor } from '../visual/decisions.ts';
@@ -126,5 +130,41 @@ test('a column may be empty again without the key that one side has made it a pa
     const [field] = atOnce(mergeModels(comparison, decisions)).model.collections![0]!.properties!;
     expect(field).toMatchObject({ primaryKey: true, required: true, description: 'Counted' });
     expect(setPrimaryMark(field!, false).required).toBe(false);
+  }
+});
+
+const address = field('address', 'document', { properties: [field('city', 'string'), field('street', 'string')] });
+const ofBillTo = { keyId: 'street', path: ['orders', 'billTo', 'address', 'street'] };
+
+test.each([
+  ['the first use of a definition is written out', 'shipTo', { keyId: 'street' }, 'shipTo.street'],
+  ['another use is written out', 'billTo', { keyId: 'street' }, 'shipTo.street'],
+  ['the use of another key is written out', 'shipTo', ofBillTo, 'billTo.street'],
+  ['another use comes first', 'up', { keyId: 'street' }, 'shipTo.street'],
+  ['that use is deleted', 'gone', { keyId: 'street' }, undefined],
+])('a new index names the same field in a merge where %s', (_, edit, key, expected) => {
+  const uses = [referTo('address', 'shipTo'), referTo('address', 'billTo')];
+  const definitions = { id: 'definitions', type: 'definitions', properties: [address] } as const;
+  const of = (properties: readonly Field[], indexes: readonly GroupRow[] = []): Model =>
+    modelOf([entity('orders', [field('number', 'string'), ...properties], { indexes })], { definitions });
+  const own = ['city', 'street'].map((name) => ({ ...field(`own ${name}`, 'string'), name }));
+  const edited = { up: uses.toReversed(), gone: uses.slice(1) }[edit];
+  const versions = {
+    base: of(uses),
+    one: of(edited ?? uses.map((use) => (use.id === edit ? field(edit, 'document', { properties: own }) : use))),
+    other: of(uses, [{ id: 'i', name: 'i', key: [{ keyId: 'number' }, key] }]),
+  };
+  const [base, one, other] = Object.values(versions).map((model) => ({ model, layout: emptyLayout }));
+
+  for (const sides of [
+    { left: one!, right: other! },
+    { left: other!, right: one! },
+  ]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base!));
+    const { model } = atOnce(mergeModels(comparison, decisions));
+    const [orders] = model.collections!;
+    const [, part] = listRows(listRows(getProperty(orders, 'indexes'))[0]?.['key']);
+    expect(part && findKeyInDocument(model, orders!, part)?.names.join('.')).toBe(expected);
+    expect(part).toMatchObject(expected ? {} : { isLost: true });
   }
 });

@@ -10,11 +10,12 @@ import { getProperty, inOrderOf, isRecord, listRows, omit, pick, withChanges } f
 import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
-import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
+import { mapAllKeyRows, mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
+import { createKeyTranslation } from './translateKeys.ts';
 
 /**
  * A key or an index is as one of the sides has it, or it isn't there. Without a column that wasn't taken, it would be
@@ -23,6 +24,7 @@ import { getShownIds } from '../../modelling/references/shownIds.ts';
  * @param base the version that both sides come from
  */
 export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly Model[], base?: Model): Model => {
+  const translate = createKeyTranslation({ target, model }, sides);
   const keepWhole = (entity: Entity): Entity => {
     const formers = sides.flatMap((side) => {
       const former = indexById(side.collections).get(entity.id);
@@ -32,13 +34,16 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
 
     const fieldIds = getShownIds(model, entity);
     const isThere = (id: Id): boolean => fieldIds.has(id);
+    const ownIds = indexFields(getShownItem(model, entity));
+    const isOwn = ({ keyId = '', path }: KeyRow): boolean => !path && ownIds.has(keyId);
     // A field that the model has elsewhere, too, is a copy here.
-    const nameCopy = (row: KeyRow): KeyRow => {
+    const nameField = (row: KeyRow, holderId: Id): KeyRow | undefined => {
       const copyId = row.keyId && !isThere(row.keyId) ? getCopyId(row.keyId) : '';
-      return isThere(copyId) ? { ...row, keyId: copyId } : row;
+      if (isThere(copyId)) return { ...row, keyId: copyId };
+      return isOwn(row) ? row : translate(entity.id, row, holderId);
     };
     const change = <Item extends TreeItem>(item: Item): Item =>
-      mapKeyRows({ target, item, category: 'collection', change: nameCopy });
+      mapAllKeyRows({ target, item, category: 'collection', change: nameField });
     return changeShownItem(model, entity, (shown) => {
       const named = change(shown);
       const versions = formers.map(change);

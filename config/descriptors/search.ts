@@ -65,13 +65,16 @@ const findStructurePaths = (
 export const mapPropertyByStructurePaths = <Item extends object>(
   item: Item,
   path: StructurePath,
-  change: (value: unknown) => unknown,
+  change: ValueChange,
 ): Item => mapValueAtPath(item, path, change) as Item;
 
-const mapValueAtPath = (value: unknown, path: StructurePath, change: (value: unknown) => unknown): unknown => {
+/** @param holder the item or the row that has the value */
+type ValueChange = (value: unknown, holder: unknown) => unknown;
+
+const mapValueAtPath = (value: unknown, path: StructurePath, change: ValueChange, holder?: unknown): unknown => {
   const [keyword, ...rest] = path;
-  if (keyword === undefined) return change(value);
+  if (keyword === undefined) return change(value, holder);
   if (Array.isArray(value)) return mapList(value, (row) => mapValueAtPath(row, path, change));
   if (!isRecord(value) || !Object.hasOwn(value, keyword)) return value;
-  return setByKeys(value, [keyword], mapValueAtPath(value[keyword], rest, change));
+  return setByKeys(value, [keyword], mapValueAtPath(value[keyword], rest, change, value));
 };

@@ -7,7 +7,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, textOf } from '../../model/objects.ts';
+import { isRecord, textOf, textOrEmpty } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { isLostPart, toLostPart, withoutLostAlone } from './lostParts.ts';
 
@@ -89,7 +89,8 @@ interface KeyRowChange<Item> {
   readonly category: ItemCategory;
   /** An item that still has the fields that are gone. */
   readonly former?: TreeItem;
-  readonly change: (row: KeyRow) => KeyRow | undefined;
+  /** Gets the id of the index or the item that has the row, too. */
+  readonly change: (row: KeyRow, holderId: Id) => KeyRow | undefined;
 }
 
 /** The same for all that `getKeyLinksOf` lists: the rows of an item, and those of the fields in it. */
@@ -117,13 +118,14 @@ export const mapKeyRows = <Item extends TreeItem>({
     .filter(({ isPropertySource }) => !isPropertySource)
     .reduce(
       (changed, { keywords }) =>
-        mapPropertyByStructurePaths(changed, keywords, (rows) => {
+        mapPropertyByStructurePaths(changed, keywords, (rows, holder) => {
           if (!Array.isArray(rows)) return rows;
+          const holderId = isRecord(holder) ? textOrEmpty(holder['id']) : '';
           const lose = (row: KeyRow) => (keywords.length > 1 ? toLostPart(target, former, row) : undefined);
           // The ends of relationships are paths, which follow by themselves.
           const parts = rows.flatMap((row: KeyRow | IdPath | null): readonly unknown[] => {
             if (!isRecord(row)) return row ? [row] : [];
-            const changed = isLostPart(row) ? row : (change(row) ?? lose(row));
+            const changed = isLostPart(row) ? row : (change(row, holderId) ?? lose(row));
             return changed ? [changed] : [];
           });
           const kept = withoutLostAlone(parts);
