@@ -9,6 +9,8 @@ import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 test('what somebody changes in a Mongoose file changes the fields behind references and in alternatives', async () => {
   const text = { type: 'string' };
@@ -70,4 +72,9 @@ test('what people have made of a module’s fields outlasts the next reading, al
   const [event] = edited.collections!;
   const extended = { ...edited, collections: [{ ...event!, properties: [...event!.properties!, pay] }] };
   expect(await read(extended)).toEqual(extended);
+
+  const newer = await readText(readMongoose, { text: text.replace('max: 9', 'max: 8'), target, model: extended });
+  const files = [getFileParts(target, extended, { path: 'event.js', format: 'mongoose', result: newer })];
+  const { replaced } = await importParts({ target, model: extended, files, choose: async () => 'merge' });
+  expect(replaced).toEqual(['Event.size, Max value: "20" was replaced by "8".']);
 });

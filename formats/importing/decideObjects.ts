@@ -295,7 +295,11 @@ const widenByDocuments = <Item extends TreeItem>(
 ): Decision<Item> => {
   const digest = readNotes(model, own.id, joining);
   const search = { model, file: model, digest, places: followed.places, naming: joining };
-  const { places, ...widened } = widenFields(search, { own, read }, { joining, definitions: joining.widened, values });
+  const { places, edits, ...widened } = widenFields(
+    search,
+    { own, read },
+    { joining, definitions: joining.widened, values },
+  );
   const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, read, named);
   const withoutFields = <Side extends TreeItem>(side: Side): Side =>
@@ -306,6 +310,7 @@ const widenByDocuments = <Item extends TreeItem>(
   return {
     ...decision,
     ...kept,
+    edits: [...kept.edits, ...edits],
     item: { ...toModel(told), ...pickFields(widened.read) },
     arranged: { ...toModel(left), ...pickFields(widened.own) },
   };

@@ -6,7 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { changeById, mapList } from '../../model/lists.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
@@ -26,9 +26,17 @@ import { getOnlyChoice } from './arrangeChoices.ts';
 import { printType } from './describeReplaced.ts';
 import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
-import type { Sides } from './keepValues.ts';
+import type { Edit, Sides } from './keepValues.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
-import { describeType, getTypeKeywords, joinPlace, listPlaces, type Places } from './statements.ts';
+import {
+  describeType,
+  getTypeKeywords,
+  isSilent,
+  joinPlace,
+  listPlaces,
+  withoutIds,
+  type Places,
+} from './statements.ts';
 import { canHold, hasKnownType, isGuess, isTold } from './compareTypes.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
@@ -49,6 +57,8 @@ interface Scope {
   readonly newIds: Set<Id>;
   /** What a file says anew of the model's fields, by its own ids. Documents say none of that. */
   readonly values?: ReadonlyMap<Id, object> | undefined;
+  /** What such a file has replaced, though no source has said it. */
+  readonly edits: Edit[];
   /** Where the data of the object's own fields come from, too. */
   readonly sources: Map<Id, Field['sources']>;
 }
@@ -71,7 +81,7 @@ export const widenFields = (
   search: PartnerSearch,
   { own, read }: Sides<TreeItem, TreeItem>,
   { joining, definitions, values }: Pick<Scope, 'joining' | 'definitions' | 'values'>,
-): Sides<TreeItem, TreeItem> & { readonly places: Places } => {
+): Sides<TreeItem, TreeItem> & { readonly places: Places; readonly edits: readonly Edit[] } => {
   const places = new Map(search.places);
   const scope: Scope = {
     search: { ...search, places },
@@ -82,6 +92,7 @@ export const widenFields = (
     definitions,
     values,
     newIds: new Set(),
+    edits: [],
     sources: new Map(),
   };
   if (read.properties?.some((field) => !field.primaryKey))
@@ -91,7 +102,12 @@ export const widenFields = (
     const sources = scope.sources.get(field.id);
     return sources ? { ...field, sources } : field;
   };
-  return { own: widened, read: scope.sources.size > 0 ? mapFieldsBelow(widened, withSources) : widened, places };
+  return {
+    own: widened,
+    read: scope.sources.size > 0 ? mapFieldsBelow(widened, withSources) : widened,
+    places,
+    edits: scope.edits,
+  };
 };
 
 /** An item as it is after all changes, with those below it. */
@@ -150,6 +166,7 @@ const changeValues = (
   const field = look(scope, content.item) as Field;
   if (content.use === 'elsewhere') return void joining.missedNames.push(content.names.join('.'));
   const { target } = joining;
+  noteEdits(scope, content, { values: others, read });
   const isPlain = (each: Field): boolean => !isComplexType(target, getHeldType(target, each)) && !each.multipleTypes;
   if (others.type !== undefined && !(isPlain(field) && isPlain(read) && field.type !== 'any')) {
     const value = omit<Field>(read, ['_fallbackType']) as Field;
@@ -160,6 +177,21 @@ const changeValues = (
   const type = others.type === undefined ? pick(field, ['type', 'childType', 'mode']) : {};
   const told = { ...type, ...omit(others, lost), id: field.id } as Field;
   change(content, joinItem(omit<Field>(field, lost) as Field, told, { target, category: 'field' }));
+};
+
+const noteEdits = (
+  { search, joining: { target }, own, places, edits }: Scope,
+  { item, names }: Place,
+  { values, read }: { readonly values: object; readonly read: Field },
+): void => {
+  const ofType = getTypeKeywords(target, item);
+  const changed = Object.keys(values).map((keyword) => (ofType.includes(keyword) ? 'type' : keyword));
+  for (const keyword of new Set(changed)) {
+    const before = keyword === 'type' ? describeType(target, item) : getProperty(item, keyword);
+    const place = joinPlace(places.get(read.id) ?? '', keyword);
+    if (!isSilent(keyword, before) && !search.digest.hasSaid({ place, value: withoutIds(before, places) }))
+      edits.push({ names: [getName(own), ...names], itemId: item.id, keyword, before });
+  }
 };
 
 /** The documents of these places, or of the lists there: an index doesn't tell which of both it means. */
