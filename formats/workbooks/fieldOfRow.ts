@@ -1,9 +1,12 @@
+import { shortenList } from '../../common/shortenList.ts';
 import { getSnippetByType } from '../../config/registry/snippets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { isBlank, pick, textOf, textOrEmpty } from '../../model/objects.ts';
 import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
+import { listFields } from '../../model/treeWalks.ts';
 import { changeDerivedDefinition } from '../../modelling/edits/derivedDefinitions.ts';
 import { listLostWithType } from '../../modelling/convert/lossOfType.ts';
 import { retypeField } from '../../modelling/convert/retypeField.ts';
@@ -46,20 +49,26 @@ export const changeField = (given: FieldRows, field: Field, found: ReadRow): Fie
     if (isResolved && shown === field) return changeReference(given, field, row);
     const typed = readType(given, row);
     const retyped = typed && typed !== typeOf(shown) ? retypeField({ target, field: shown, type: typed }) : shown;
-    if (shown.properties?.length && !retyped.properties?.length) warnOfChildren(given, retyped, row);
-    else warnOfLoss(given, { before: shown, after: retyped }, row);
+    if (retyped !== shown) warnOfLoss(given, { before: shown, after: retyped }, row);
     return withoutImpliedUnique(applyValues(given, retyped, row));
   });
 };
 
+/** Names what the new type can't hold, with the relationships of the fields among that. */
 const warnOfLoss = (
-  { applying: { target, warnings }, reader }: FieldRows,
+  { applying: { target, warnings }, model, reader }: FieldRows,
   { before, after }: { readonly before: Field; readonly after: Field },
   row: ReadRow,
 ): void => {
-  const names = before === after ? [] : listLostWithType(target, before, after);
-  const message = getTargetText(target, 'MODAL_WINDOW___LOST_WITH_TYPE', { field: row.name, names: names.join(', ') });
-  if (names.length > 0) warnings.push({ place: reader.locate(row, reader.findColumn('type')), message });
+  const kept = new Set(listFields(after).map(({ id }) => id));
+  const joining = listFields(before).flatMap(({ id, parentRelationship = '', childRelationships = [] }) =>
+    kept.has(id) ? [] : [parentRelationship, ...childRelationships],
+  );
+  const relationships = [...new Set(joining)].flatMap((id) => indexById(model.relationships).get(id)?.name ?? []);
+  const names = shortenList([...listLostWithType(target, before, after), ...relationships]).join(', ');
+  if (!names) return;
+  const message = getTargetText(target, 'MODAL_WINDOW___LOST_WITH_TYPE', { field: row.name, names });
+  warnings.push({ place: reader.locate(row, reader.findColumn('type')), message });
 };
 
 /** The name of a container's key belongs to the container, so changes of it are left out here. */

@@ -282,11 +282,11 @@ test('whoever renames a field may call what is new below it by either name', () 
   expect(listFields(read.model.collections?.[0]?.properties)).toEqual([['around', ['inner', 'new', 'old']]]);
 });
 
-test('a new type that holds no fields says so where there were some', () => {
+test('a new type that holds no fields names those that are gone', () => {
   const { model, warnings } = read({ [`${attributes}/Type/3`]: 'string' });
   expect(listFields(model.collections?.[0]?.properties)).toEqual(['key', 'address']);
   expect(warnings).toEqual([
-    expect.stringContaining('row 3: "address" is of type "string", which can’t contain others'),
+    expect.stringMatching(/row 3, column "Type" .*“address” can’t have these any more, which are gone: street, city$/),
   ]);
 });
 
