@@ -134,7 +134,8 @@ test('a view refers to a column that a migration renames by its new name, and ke
 });
 
 test('what goes along with a dropped column is named, also what people have added', async () => {
-  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', 'CREATE TABLE a (b int, c int, d int);');
+  const script = 'CREATE TABLE a (b int, c int, d int, CONSTRAINT positive CHECK (b > 0));';
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', script);
   const [b, c] = model.collections?.[0]?.properties?.map(({ id }) => ({ keyId: id })) ?? [];
   const indexes = [
     { id: 'one', indxName: 'by_b', indxKey: [b] },
@@ -144,11 +145,11 @@ test('what goes along with a dropped column is named, also what people have adde
   const collections = model.collections?.map((table) => ({ ...table, Indxs: indexes })) as Model['collections'];
   const migrated = await read({ ...model, collections }, 'V2.sql', 'ALTER TABLE a DROP COLUMN b;');
   expect(listRows(getProperty(migrated.model.collections?.[0], 'Indxs')).map(({ id }) => id)).toEqual(['three']);
-  expect(migrated.warnings).toEqual([expect.stringContaining('a.b, a.by_b, a.by_both.')]);
+  expect(migrated.warnings).toEqual([expect.stringMatching(/a\.b, (?=.*a\.positive)(?=.*a\.by_b, a\.by_both)/)]);
 });
 
 test.each([
-  ['DROP TABLE a; DROP VIEW v;', ['b'], 'a, v.'],
+  ['DROP TABLE a; DROP VIEW v;', ['b'], 'a, v, b.fk_a_id_to_b_a.'],
   ['DROP TABLE IF EXISTS s.a;', ['a', 'b', 'v'], undefined],
   ['DROP TABLE a; CREATE TABLE a (id int PRIMARY KEY, n int);', ['a', 'b', 'v'], undefined],
   ['CREATE TABLE c (id int); DROP TABLE a; ALTER TABLE c RENAME TO a;', ['a', 'b', 'v'], undefined],

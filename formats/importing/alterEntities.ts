@@ -18,7 +18,7 @@ import {
 import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
+import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { note, splitNotes } from '../reading/objectNotes.ts';
@@ -82,10 +82,16 @@ export const alterEntities = async (
   }
   const whole = await inSlices(removeLinksToLostFields(altering, { target, before: model, lost }), breathe);
   const left = withoutObjects(target, whole, dropped);
-  for (const before of successors.keys())
-    gone.push(...nameLostRows(target, { before, after: indexById(left.collections).get(before.id), lost }));
-  if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
   const followed = followNames({ target, model: left, before: model });
+  const tables = indexById(followed.collections);
+  for (const before of successors.keys())
+    gone.push(...nameLostRows(target, { before, after: tables.get(before.id), lost }));
+  for (const key of model.relationships ?? []) {
+    const child = tables.get(key.childCollection ?? '');
+    if (child && !dropped.has(key.id) && !indexById(followed.relationships).has(key.id))
+      gone.push([getName(child), getName(key)].join('.'));
+  }
+  if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
   return noteChanges(followed, successors, joining);
 };
 
@@ -104,7 +110,12 @@ const nameLostRows = (target: TargetConfigs, { before, after, lost }: Alteration
     const kept = new Set(isRows(left) ? left.map(({ id }) => id) : []);
     const listColumns = (row: Row): readonly Id[] => {
       const printed = JSON.stringify(row);
-      return [...indexFields(before).keys()].filter((id) => printed.includes(id));
+      const fields = [...indexFields(before).keys()];
+      const found = fields.filter((id) => printed.includes(id));
+      if (found.length > 0) return found;
+      // Checks name their columns in a text.
+      const words = new Set(printed.toLowerCase().match(/[\p{L}\p{N}_$]+/gu));
+      return fields.filter((id) => words.has(getNameInDatabase(findFieldById(before, id) ?? {}).toLowerCase()));
     };
     return (isRows(rows) ? rows : []).flatMap((row) => {
       const columns = kept.has(row.id) ? [] : listColumns(row);
