@@ -540,23 +540,14 @@ test('where a view holds the columns that it reads, it is away while one of them
   const old = await modelOfDdl(`${orders}\nGO\nCREATE VIEW s.notes AS SELECT note FROM s.orders`);
   const present = JSON.parse(JSON.stringify(old).replace('"length":9', '"length":20'));
   expect(await writeAlter(old, present, { format: 'redshift', matching: 'id' }))
-    .toBe(`-- All between BEGIN and COMMIT happens, or nothing of it does. Meanwhile, nobody else can use these tables.
-
--- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
-
-BEGIN;
+    .toBe(`-- Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: s.notes
 
 DROP VIEW IF EXISTS s.notes;
 
-ALTER TABLE s.orders ADD COLUMN new_note VARCHAR(20);
-UPDATE s.orders SET new_note = note;
-ALTER TABLE s.orders DROP COLUMN note;
-ALTER TABLE s.orders RENAME COLUMN new_note TO note;
+ALTER TABLE s.orders ALTER COLUMN note TYPE VARCHAR(20);
 
 CREATE VIEW s.notes
 AS SELECT note FROM s.orders;
-
-COMMIT;
 `);
 });
 

@@ -239,7 +239,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const tableName = standard.getFullName(table);
   const name = quote(column.name);
   const isFilledOtherwise = differ(defaults) || old.isRequired !== column.isRequired;
-  // A key or a view would have to make room for that outside of the transaction.
+  // A key would have to make room for that outside of the transaction.
   const canResize = !defaults.old && table.isHeld?.(column) !== true && !holdsLess(types, 256);
   const isResized = !isFilledOtherwise && canResize && [types.old, types.new].every(isText);
   const isNew = (differ(types) && !isResized) || isFilledOtherwise;

@@ -1,3 +1,4 @@
+import type { Id } from '../../../../../model/ids.ts';
 import { indexById } from '../../../../../model/indexById.ts';
 import { without } from '../../../../../model/lists.ts';
 import type { View } from '../../../../../model/view.ts';
@@ -5,6 +6,7 @@ import { getText } from '../../../../../config/texts/getText.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { describeView, findSources } from '../../describeView.ts';
 import { isActive } from '../../lists.ts';
+import { findUsedColumns } from '../../queries.ts';
 import { sortByDependencies, nameFully } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { SqlView } from '../../sqlObjects.ts';
@@ -12,7 +14,7 @@ import { renameInQueries } from '../../renameInQueries.ts';
 import { createViewDdl } from '../../statements.ts';
 import type { Jobs } from '../change/jobs.ts';
 import { asComments, at, type Step } from './steps.ts';
-import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
+import { planViews, type Surroundings, type ViewPlan, writePlainly } from './viewStates.ts';
 
 export interface ViewChanges {
   readonly drop: readonly Step[];
@@ -27,10 +29,27 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
   const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
-  const find = planViews({ jobs, delta, views: { old: before, new: now } }, surroundings);
+  const context = { jobs, delta, views: { old: before, new: now } };
+  const find = planViews(context, surroundings);
   const returning = before.filter(({ id }) => find(id).state === 'comes back');
   const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
   const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
+
+  const late = findLate(
+    [
+      ...before.map((view) => ({ job: jobs.old, view })),
+      ...now.map((view) => ({ job: jobs.present, view })),
+      ...returned.map((view) => ({ job: jobOfReturning, view })),
+    ],
+    surroundings,
+  );
+  const findInside =
+    late.size === 0
+      ? find
+      : planViews(context, {
+          ...surroundings,
+          isInTheWay: (table, view, columns) => surroundings.isInTheWay(table, view, columns, true),
+        });
 
   const drop = (view: SqlView): readonly Change[] =>
     jobs.old.provider.dropView(view).map((change) => ({ ...change, isDrop: find(view.id).isGone }));
@@ -41,24 +60,52 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings
     const dropped = old ? drop(old) : [];
     return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
   };
-  const leaving = before.filter(({ id }) => {
-    const { state, alter } = find(id);
-    return alter === undefined && (state === 'goes' || state === 'comes back');
-  });
+  const leaving = before.filter(({ id }) => isLeaving(find(id)));
+  const remove = (view: SqlView): readonly Step[] => {
+    if (isLeaving(findInside(view.id))) return at(view.schema, drop(view));
+    // After the transaction, its schema has the new name.
+    const renamed = standing.get(view.id) ?? view;
+    return at(renamed.schema, drop(renamed).map(runAlone));
+  };
+  const place = ({ id }: SqlView, steps: readonly Step[]): readonly Step[] =>
+    late.has(id) ? steps.map((step) => ({ ...step, change: runAlone(step.change) })) : steps;
   return {
     drop: [
       ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
-      ...leaving.toReversed().flatMap((view) => at(view.schema, drop(view))),
+      ...leaving.toReversed().flatMap(remove),
     ],
     // Old views may read new ones that are the same, but no new one reads an old one.
     create: [
-      ...now.flatMap((view) => (find(view.id).missing.length > 0 ? [] : create(view))),
+      ...now.flatMap((view) => (find(view.id).missing.length > 0 ? [] : place(view, create(view)))),
       ...returned.flatMap((view) =>
-        at(view.schema, [{ statement: createViewDdl(jobOfReturning, view), isActivated: true }]),
+        place(view, at(view.schema, [{ statement: createViewDdl(jobOfReturning, view), isActivated: true }])),
       ),
       ...now.flatMap((view) => (find(view.id).missing.length > 0 ? create(view) : [])),
     ],
   };
+};
+
+const isLeaving = ({ state, alter }: ViewPlan): boolean =>
+  alter === undefined && (state === 'goes' || state === 'comes back');
+
+const runAlone = (change: Change): Change => ({ ...change, runsAlone: true });
+
+/**
+ * Views that read what only changes after the transaction, maybe through others. They are created behind that, since the
+ * database would refuse it.
+ * @param views each behind those that it reads
+ */
+const findLate = (
+  views: readonly { readonly job: DdlJob; readonly view: SqlView }[],
+  { changesLate }: Surroundings,
+): ReadonlySet<Id> => {
+  const late = new Set<Id>();
+  for (const { job, view } of views) {
+    if (job.provider.holdsSources(view) === 'nothing') continue;
+    const columns = findUsedColumns(writePlainly(job, view));
+    if (findSources(job, view).some((source) => late.has(source.id) || changesLate(source, columns))) late.add(view.id);
+  }
+  return late;
 };
 
 /** Old views can be created from it after all other changes. */

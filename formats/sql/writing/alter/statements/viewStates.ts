@@ -49,7 +49,7 @@ interface Facts {
 
 const noFacts: Facts = { missing: [], isInTheWay: false };
 
-export type Surroundings = Pick<TablesInChange, 'isInTheWay' | 'hasOtherColumns' | 'lacksColumns'>;
+export type Surroundings = Pick<TablesInChange, 'isInTheWay' | 'hasOtherColumns' | 'lacksColumns' | 'changesLate'>;
 
 export interface ViewsInChange {
   readonly jobs: Jobs;

@@ -41,6 +41,8 @@ export interface TableChanges extends Pick<HeldChanges, 'awayKeys' | 'unfinished
   readonly filledColumns: readonly Column[];
   /** Columns that no view may use while they change, by their old names in small letters. */
   readonly reshapedColumns: ReadonlySet<string>;
+  /** The same for columns that only change after the transaction, by their old and new names. */
+  readonly lateColumns: ReadonlySet<string>;
   /** The old names of columns that get other ones, in small letters. */
   readonly renamedColumns: ReadonlySet<string>;
   /** Whether the table gains or loses columns. A view that shows all columns has looked them up when it was created. */
@@ -71,6 +73,9 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
     lostColumns: lost,
     filledColumns: provider.canRequireValues(table) ? filled : [],
     reshapedColumns: new Set([...plan.reshaped].flatMap(({ old }) => old?.name.toLowerCase() ?? [])),
+    lateColumns: new Set(
+      [...plan.late].flatMap((pair) => [pair.old, pair.new].flatMap((column) => column?.name.toLowerCase() ?? [])),
+    ),
     renamedColumns: plan.renamed,
     hasOtherColumns:
       lost.size > 0 ||

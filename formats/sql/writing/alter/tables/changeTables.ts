@@ -87,22 +87,37 @@ const examineTables = <Changed extends SortedTables['changed'][number] & TableCh
   const changes = new Map(changed.map((each) => [each.table.id, each]));
   const gone = indexById(sortChanges(delta.entities).deleted);
 
-  /** Whether the database refuses the change of a table as long as this view reads it. */
-  const isInTheWay = (table: SchemaObject, view: SqlView, usedColumns: ReadonlySet<string>): boolean => {
+  /**
+   * Whether the database refuses the change of a table as long as this view reads it.
+   * @param isInside whether only the transaction counts, and not what changes after it
+   */
+  const isInTheWay = (
+    table: SchemaObject,
+    view: SqlView,
+    usedColumns: ReadonlySet<string>,
+    isInside = false,
+  ): boolean => {
     const held = old.provider.holdsSources(view);
     if (held === 'nothing') return false;
     const now = indexById(present.model.collections).get(table.id);
     const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
-    const { reshapedColumns = [], renamedColumns = [] } = changes.get(table.id) ?? {};
+    const { reshapedColumns = [], renamedColumns = [], lateColumns = [] } = changes.get(table.id) ?? {};
     if (held === 'columns and names' && names.some((each) => toObjectKey(each) !== toObjectKey(table))) return true;
-    const columns = [...reshapedColumns, ...(held === 'columns and names' ? renamedColumns : [])];
+    const columns = [
+      ...reshapedColumns,
+      ...(isInside ? [] : lateColumns),
+      ...(held === 'columns and names' ? renamedColumns : []),
+    ];
     return gone.has(table.id) || columns.some((name) => usedColumns.has(name) || usedColumns.has('*'));
   };
   const hasOtherColumns = ({ id }: SchemaObject): boolean => changes.get(id)?.hasOtherColumns === true;
   /** Whether a table loses one of these columns. */
   const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
     gone.has(id) || [...(changes.get(id)?.lostColumns ?? [])].some((name) => columns.has(name));
-  return { changes, lacksColumns, isInTheWay, hasOtherColumns };
+  /** Whether one of these columns only changes after the transaction. */
+  const changesLate = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
+    [...(changes.get(id)?.lateColumns ?? [])].some((name) => columns.has(name) || columns.has('*'));
+  return { changes, lacksColumns, isInTheWay, hasOtherColumns, changesLate };
 };
 
 /**

@@ -35,7 +35,7 @@ export const findReshaping = (
   { provider }: DdlJob,
   { old, typed, renamed, new: column }: ColumnPair,
   table: Table,
-): 'none' | 'longer' | 'other' => {
+): 'none' | 'longer' | 'after the transaction' | 'other' => {
   if (!old || !renamed || !column || ![old, column].every(isActive)) return 'none';
   if (typed || isComputedAnew(renamed, column)) return 'other';
   const { types, defaults } = provider.hydrateAlterColumn({ old: renamed, new: column }, table);
@@ -48,7 +48,9 @@ export const findReshaping = (
     isRenamed: false,
     isDescribedAnew: false,
   };
-  if (!provider.alterColumn(onlyShape, table).some(isActive)) return 'none';
+  const changes = provider.alterColumn(onlyShape, table).filter(isActive);
+  if (changes.length === 0) return 'none';
+  if (changes.every(({ runsAlone }) => runsAlone)) return 'after the transaction';
   const [before, now] = [types.old, types.new].map((type) => /^(N?VARCHAR|VARBINARY)\((\d+)\)$/.exec(type));
   const isLonger = before && before[1] === now?.[1] && Number(before[2]) < Number(now?.[2]);
   return isLonger && old.isRequired === column.isRequired && provider.holdsColumns !== 'always' ? 'longer' : 'other';

@@ -36,6 +36,8 @@ export interface ColumnPlan {
   readonly lengthened: ReadonlySet<string>;
   /** Columns that no view may use while they change. */
   readonly reshaped: ReadonlySet<ColumnPair>;
+  /** Columns that only change after the transaction, and that no view may use then. */
+  readonly late: ReadonlySet<ColumnPair>;
   /** Old names of dropped columns. */
   readonly lost: ReadonlySet<string>;
   /** Old names of renamed columns. */
@@ -54,9 +56,12 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const { table } = changed;
   const holdsColumns = job.provider.holdsColumns !== 'never';
   const pairs = pairColumns(changed).map((pair) => withoutType(pair, remadeTypes));
-  const isMadeAnew = needsNewTable(job, changed, pairs);
+  const isRemade = needsNewTable(job, changed, pairs);
+  const isMadeAnew = isRemade || (job.provider.holdsColumns === 'always' && changesSchema(changed));
   const reshapings = new Map(pairs.map((pair) => [pair, isSame(pair) ? 'none' : findReshaping(job, pair, table)]));
   const isReshaped = (pair: ColumnPair): boolean => (reshapings.get(pair) ?? 'none') !== 'none';
+  // A new table has its texts in their new length.
+  const isLate = (pair: ColumnPair): boolean => !isRemade && reshapings.get(pair) === 'after the transaction';
   const retyped = new Set(
     pairs.flatMap((pair) => {
       const isAway = isMadeAnew ? pair.old !== undefined : holdsColumns && isReshaped(pair);
@@ -83,18 +88,22 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     remade: new Set([...retyped, ...nameNew([...away])]),
     lengthened: new Set(nameNew(pairs.filter((pair) => reshapings.get(pair) === 'longer'))),
     reshaped: new Set(
-      pairs.filter((pair) => pair.old && (isMadeAnew || !pair.new || away.has(pair) || isReshaped(pair))),
+      pairs.filter(
+        (pair) => pair.old && (isMadeAnew || !pair.new || away.has(pair) || (isReshaped(pair) && !isLate(pair))),
+      ),
     ),
+    late: new Set(pairs.filter(isLate)),
     lost: findLost(pairs),
     renamed: new Set(holdsColumns ? columns.flatMap(findRenamed) : []),
     filled: columns.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new ?? []) : [])),
   };
 };
 
-const needsNewTable = (job: DdlJob, { standing, table }: ChangedTable, pairs: readonly ColumnPair[]): boolean =>
+const needsNewTable = (job: DdlJob, { table }: ChangedTable, pairs: readonly ColumnPair[]): boolean =>
   job.provider.holdsColumns === 'always' &&
-  (standing.schema.name !== table.schema.name ||
-    pairs.some((pair) => !isSame(pair) && changeColumn(job, pair, table).some((change) => change.needsNewTable)));
+  pairs.some((pair) => !isSame(pair) && changeColumn(job, pair, table).some((change) => change.needsNewTable));
+
+const changesSchema = ({ standing, table }: ChangedTable): boolean => standing.schema.name !== table.schema.name;
 
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];
