@@ -1,4 +1,3 @@
-import type { Id } from '../../../../../model/ids.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
 import { listColumnsOf } from '../between/betweenKeys.ts';
