@@ -30,7 +30,7 @@ import { saveProjectFromModel, wouldModelReplace } from '../lifecycle/saving/sav
 import { explainSavingFailure } from '../frame/dialogs/files/explainSavingFailure.ts';
 import type { Thunk } from '../store/store.ts';
 import { getPolyglotTarget, getTarget } from '../store/targets.ts';
-import { askAboutDependency, askToProceed, askYesOrNo } from './questions.ts';
+import { askAboutDependency, askToProceed, askYesOrNo, orShowProblem } from './questions.ts';
 import { readPolyglotModel, showChanged } from './sources.ts';
 
 const title = getText('MAIN_MENU___CONVERT_TO_VODARAVO').replace('...', '');
@@ -55,14 +55,17 @@ export const convertToPolyglotModel: Thunk<Promise<void>> = async function conve
   if (!kind || (kind !== 'independent' && !(await dispatch(warnOfReplacedReferences)))) return;
   // The model may have got its file only now.
   if (await dispatch(isOwnFile(file.path))) return;
+  // While the person was asked, a colleague's changes may have come into the file.
+  const existing = file.existing && (await dispatch(orShowProblem(title, readPolyglotModel(file.path))));
+  if (file.existing && !existing) return;
 
   const path = kind === 'independent' ? undefined : toLink(file.path, kind, dispatch(getModelFolders)).link;
   const done = await dispatch(
-    runLong({ title }, ({ signal }) => dispatch(compute({ ...file, withViews, link: path, signal }))),
+    runLong({ title }, ({ signal }) => dispatch(compute({ existing, withViews, link: path, signal }))),
   );
   if (!done) return;
   const { polyglot: document } = done;
-  const name = file.existing?.model.modelName;
+  const name = existing?.model.modelName;
   try {
     // What was edited while the file is written would be taken back by the model that refers to it.
     const saved = await dispatch(
@@ -153,7 +156,9 @@ const isOwnFile = (path: string): Thunk<Promise<boolean>> =>
     return isOwn;
   };
 
-interface Conversion extends Destination {
+interface Conversion {
+  /** The polyglot model that it is merged with. */
+  readonly existing: Document | undefined;
   readonly withViews: boolean;
   /** How the open model is to name the file. */
   readonly link: string | undefined;

@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   mkdirSync,
   mkdtempSync,
   readFileSync,
@@ -710,8 +711,13 @@ test('a model converts to a polyglot one, and follows that with all that only it
 test('merged into a polyglot model, its objects keep the ids that other derived models know them by', async () => {
   await derive();
   window.dispatch(addField({ path: pathOf('orders') }));
-  await writeSource({ ...polyglotShop, collections: [...polyglotShop.collections!, table('stock', [text('sku')])] });
-  await run(convertToPolyglotModel, [at('shop.json')], 'merge', 'no', 'independent');
+  const collections = [...polyglotShop.collections!, table('stock', [text('sku')])];
+  await writeSource({ ...polyglotShop, collections }, 'pulled.json');
+  const pullMeanwhile = () => {
+    copyFileSync(at('pulled.json'), at('shop.json'));
+    return 'no';
+  };
+  await run(convertToPolyglotModel, [at('shop.json')], 'merge', pullMeanwhile, 'independent');
 
   const { model } = await window.dispatch(readPolyglotModel(at('shop.json')));
   expect(outline(model)).toEqual([shop[0], `${shop[1]} New Field`, 'stock: sku', ...shop.slice(2)]);
