@@ -37,7 +37,8 @@ export const describeIndexes = (model: Model, entity: Entity): readonly IndexDef
         : [];
     });
     const isOnAll = index.wildcard === true && index.wildcardOnAllFields === true;
-    const lost = isOnAll ? undefined : listRows(index.key).find(isLostPart);
+    const leadsNowhere = (key: Values): boolean => !isBlank(key['keyId']) && !findKeyInDocument(model, entity, key);
+    const lost = isOnAll ? undefined : listRows(index.key).find((key) => isLostPart(key) || leadsNowhere(key));
     const lacksKeys = parts.length === 0 && !isOnAll && !lost;
     const { keys, wildcardProjection } = writeKeys(index, isOnAll ? [] : parts);
     const unreadable = jsonOptions.find((key) => !isBlank(index[key]) && !isRecord(parseJsonText(index[key])));

@@ -10,7 +10,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, listRows, omit, ownValue } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { renewIds } from '../items/duplicate.ts';
-import { type KeyRow, mapKeyRows } from '../keys/keyLinks.ts';
+import { type KeyRow, mapAllKeyRows, mapKeyRows } from '../keys/keyLinks.ts';
 import { isReference, isThere } from '../navigation.ts';
 import { convertReferenceToAttribute, withOpenEnd } from '../convert/references.ts';
 import { findByNames } from '../names/findByNames.ts';
@@ -58,7 +58,14 @@ export const addContainerLinks = (container: Container, { target, source, idMap 
 export const fitEntity = (entity: Entity, fit: Fitting): Entity => {
   const contentIds: Record<Id, Id> = {};
   const fitted = fitReferences(entity, fit, contentIds);
-  return isBlank(contentIds) ? fitted : withKeyIds(fit, fitted, contentIds);
+  if (isBlank(contentIds)) return fitted;
+  const followed = mapAllKeyRows({
+    target: fit.target,
+    item: fitted,
+    category: 'collection',
+    change: (row) => (row.path ? { ...row, path: rewriteIds(row.path, contentIds) } : row),
+  });
+  return withKeyIds(fit, followed, contentIds);
 };
 
 /**

@@ -366,8 +366,10 @@ test('in another model, an index goes on naming a field that was part of a defin
     refIdPath: ['shop', 'definitions', 'place'],
   };
   const place: Field = { id: 'place', type: 'document', name: 'place', properties: [{ id: 'city', type: 'string' }] };
-  const indexes = [{ id: 'index', name: 'by city', key: [{ keyId: 'city', type: 'ascending' }] }];
-  const people = { id: 'people', type: 'object', collectionName: 'people', properties: [home], indexes };
+  const work = { ...home, id: 'work', name: 'work' };
+  const key = [{ keyId: 'city' }, { keyId: 'city', path: ['people', 'work', 'place', 'city'] }];
+  const indexes = [{ id: 'index', name: 'by city', key }];
+  const people = { id: 'people', type: 'object', collectionName: 'people', properties: [home, work], indexes };
   const definitions = { id: 'definitions', properties: [place] };
   dispatch(modelReplaced({ model: { ...shopModel, definitions, collections: [people] } }));
   dispatch(selectBoxes(['people']));
@@ -379,7 +381,8 @@ test('in another model, an index goes on naming a field that was part of a defin
   const { collections: [copy] = [], definitions: block } = getState().mainModel;
   const city = block?.properties?.[0]?.properties?.[0];
   expect(city?.id).not.toBe('city');
-  expect(copy?.indexes).toMatchObject([{ key: [{ keyId: city?.id }] }]);
+  const path = [copy?.id, copy?.properties?.[1]?.id, block?.properties?.[0]?.id, city?.id];
+  expect(copy?.indexes).toMatchObject([{ key: [{ keyId: city?.id }, { keyId: city?.id, path }] }]);
 });
 
 test('in a model that follows the same one, references lead to its own definitions, and these know it', () => {
