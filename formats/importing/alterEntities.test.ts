@@ -198,3 +198,15 @@ test('a migration uses the types that the model has, and a text for those that n
     ['mail', type!.id, false],
   ]);
 });
+
+test.each([
+  ['b_a_fkey', ['mine']],
+  ['mine', ['fk_a_id_to_b_a']],
+  ['b_fkey', ['fk_a_id_to_b_a', 'mine']],
+])('a migration of PostgreSQL drops the foreign key that has the name %s there', async (name, expected) => {
+  const script = `CREATE TABLE a (id int PRIMARY KEY);
+    CREATE TABLE b (a int REFERENCES a (id), c int CONSTRAINT mine REFERENCES a (id));`;
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', script);
+  const { relationships = [] } = (await read(model, 'V2.sql', `ALTER TABLE b DROP CONSTRAINT ${name};`)).model;
+  expect(relationships.map((key) => key.name)).toEqual(expected);
+});

@@ -8,7 +8,7 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf, textOrEmpty } from '../../../model/objects.ts';
-import type { RelationshipRecord } from '../../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName as getShownName } from '../../../modelling/items/idToNames.ts';
@@ -221,9 +221,15 @@ export const listDroppedKeys = (
     commands.flatMap((command) => {
       if (command.type !== 'removeConstraint' || command.only === 'index') return [];
       const table = altered.find(({ tableName }) => isSameName(tableName, command.tableName));
-      return relationships.filter(
-        (key) => key.childCollection === table?.id && isSameName(getObjectName(key, 'technical'), command.name),
-      );
+      const ofTable = relationships.filter((key) => table?.id !== undefined && key.childCollection === table.id);
+      const named = ofTable.filter((key) => isSameName(getObjectName(key, 'technical'), command.name));
+      if (named.length > 0 || !table) return named;
+      // The name that PostgreSQL has given to a key without one.
+      const nameOf = (id: unknown) => table.tableContent.rows.find((row) => row.id === id)?.name;
+      return ofTable.filter((key) => {
+        const columns = getFieldPaths(key.childField).map((path) => nameOf(path.at(-1)));
+        return isSameName([table.tableName, ...columns, 'fkey'].join('_'), command.name);
+      });
     }),
   );
 
