@@ -17,27 +17,30 @@ export const withBuiltTargets = (content: PluginsContent, buildId: string, setti
   const add = (plugin: PluginFolder): PluginFolder => {
     if (plugin.problem !== undefined) return plugin;
     const sources = [buildId, plugin, content.customizations[plugin.name.toUpperCase()]];
-    const builtKey = createHash('sha256').update(JSON.stringify(sources)).digest('hex');
+    const builtKey = getChecksum(JSON.stringify(sources));
     const built = readBuilt(getFile(settingsFolder, plugin.name), builtKey);
     return { ...plugin, builtKey, ...(built && { built }) };
   };
   return { ...content, plugins: content.plugins.map(add) };
 };
 
-/** The key is the first line of the file, so that an old target isn't read any further. */
+/** The first line of the file tells what the target was built from, and whether the rest is still whole. */
 const readBuilt = (path: string, key: string): string | undefined => {
   try {
-    const text = readFileSync(path, 'utf8');
-    return text.startsWith(`${key}\n`) ? text.slice(key.length + 1) : undefined;
+    const content = readFileSync(path, 'utf8');
+    const text = content.slice(content.indexOf('\n') + 1);
+    return content.startsWith(`${key} ${getChecksum(text)}\n`) ? text : undefined;
   } catch {
     return undefined;
   }
 };
 
+const getChecksum = (text: string): string => createHash('sha256').update(text).digest('hex');
+
 export const keepBuiltTarget = async ({ name, key, text }: BuiltTarget, settingsFolder: string): Promise<void> => {
   const folder = getFolder(settingsFolder);
   await mkdir(folder, { recursive: true });
-  await writeWholeFile(getFile(settingsFolder, name), `${key}\n${text}`, { chosen: { folder } });
+  await writeWholeFile(getFile(settingsFolder, name), `${key} ${getChecksum(text)}\n${text}`, { chosen: { folder } });
 };
 
 export const forgetBuiltTargets = (settingsFolder: string): Promise<void> =>

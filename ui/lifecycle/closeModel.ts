@@ -22,15 +22,22 @@ export const closeProject = (): Thunk<Promise<boolean>> =>
 /** Ends the application, unless the person wants to stay with their model. */
 export const closeWindow = (): Thunk<Promise<void>> =>
   async function closeWindowAction(dispatch, _getState, { host }) {
-    // Another program may have removed the file just now. A disk that doesn't answer holds nobody up.
-    await succeeds(withTimeLimit(dispatch(findOutsideChange), 1000));
-    if (!(await dispatch(askToDropWork('window'))) || !(await dispatch(closeProject()))) return;
+    if (!(await dispatch(leaveWindow))) return;
 
-    await dispatch(dropKeptWork).catch(() => {});
     host.holdClosing(false);
     // The window that asked is gone before the answer comes.
     await host.main.request('window:close').catch(() => {});
   };
+
+/** Lets go of all that would be lost with the window. Returns false if the person wants to stay. */
+export const leaveWindow: Thunk<Promise<boolean>> = async function leaveWindowAction(dispatch) {
+  // Another program may have removed the file just now. A disk that doesn't answer holds nobody up.
+  await succeeds(withTimeLimit(dispatch(findOutsideChange), 1000));
+  if (!(await dispatch(askToDropWork('window'))) || !(await dispatch(closeProject()))) return false;
+
+  await dispatch(dropKeptWork).catch(() => {});
+  return true;
+};
 
 /** A long description, or a page of options, that was typed into a dialog which is still open. */
 export const unappliedChanges: UnsavedWork = {

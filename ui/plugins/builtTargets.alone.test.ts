@@ -46,11 +46,15 @@ test('a target is built once, and again after any change of what it is made of',
   expect((await start('page-2.js')).isBuilt).toBe(true);
 });
 
-test('a damaged one is built anew, in silence', async () => {
+test.each([
+  ['cut off', (text: string) => text.slice(0, 1000)],
+  ['changed in one letter', (text: string) => text.replace('varchar', 'varchaf')],
+])('a damaged one is built anew, in silence: %s', async (_, damage) => {
   const { target } = await start();
   const [file = ''] = readdirSync(join(home, 'targets'));
   const path = join(home, 'targets', file);
-  writeFileSync(path, readFileSync(path, 'utf8').slice(0, 1000));
+  const text = readFileSync(path, 'utf8');
+  writeFileSync(path, damage(text));
   expect(await start()).toEqual({ target, isBuilt: true });
-  expect((await start()).isBuilt).toBe(false);
+  expect(readFileSync(path, 'utf8')).toBe(text);
 });

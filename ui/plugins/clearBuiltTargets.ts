@@ -1,7 +1,7 @@
 import type {} from '../../common/channels/plugins.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
-import { closeProject } from '../lifecycle/closeModel.ts';
+import { leaveWindow } from '../lifecycle/closeModel.ts';
 import type { Thunk } from '../store/store.ts';
 
 export const clearBuiltTargets: Thunk<Promise<void>> = async function clearBuiltTargetsAction(
@@ -17,5 +17,5 @@ export const clearBuiltTargets: Thunk<Promise<void>> = async function clearBuilt
       buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
     }),
   );
-  if (answer === 'yes' && (await dispatch(closeProject()))) host.reload?.();
+  if (answer === 'yes' && (await dispatch(leaveWindow))) host.reload?.();
 };
