@@ -36,7 +36,9 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   const tokens = splitIntoTokens(query);
   const clauses = readClauses(tokens);
   const isLabel = (place: number): boolean =>
-    clauses[place]?.clause === 'names' || /^as$/i.test(tokens[place - 1] ?? '');
+    clauses[place]?.clause === 'names' ||
+    /^as$/i.test(tokens[place - 1] ?? '') ||
+    (clauses[place]?.clause === 'select' && isNameBehindValue(tokens, place));
   const labels = Map.groupBy(
     [...tokens.keys()].filter(isLabel).map((place) => ({ place, ...clauses[place] })),
     ({ place }) => toName(tokens[place]),
@@ -98,6 +100,16 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   });
   return { tokens, named, uses };
 };
+
+/** Whether a column of the list gets its name here, without an AS: `o.tax total`. */
+const isNameBehindValue = (tokens: readonly string[], place: number): boolean => {
+  const [first = '', before = '', , next = ','] = tokens.slice(Math.max(0, place - 2), place + 2);
+  const endsValue = /[\p{L}\p{N}_"'`\])]$/u.test(before) && !opensValue.test(before) && !/^top$/i.test(first);
+  return place > 1 && endsValue && /^(?:,|\)|from|into)$/i.test(next) && /^[\p{L}_"`[]/u.test(tokens[place] ?? '');
+};
+
+const opensValue =
+  /^(?:select|distinct|all|top|percent|and|or|not|case|when|then|else|in|is|like|between|escape|interval)$/i;
 
 interface ReadSources {
   readonly tokens: readonly string[];
