@@ -20,16 +20,10 @@ import {
   nameColumns,
   needsValues,
   pairColumns,
+  type TableStates,
 } from '../tables/columnPairs.ts';
 import { type Held, type HeldRow, listHeld } from '../tables/held.ts';
 import { describe, findReferable, isSuccessor } from '../tables/heldChanges.ts';
-
-/** A table that both models have: as it stands, with its new names, and as it is to be. */
-export interface TableStates {
-  readonly standing: Table;
-  readonly renamed: Table;
-  readonly table: Table;
-}
 
 /** What foreign keys that stay need of a table. */
 export interface NeededOfTable {

@@ -16,8 +16,8 @@ export interface ColumnPair extends Partial<Versions<Column>> {
   readonly renamed?: Column | undefined;
 }
 
-/** A table in each of its states, with the columns that it has then. */
-interface TableStates {
+/** A table that both models have: as it stands, with its new names, and as it is to be. */
+export interface TableStates {
   readonly standing: Table;
   readonly renamed: Table;
   readonly table: Table;
