@@ -19,7 +19,7 @@ const types = {
     longtext, enum('a','bcd'), set('a','bcd'), binary, binary(16), varbinary(9), tinyblob, blob, longblob, bit, bit(9), bool,
     date, datetime, datetime(3), datetime(6), timestamp, timestamp(6), time(3), json, point`,
   postgres: `
-    smallint, int, bigint, serial, numeric, numeric(10,2), real, double precision, money, char(5), varchar, varchar(9), text,
+    smallint, int, bigint, serial, numeric, numeric(10,2), real, double precision, money, char(5), bpchar, varchar, varchar(9), text,
     citext, bytea, bit, bit(9), varbit(9), timestamp, timestamp(3), timestamptz, timestamp with time zone, timestamptz(3),
     date, time(3), timetz, interval, boolean, uuid, xml, jsonb, inet, int[]`,
   oracle: `
@@ -35,7 +35,7 @@ const types = {
     binary(16), boolean, date, datetime, time(3), timestamp, timestamp_ltz, timestamp_ntz, timestamp_tz(3), timestamptz, variant,
     geography`,
   redshift: `
-    int2, int, int8, decimal, decimal(9,2), real, float4, boolean, char, varchar, varchar(max), text, date, timestamp,
+    int2, int, int8, decimal, decimal(9,2), real, float4, boolean, char, bpchar, varchar, varchar(max), text, date, timestamp,
     timestamptz, timetz, super, varbyte(9)`,
   teradata: `
     byteint, int, decimal, number, number(9,2), real, char, varchar(9), clob(1M), byte(5), varbyte(9), blob, date, timestamp(0),
@@ -80,6 +80,9 @@ test.each([
   ['mysql', 'smallint(5) unsigned', 'INT'],
   ['mysql', 'int unsigned', 'BIGINT'],
   ['mysql', 'tinyint', 'SMALLINT'],
+  ['postgres', 'bpchar', 'VARCHAR(MAX)'],
+  ['postgres', 'bpchar(5)', 'CHAR(5)'],
+  ['redshift', 'bpchar', 'CHAR(256)'],
   ['oracle', 'date', 'DATETIME2'],
   ['db2', 'char(5) for bit data', 'VARBINARY(5)'],
   ['snowflake', 'datetime', 'DATETIME2'],

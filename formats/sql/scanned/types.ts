@@ -19,7 +19,7 @@ export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): 
   const quorvelanTypeData = describeSqlType(type);
   if (!quorvelanTypeData) return { type: written, ...(schema && { schema }), ...readSizes(cursor.list(), 'length') };
 
-  const details = depth < deepestType ? readDetails(cursor, { dialect, type, depth }) : {};
+  const details = depth < deepestType ? readDetails(cursor, { dialect, name, type, depth }) : {};
   return { type, quorvelanTypeData, ...details, ...(national && { national }) };
 };
 
@@ -57,17 +57,19 @@ const aliases: ReadonlyMap<string, string> = new Map(
 
 interface Typed {
   readonly dialect: DdlDialectConfig;
+  /** The name in the script, before aliases were replaced. */
+  readonly name: string;
   readonly type: string;
   readonly depth: number;
 }
 
 const readDetails = (cursor: Cursor, typed: Typed): DdlProperties => {
-  const { dialect, type } = typed;
+  const { dialect, name, type } = typed;
   if (type === 'interval') return readInterval(cursor);
   const members = cursor.list();
   const family = describeSqlType(type)?.type;
   if (family === 'datetime') return readMoment(cursor, members);
-  if (members.length === 0) return dialect.defaultSizes?.[type] ?? {};
+  if (members.length === 0) return dialect.defaultSizes?.[name] ?? dialect.defaultSizes?.[type] ?? {};
   if (type === 'xml') return { xmlSchemaCollection: members[0]?.rest() };
   if (family === 'numeric') return readSizes(members, 'precision');
   if (type === 'enum' || type === 'set') return { enum: members.map((member) => member.name()) };

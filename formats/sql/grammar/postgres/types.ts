@@ -120,7 +120,9 @@ export const convertRowTypesToQuorvelanSupported = <Row extends ColumnType>({
 }): Row & Pick<ParsedRow, 'quorvelanTypeData'> => {
   const zoned = /^(?:time|timestamp)tz$/.test(row.type);
   const name = zoned ? row.type.slice(0, -2) : row.type;
-  const type = aliases.get(name) ?? name;
+  // Without a length, it takes texts of any length, unlike `char`.
+  const isOpenEnded = name === 'bpchar' && row['length'] === undefined;
+  const type = isOpenEnded ? 'varchar' : (aliases.get(name) ?? name);
   return {
     ...row,
     type,

@@ -51,7 +51,7 @@ export const redshift: DdlDialectConfig = {
   hasDatabases: true,
   hasSelectInto: true,
   typeAliases: { text: 'varchar', bpchar: 'char', int2: 'smallint', int4: 'integer', int8: 'bigint' },
-  defaultSizes: { ...standard.defaultSizes, varchar: { length: 256 } },
+  defaultSizes: { ...standard.defaultSizes, bpchar: { length: 256 }, varchar: { length: 256 } },
   column: {
     ...standard.column,
     DEFAULT: defaultOrIdentity,
