@@ -49,3 +49,16 @@ test('each table has a name of its own for dbt, and who reads the files knows wh
   const others = modelOf([table('a', 'customer', 'sales')]);
   expect(await write(others)).toEqual({ names: [['customer']], warnings: [] });
 });
+
+test('names of columns have quotes where the chosen database needs them', () => {
+  const properties = { id: {}, order: {}, language: {}, 'first name': {} };
+  const listQuoted = (dialect?: 'snowflake' | 'redshift', isCaseSensitive = false) =>
+    describeModels(createDbtProvider({}, dialect), [JSON.stringify({ properties, isCaseSensitive })])
+      .models[0]?.columns?.filter(({ quote }) => quote)
+      .map(({ name }) => name);
+
+  expect(listQuoted()).toEqual(['order', 'first name']);
+  expect(listQuoted('redshift')).toEqual(['order', 'language', 'first name']);
+  expect(listQuoted('snowflake')).toEqual(['order', 'first name']);
+  expect(listQuoted('snowflake', true)).toEqual(Object.keys(properties));
+});

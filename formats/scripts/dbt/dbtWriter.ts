@@ -14,8 +14,10 @@ import { collectContainerData } from '../plugins/payloads.ts';
 import type { ScriptJob, ScriptWriter } from '../../writing/writer.ts';
 import { isPlainName } from './dbtProvider.ts';
 
-/** Writes the properties of models in a dbt project. The target's plugin has the constraints, and the
- * types of dialects that the application doesn't write. */
+/**
+ * Writes the properties of models in a dbt project. The target's plugin has the constraints, and the types of dialects
+ * that the application doesn't write.
+ */
 export const dbtWriter: ScriptWriter = {
   entity: (job, entity) => writeModels(job, [entity], []),
   view: (job, view) => writeModels(job, [], [view]),

@@ -1,5 +1,5 @@
 import { createColumnDefinition, mapProperties, type SchemaNode } from '../plugins/ddlFeUtils.ts';
-import { type ColumnDefinition, type DbtProvider, isPlainName } from './dbtProvider.ts';
+import type { ColumnDefinition, DbtProvider, DialectProvider } from './dbtProvider.ts';
 
 /** The properties of models in the format of dbt. */
 export interface DbtProperties {
@@ -24,7 +24,7 @@ interface DbtColumn {
 }
 
 /** Describes tables and views, which plugins get as schemas in text form. */
-export const describeModels = (provider: DbtProvider, schemas: readonly string[]): DbtProperties => ({
+export const describeModels = (provider: DialectProvider, schemas: readonly string[]): DbtProperties => ({
   version: 2,
   models: schemas.map((text) => {
     const jsonSchema = JSON.parse(text) as SchemaNode;
@@ -46,7 +46,12 @@ const noConstraints: Pick<DbtProvider, 'getCompositeKeyConstraints' | 'getColumn
   getColumnConstraints: () => [],
 };
 
-const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, jsonSchema: SchemaNode): DbtColumn => {
+const describeColumn = (
+  provider: DialectProvider,
+  table: SchemaNode,
+  name: string,
+  jsonSchema: SchemaNode,
+): DbtColumn => {
   const columnDefinition = createColumnDefinition<ColumnDefinition>({
     name,
     jsonSchema,
@@ -64,7 +69,7 @@ const describeColumn = (provider: DbtProvider, table: SchemaNode, name: string, 
 
   return {
     name,
-    ...(!isPlainName(name) && { quote: true }),
+    ...(provider.needsQuotes(name, table) && { quote: true }),
     ...getDescription(jsonSchema),
     ...(type && { data_type: type }),
     ...withConstraints(provider.getColumnConstraints({ columnDefinition, jsonSchema })),
