@@ -27,6 +27,7 @@ import {
   findPickerRows,
   getPickedPaths,
   getRowKey,
+  isPartOfKey,
   isRowDisabled,
   listPickerRows,
   type PickerRow,
@@ -128,9 +129,7 @@ const isOffered = ({ canPick }: FieldPickerRequest, { node, level }: PickerRow):
   canPick ? canPick(node) !== undefined : level > 0;
 
 const isTaken = (request: FieldPickerRequest, row: PickerRow): boolean =>
-  request.chosenIds.includes(row.node.source.id) ||
-  isRowDisabled(row, request.disabledItems) ||
-  request.canPick?.(row.node) === false;
+  isPartOfKey(request, row.node) || isRowDisabled(row, request.disabledItems) || request.canPick?.(row.node) === false;
 
 interface RowProps {
   readonly request: FieldPickerRequest;
@@ -145,7 +144,7 @@ const Row = ({ request, row, wanted, isChosen, onChoose, onToggle }: RowProps) =
   const { node, places, fullName, level, isExpanded } = row;
   const target = useWindowState((state) => request.target ?? getTarget(state));
   const Heading = level === 0 ? 'b' : 'span';
-  const isPart = request.chosenIds.includes(node.source.id);
+  const isPart = isPartOfKey(request, node);
   const isDisabled = isTaken(request, row);
   return (
     <div className="list-row" title={fullName} style={{ '--depth': wanted ? 0 : places.length - 1 } as CSSProperties}>

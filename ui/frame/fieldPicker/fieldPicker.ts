@@ -21,6 +21,8 @@ export interface FieldPickerRequest {
   readonly entityIds?: readonly Id[];
   /** Fields that are part of the key already. */
   readonly chosenIds: readonly Id[];
+  /** The whole paths to them, or their ids alone. An entity that uses a definition twice has the same fields in both. */
+  readonly chosenPaths?: readonly IdPath[];
   readonly isMultiple: boolean;
   /** The fields come in the order in which they are chosen, not in that in which they stand in the entity. */
   readonly isOrdered?: boolean;

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../../config/builtInTargets.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
+import { field } from '../../../testing/documentModels.ts';
 import { shopModel } from '../../../testing/exampleShop.ts';
 import { getDisabledItems } from './fieldPicker.ts';
 import {
@@ -9,6 +10,7 @@ import {
   findPickerRows,
   getPickedPaths,
   getRowKey,
+  isPartOfKey,
   isRowDisabled,
   listPickerRows,
 } from './pickerRows.ts';
@@ -107,4 +109,30 @@ test('a whole model offers containers, what lies in none, and definitions; a sea
     ['Definitions', 1],
   ]);
   expect(getPickedPaths(tree, findPickerRows(tree, 'Definitions.d29'))).toEqual([['shop', 'definitions', 'd29']]);
+});
+
+const inside = { properties: [field('city', 'string')] };
+
+test('of two uses of a definition, a key has the field that is at its path', () => {
+  const orders = {
+    id: 'orders',
+    collectionName: 'orders',
+    properties: [referTo('d29', 'one'), referTo('d29', 'other')],
+  };
+  const definitions = {
+    id: 'definitions',
+    type: 'definitions',
+    properties: [field('d29', 'document', inside)],
+  } as const;
+  const tree = createPickerTree({
+    target,
+    model: { ...model, collections: [orders], definitions },
+    entityIds: ['orders'],
+  });
+  const cities = findPickerRows(tree, 'city').map(({ node }) => node);
+  const listParts = (path: readonly string[]) =>
+    cities.map((node) => isPartOfKey({ chosenIds: ['city'], chosenPaths: [path] }, node));
+
+  expect(listParts(['orders', 'other:d29', 'd29', 'city'])).toEqual([false, true]);
+  expect(listParts(['city'])).toEqual([true, true]);
 });

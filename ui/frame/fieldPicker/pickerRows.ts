@@ -1,13 +1,13 @@
 import { getProperty } from '../../../model/objects.ts';
 import type { TreeItem } from '../../../model/field.ts';
-import type { IdPath } from '../../../model/ids.ts';
+import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { isMember } from '../../../modelling/keys/documentPaths.ts';
 import { getForeign, type FieldNode } from '../../../modelling/picking/fieldNodes.ts';
 import { getFields, type FieldsRequest } from '../../../modelling/picking/modelFields.ts';
 import { getUnfoldingDepth } from '../../../modelling/references/unfoldingDepth.ts';
-import type { DisabledItems } from './fieldPicker.ts';
+import type { DisabledItems, FieldPickerRequest } from './fieldPicker.ts';
 
 export interface PickerRow {
   readonly node: FieldNode;
@@ -124,3 +124,17 @@ export const getPickedPaths = (
 
 const byPlace = ({ places: left }: PickerRow, { places: right }: PickerRow): number =>
   left.map((place, level) => place - (right[level] ?? -1)).find(Boolean) ?? left.length - right.length;
+
+/** Whether a key has the field already. Another use of its definition shows the same field, which is none of it. */
+export const isPartOfKey = (
+  { chosenIds, chosenPaths }: Pick<FieldPickerRequest, 'chosenIds' | 'chosenPaths'>,
+  { source, parent }: FieldNode,
+): boolean => {
+  if (!chosenIds.includes(source.id) || !chosenPaths) return chosenIds.includes(source.id);
+
+  const above: Id[] = [];
+  for (let each = parent; each && !('collectionName' in each.source); each = each.parent) above.push(each.source.id);
+  return chosenPaths.some(
+    (path) => path.at(-1) === source.id && (path.length === 1 || above.every((id) => path.includes(id))),
+  );
+};

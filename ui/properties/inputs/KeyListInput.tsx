@@ -1,5 +1,7 @@
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { TreeItem } from '../../../model/field.ts';
+import { isTextList } from '../../../model/objects.ts';
+import { findKeyPath } from '../../../modelling/edits/keyPaths.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { HelpButton } from '../../frame/help/HelpButton.tsx';
 import { useWindowDispatch, useWindowState } from '../../frame/hooks.tsx';
@@ -36,8 +38,12 @@ export const KeyListInput = ({ owner, descriptor, value, isDisabled, tooltip, pr
 
   const choose = async () => {
     const chosenIds = list.parts.map(({ id }) => id);
+    const chosenPaths = list.parts.map(({ id, values: { keyId, path } }) => {
+      const way = keyId ? findKeyPath(model, entityIds[0] ?? '', id, isTextList(path) ? path : undefined) : undefined;
+      return way ?? [id];
+    });
     const offer = offerKeyParts({ target, model, displayName, entityIds }, descriptor);
-    const request = { title: addText, chosenIds, isMultiple: most > 1, isOrdered: true, ...offer };
+    const request = { title: addText, chosenIds, chosenPaths, isMultiple: most > 1, isOrdered: true, ...offer };
     const paths = await dispatch(openDialog(fieldPicker, request));
     if (paths) dispatch(list.add(paths.slice(0, most - list.parts.length)));
   };
