@@ -7,6 +7,12 @@ export const topOrder: readonly string[] = JSON.parse(readFileSync(join(import.m
 /** All other folders of `ui/` are features, which come between these and `app`. */
 const belowFeatures = ['look', 'host', 'store', 'frame', 'editing', 'lifecycle'];
 
+/** A format with an order of its own. The files beside these folders put them together. */
+const alterScripts = {
+  path: 'formats/sql/writing/alter/',
+  order: ['common', 'change', 'tables', 'between', 'statements'],
+};
+
 export interface SourceFile {
   readonly path: string;
   readonly text: string;
@@ -23,9 +29,10 @@ export const findWrongImports = (files: readonly SourceFile[]): readonly string[
       const imported = posix.join(posix.dirname(path), written);
       const own = getFolder(path);
       const other = getFolder(imported);
-      if (own === other || imported.startsWith('build/') || imported === 'package.json') continue;
-      if (getRank(imported) > getRank(path)) faults.push(`${path} imports ${imported}, which stands after it`);
-      else ties.set(own, (ties.get(own) ?? new Map()).set(other, path));
+      if (imported.startsWith('build/') || imported === 'package.json') continue;
+      if (getRank(imported) > getRank(path) || isLaterInAlterScripts(imported, path))
+        faults.push(`${path} imports ${imported}, which stands after it`);
+      else if (own !== other) ties.set(own, (ties.get(own) ?? new Map()).set(other, path));
     }
   }
   return [...faults, ...findCircles(ties)];
@@ -40,6 +47,16 @@ const getRank = (path: string): number => {
     ? belowFeatures.indexOf(inner)
     : belowFeatures.length + Number(inner === 'app');
   return topOrder.indexOf(top) * 100 + (top === 'ui' ? inUi : 0);
+};
+
+const isLaterInAlterScripts = (imported: string, path: string): boolean => {
+  const { path: folder, order } = alterScripts;
+  if (![imported, path].every((each) => each.startsWith(folder))) return false;
+  const [other = 0, own = 0] = [imported, path].map((each) => {
+    const place = order.indexOf(each.slice(folder.length).split('/')[0] ?? '');
+    return place < 0 ? order.length : place;
+  });
+  return other > own;
 };
 
 const findCircles = (ties: ReadonlyMap<string, ReadonlyMap<string, string>>): readonly string[] => {

@@ -9,7 +9,7 @@ import { isActive } from '../lists.ts';
 import { joinStatements } from '../statements.ts';
 import { when } from '../values.ts';
 import { planUpdate, type UpdatePlan } from './planUpdate.ts';
-import { commentParts, withReason, writeOffered, writeTogether } from './statements/steps.ts';
+import { commentParts, withReason, writeOffered, writeTogether } from './common/steps.ts';
 
 /** Writes the script that changes a database with the old model into one with the new model: wholly, or not at all. */
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {

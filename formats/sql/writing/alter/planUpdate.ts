@@ -6,14 +6,14 @@ import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
 import { findHalves } from './between/halves.ts';
 import { type PreparedChange, prepareChange } from './change/prepareChange.ts';
-import { createJobs } from './change/jobs.ts';
+import { createJobs } from './common/jobs.ts';
 import type { JoinedColumn } from './change/joinedTypes.ts';
 import type { ForeignKey } from '../sqlObjects.ts';
 import { refuseSecondRun } from './unfinishedUpdate.ts';
 import { canRunTwice, handsNamesOn } from './repeatedChange.ts';
 import { listSteps, type PlannedSteps } from './statements/listSteps.ts';
 import { requireValues } from './statements/neededValues.ts';
-import { at, type Step } from './statements/steps.ts';
+import { at, type Step } from './common/steps.ts';
 
 export interface UpdatePlan {
   /** What runs as a whole, or not at all. */

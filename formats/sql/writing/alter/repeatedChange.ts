@@ -6,7 +6,7 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { describeObject, describeSchema } from '../describeTable.ts';
 import { toNameKey } from '../order.ts';
 import type { DdlJob, Sign } from '../provider.ts';
-import type { Jobs } from './change/jobs.ts';
+import type { Jobs } from './common/jobs.ts';
 
 type States = Pick<Jobs, 'old' | 'present'>;
 

@@ -8,10 +8,10 @@ import { nameFully, toNameKey } from '../order.ts';
 import type { Sign } from '../provider.ts';
 import { createTableDdl } from '../statements.ts';
 import { joinFilled } from '../values.ts';
-import type { Jobs } from './change/jobs.ts';
+import type { Jobs } from './common/jobs.ts';
 import type { PlannedSteps } from './statements/listSteps.ts';
 import { findSign, handsNamesOn } from './repeatedChange.ts';
-import { at, type Step } from './statements/steps.ts';
+import { at, type Step } from './common/steps.ts';
 
 interface GuardedSteps {
   /** What stops the script before it changes anything. */

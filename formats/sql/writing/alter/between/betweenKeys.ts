@@ -1,20 +1,16 @@
-import type { Field } from '../../../../../model/field.ts';
 import type { Id } from '../../../../../model/ids.ts';
 import { indexById } from '../../../../../model/indexById.ts';
-import { getFieldPaths, type RelationshipRecord } from '../../../../../model/relationship.ts';
-import { canRefer } from '../../../../../modelling/columnTypes/spellType.ts';
+import type { RelationshipRecord } from '../../../../../model/relationship.ts';
 import { listUniqueKeys } from '../../../../../modelling/keys/uniqueKeys.ts';
-import { isReference } from '../../../../../modelling/navigation.ts';
 import { relationshipsOf } from '../../../../../modelling/relationships/relationshipsOf.ts';
 import { listEmptyingActions } from '../../../../../modelling/relationships/keyActions.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
-import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { ForeignKey } from '../../sqlObjects.ts';
-import { changesType } from '../tables/columnPairs.ts';
-import { describeOne, findKey, type Jobs } from '../change/jobs.ts';
+import { describeOne, findKey, type Jobs } from '../common/jobs.ts';
+import { joinsTypes, listColumnsOf } from '../common/keyColumns.ts';
 import { withoutActions } from '../change/judgedKeys.ts';
 
 /** Columns of a table that must stay as they are, alone or as a key. */
@@ -100,10 +96,6 @@ const losesEnd = (
   return isGone(parentCollection, parentField) || isGone(childCollection, childField);
 };
 
-/** The columns at an end of a foreign key. */
-export const listColumnsOf = (end: RelationshipRecord['parentField']): readonly Id[] =>
-  getFieldPaths(end).flatMap((path) => path.at(-1) ?? []);
-
 /** What would have to be otherwise for the foreign key. Nothing if it can be there. */
 const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecord): readonly NeededColumns[] => {
   const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
@@ -127,39 +119,6 @@ const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecor
     ) ?? true;
   const isJoined = joinsTypes(jobs, between, relationship);
   return [...(hasKey ? [] : [{ ...parent, isKey: true }]), ...(isJoined ? [] : ends)];
-};
-
-/** Whether a foreign key can join the types that its columns have then. */
-export const joinsTypes = (
-  jobs: Jobs,
-  job: DdlJob,
-  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
-): boolean => {
-  const parents = listColumnsOf(parentField);
-  return listColumnsOf(childField).every((id, place) => {
-    const own = findType(jobs, job, childCollection, id);
-    const other = findType(jobs, job, parentCollection, parents[place] ?? '');
-    return !own || !other || canRefer(job.dialect, own, other);
-  });
-};
-
-/** The column as it is then. Some databases don't change the type of one that they have. */
-export const findType = (jobs: Jobs, between: DdlJob, tableId: Id, id: Id): Field | undefined => {
-  const entity = indexById(between.model.collections).get(tableId);
-  if (!entity || entity.compMod) {
-    const field = indexById(entity?.properties).get(id);
-    return isReference(field) ? undefined : field;
-  }
-  const find = (job: DdlJob) =>
-    indexById(job.model.collections).has(tableId)
-      ? describeOne(job, tableId).columns.find(({ properties }) => properties.id === id)
-      : undefined;
-  const [old, column] = [find(jobs.renamed), find(between)];
-  if (!old || !column || !isActive(old)) return column?.properties;
-  const table = describeOne(between, tableId);
-  const difference = between.provider.hydrateAlterColumn({ old, new: column }, table);
-  const isSame = difference.types.old === difference.types.new || changesType(between, difference, table);
-  return isSame ? column.properties : old.properties;
 };
 
 /** No action can empty a column that needs a value by then. */

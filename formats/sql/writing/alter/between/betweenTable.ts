@@ -21,7 +21,7 @@ import {
   needsValues,
   pairColumns,
   type TableStates,
-} from '../tables/columnPairs.ts';
+} from '../common/columnPairs.ts';
 import { type Held, type HeldRow, listHeld } from '../tables/held.ts';
 import { describe, findReferable, isSuccessor } from '../tables/heldChanges.ts';
 

@@ -13,9 +13,9 @@ import type { DdlJob } from '../../provider.ts';
 import { findUsedColumns } from '../../queries.ts';
 import { renameInView } from '../../renameInQueries.ts';
 import type { TablesBetween } from './halves.ts';
-import type { Jobs } from '../change/jobs.ts';
+import type { Jobs } from '../common/jobs.ts';
 import { findLostNames } from '../change/lostNames.ts';
-import { writePlainly } from '../statements/viewStates.ts';
+import { writePlainly } from '../common/plainView.ts';
 
 /** The model with the views that its tables allow. Those that read what isn't there yet stay as they were. */
 export const findBetweenViews = (jobs: Jobs, delta: Delta, between: DdlJob, { isLate }: TablesBetween): Model => {

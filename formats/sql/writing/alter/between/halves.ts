@@ -24,7 +24,7 @@ import { findBetweenKeys } from './betweenKeys.ts';
 import { findBetweenViews, isUntouched } from './betweenViews.ts';
 import { sortTables } from '../tables/changeTables.ts';
 import { freeNamesBetween } from './freedNames.ts';
-import { describeOne, type Jobs } from '../change/jobs.ts';
+import { describeOne, type Jobs } from '../common/jobs.ts';
 import { keepRefusedTypes } from '../change/joinedTypes.ts';
 import type { PreparedChange } from '../change/prepareChange.ts';
 

@@ -13,8 +13,8 @@ import { isReference } from '../../../../../modelling/navigation.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { SchemaObject } from '../../sqlObjects.ts';
-import { findType, listColumnsOf } from '../between/betweenKeys.ts';
-import { createJobs, describeOne, findKey, type Jobs } from './jobs.ts';
+import { findType, listColumnsOf } from '../common/keyColumns.ts';
+import { createJobs, describeOne, findKey, type Jobs } from '../common/jobs.ts';
 
 export interface JoinedColumn {
   readonly table: SchemaObject;

@@ -10,7 +10,7 @@ import { findObjectsCalled, findSources } from '../../describeView.ts';
 import type { SchemaObject, SqlView } from '../../sqlObjects.ts';
 import { getDependentEntityNames } from '../../queries.ts';
 import { nameFully } from '../../order.ts';
-import type { ViewsInChange } from '../statements/viewStates.ts';
+import type { Jobs } from '../common/jobs.ts';
 
 /**
  * The models without their notes on what queries lack, which only the lists of views keep: a view that couldn't be
@@ -27,7 +27,7 @@ export const withoutLostNotes = (delta: Delta): Delta => {
  * query can't. The models only have a part of what hasn't changed.
  */
 export const findLostNames = (
-  { jobs, delta: { containers, entities, views } }: Pick<ViewsInChange, 'jobs' | 'delta'>,
+  { jobs, delta: { containers, entities, views } }: { readonly jobs: Jobs; readonly delta: Delta },
   view: SqlView,
   old = view,
 ): readonly string[] => {

@@ -7,7 +7,7 @@ import type { View } from '../../../../../model/view.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { describeView } from '../../describeView.ts';
 import type { DdlJob } from '../../provider.ts';
-import { createJobs, type Jobs, withSeparateKeys } from './jobs.ts';
+import { createJobs, type Jobs, withSeparateKeys } from '../common/jobs.ts';
 import { type JoinedColumn, keepJoinedTypes } from './joinedTypes.ts';
 import { judgeKeys } from './judgedKeys.ts';
 import { withListedKeys } from './listedKeys.ts';

@@ -10,9 +10,9 @@ import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, StandingForeignKey } from '../../provider.ts';
 import type { Surroundings } from './foreignKeyEnds.ts';
 import { type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
-import { findKey, type Jobs } from '../change/jobs.ts';
+import { findKey, type Jobs } from '../common/jobs.ts';
 import { leaveOut } from '../../providers/common.ts';
-import { asComments, at, type Step } from './steps.ts';
+import { asComments, at, type Step } from '../common/steps.ts';
 
 export interface ForeignKeyChanges {
   readonly drop: readonly Step[];

@@ -2,9 +2,9 @@ import type { Entity } from '../../../../../model/entity.ts';
 import { indexById } from '../../../../../model/indexById.ts';
 import { listActiveNames } from '../../lists.ts';
 import type { ForeignKey, SchemaObject } from '../../sqlObjects.ts';
-import { joinsTypes } from '../between/betweenKeys.ts';
+import { joinsTypes } from '../common/keyColumns.ts';
 import type { TablesInChange } from '../tables/changeTables.ts';
-import type { Jobs } from '../change/jobs.ts';
+import type { Jobs } from '../common/jobs.ts';
 import { toColumnsKey } from '../tables/heldChanges.ts';
 
 export interface Surroundings {

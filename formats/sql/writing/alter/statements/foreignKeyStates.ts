@@ -10,7 +10,7 @@ import { listActiveNames } from '../../lists.ts';
 import type { DdlJob, StandingForeignKey } from '../../provider.ts';
 import type { ForeignKey } from '../../sqlObjects.ts';
 import { examineEnds, type Surroundings } from './foreignKeyEnds.ts';
-import { findKey, type Jobs } from '../change/jobs.ts';
+import { findKey, type Jobs } from '../common/jobs.ts';
 
 /** What becomes of a foreign key that the database has. */
 type KeyState =

@@ -2,11 +2,11 @@ import { getText } from '../../../../../config/texts/getText.ts';
 import { indexById } from '../../../../../model/indexById.ts';
 import { without } from '../../../../../model/lists.ts';
 import { nameFully } from '../../order.ts';
-import { numbersRows } from '../tables/columnPairs.ts';
-import { describeOne, type Jobs } from '../change/jobs.ts';
+import { numbersRows } from '../common/columnPairs.ts';
+import { describeOne, type Jobs } from '../common/jobs.ts';
 import type { PlannedSteps } from './listSteps.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
-import { at, type Step } from './steps.ts';
+import { at, type Step } from '../common/steps.ts';
 
 interface NeededValue {
   readonly table: Table;

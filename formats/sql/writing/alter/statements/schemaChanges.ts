@@ -7,8 +7,8 @@ import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, DdlProvider } from '../../provider.ts';
 import type { ObjectStatement, Schema } from '../../sqlObjects.ts';
 import { sortByNames, toNameKey } from '../../order.ts';
-import type { Jobs } from '../change/jobs.ts';
-import { at, type Step } from './steps.ts';
+import type { Jobs } from '../common/jobs.ts';
+import { at, type Step } from '../common/steps.ts';
 
 export interface SchemaChanges {
   readonly deleted: readonly Step[];

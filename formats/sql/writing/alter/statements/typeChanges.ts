@@ -8,7 +8,7 @@ import { describeSchema, describeType } from '../../describeTable.ts';
 import { toNameKey } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Schema, Statement } from '../../sqlObjects.ts';
-import { at, type Step } from './steps.ts';
+import { at, type Step } from '../common/steps.ts';
 
 /** The changes of user-defined types. Each schema has those that its tables use. */
 export interface TypeChanges {

@@ -12,9 +12,10 @@ import type { Change, DdlJob } from '../../provider.ts';
 import type { SqlView } from '../../sqlObjects.ts';
 import { renameInQueries } from '../../renameInQueries.ts';
 import { createViewDdl } from '../../statements.ts';
-import type { Jobs } from '../change/jobs.ts';
-import { asComments, at, type Step } from './steps.ts';
-import { planViews, type Surroundings, type ViewPlan, writePlainly } from './viewStates.ts';
+import type { Jobs } from '../common/jobs.ts';
+import { asComments, at, type Step } from '../common/steps.ts';
+import { writePlainly } from '../common/plainView.ts';
+import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
 
 export interface ViewChanges {
   readonly drop: readonly Step[];

@@ -14,7 +14,8 @@ import type { SchemaObject, SqlView } from '../../sqlObjects.ts';
 import { countColumns, findUsedColumns } from '../../queries.ts';
 import { createViewDdl } from '../../statements.ts';
 import type { TablesInChange } from '../tables/changeTables.ts';
-import type { Jobs } from '../change/jobs.ts';
+import type { Jobs } from '../common/jobs.ts';
+import { writePlainly } from '../common/plainView.ts';
 import { findLostNames } from '../change/lostNames.ts';
 import { nameFully } from '../../order.ts';
 
@@ -51,7 +52,7 @@ const noFacts: Facts = { missing: [], isInTheWay: false };
 
 export type Surroundings = Pick<TablesInChange, 'isInTheWay' | 'hasOtherColumns' | 'lacksColumns' | 'changesLate'>;
 
-export interface ViewsInChange {
+interface ViewsInChange {
   readonly jobs: Jobs;
   readonly delta: Delta;
   /** Each behind those that it reads. */
@@ -207,13 +208,6 @@ const withoutNotes = (view: SqlView): SqlView => ({
   properties: { ...view.properties, description: '', secure: false },
   columns: view.columns.map((column) => ({ ...column, description: '' })),
 });
-
-/** Options that only matter when a view is created don't count as a difference. */
-export const writePlainly = (job: DdlJob, view: SqlView): string =>
-  createViewDdl(
-    { ...job, warn: () => undefined },
-    { ...view, properties: { ...view.properties, ifNotExist: false, orReplace: false, copyGrants: false } },
-  );
 
 /** Creates a function that tells whether a view can stay where it is. */
 const createPlaceCheck = ({ jobs: { standing, present }, delta }: ViewsInChange) => {

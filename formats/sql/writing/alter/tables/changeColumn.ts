@@ -6,9 +6,9 @@ import { isActive } from '../../lists.ts';
 import { nameFully } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
-import { type ColumnPair, isComputedAnew, isNarrowed } from './columnPairs.ts';
+import { type ColumnPair, isComputedAnew, isNarrowed } from '../common/columnPairs.ts';
 import { leaveOut } from '../../providers/common.ts';
-import { asComments } from '../statements/steps.ts';
+import { asComments } from '../common/steps.ts';
 
 /** Changes or adds a column. By then, its new name is free. */
 export const changeColumn = (job: DdlJob, pair: ColumnPair, table: Table): readonly Change[] => {

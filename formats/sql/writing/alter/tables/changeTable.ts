@@ -6,12 +6,12 @@ import { isActive } from '../../lists.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import { changeColumn } from './changeColumn.ts';
-import { getExpression, isToBeStored } from './columnPairs.ts';
+import { getExpression, isToBeStored } from '../common/columnPairs.ts';
 import { changeHeld, type HeldChanges } from './heldChanges.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, listColumnsAfter, planColumns } from './planColumns.ts';
 import { leaveOut } from '../../providers/common.ts';
-import { asComments } from '../statements/steps.ts';
+import { asComments } from '../common/steps.ts';
 import { changeOptions, withFixedOptions } from './tableOptions.ts';
 
 /** A table that both models have. */

@@ -8,9 +8,9 @@ import { sortByNames, toNameKey, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { SchemaObject, SqlView } from '../../sqlObjects.ts';
 import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
-import { listConstraintNames } from '../statements/constraintNames.ts';
+import { listConstraintNames } from '../common/constraintNames.ts';
 import { findHeldColumns } from './heldColumns.ts';
-import { describeOne, findEntity, type Jobs } from '../change/jobs.ts';
+import { describeOne, findEntity, type Jobs } from '../common/jobs.ts';
 import { withStandingNames } from './withStandingNames.ts';
 
 interface SortedTables {

@@ -2,7 +2,7 @@ import { findNames } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { Table } from '../../sqlObjects.ts';
-import { type ColumnPair, getExpression, isComputedAnew } from './columnPairs.ts';
+import { type ColumnPair, getExpression, isComputedAnew } from '../common/columnPairs.ts';
 
 // The reasons why keys, views or computed columns that use a column have to be removed for a while.
 

@@ -1,7 +1,7 @@
 import type { Column, Table } from '../../sqlObjects.ts';
 import type { Versions } from '../../../../delta/delta.ts';
-import { listColumnsOf } from '../between/betweenKeys.ts';
-import type { Jobs } from '../change/jobs.ts';
+import { listColumnsOf } from '../common/keyColumns.ts';
+import type { Jobs } from '../common/jobs.ts';
 
 /** Creates a function that tells whether keys use a column of a table, before or after the update. */
 export const findHeldColumns = ({ old, present }: Jobs) => {

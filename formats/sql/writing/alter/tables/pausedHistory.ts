@@ -5,7 +5,7 @@ import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, HistoryTable } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
-import { type ColumnPair, getExpression, isComputedAnew, isToBeStored } from './columnPairs.ts';
+import { type ColumnPair, getExpression, isComputedAnew, isToBeStored } from '../common/columnPairs.ts';
 import type { HeldChanges } from './heldChanges.ts';
 import type { ColumnPlan } from './planColumns.ts';
 import { nameFully } from '../../order.ts';

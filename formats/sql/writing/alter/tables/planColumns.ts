@@ -18,7 +18,7 @@ import {
   needsValues,
   pairColumns,
   withoutType,
-} from './columnPairs.ts';
+} from '../common/columnPairs.ts';
 
 /** The planned changes of columns. All names are in small letters. */
 export interface ColumnPlan {

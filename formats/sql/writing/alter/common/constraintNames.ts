@@ -3,7 +3,7 @@ import type { Id } from '../../../../../model/ids.ts';
 import { isActive } from '../../lists.ts';
 import { toNameKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
-import { describeOne, findKey } from '../change/jobs.ts';
+import { describeOne, findKey } from './jobs.ts';
 
 /** The names of all keys and checks of these tables, and of all foreign keys, each with the id of its owner. */
 export const listConstraints = (

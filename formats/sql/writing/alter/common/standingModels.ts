@@ -8,7 +8,7 @@ import type { Model } from '../../../../../model/model.ts';
 import { omit, pick } from '../../../../../model/objects.ts';
 import { nameKeys } from '../../../../../model/propertyRoles.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../../../modelling/items/idToNames.ts';
-import { freeDefaultNames } from '../statements/heldDefaults.ts';
+import { freeDefaultNames } from './defaultNames.ts';
 
 /** The old model in the states of the database during a script. */
 export interface StandingModels {
