@@ -8,14 +8,12 @@ import { mapList, without } from '../../../../../model/lists.ts';
 import type { Model } from '../../../../../model/model.ts';
 import { getLostNames, withNote } from '../../../../../model/systemData.ts';
 import type { View } from '../../../../../model/view.ts';
-import { omit } from '../../../../../model/objects.ts';
 import { convertReferenceToAttribute } from '../../../../../modelling/convert/references.ts';
-import { getNameInDatabase, nameInSmallLetters } from '../../../../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../../../../modelling/items/idToNames.ts';
 import { isReference } from '../../../../../modelling/navigation.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { indexUsers } from '../../../../delta/definitionUse.ts';
 import { type Delta, replaceVersion, sortChanges } from '../../../../delta/delta.ts';
-import { findFreeName, getTakenNames } from '../../../../delta/madeUpNames.ts';
 import { sortByNames, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { ForeignKey, SchemaObject } from '../../sqlObjects.ts';
@@ -25,6 +23,7 @@ import { findBetweenViews, isUntouched } from './betweenViews.ts';
 import { sortTables } from '../tables/changeTables.ts';
 import { freeNamesBetween } from './freedNames.ts';
 import { describeOne, type Jobs } from '../common/jobs.ts';
+import { freeSchemaNames } from '../common/standingModels.ts';
 import { keepRefusedTypes } from '../change/joinedTypes.ts';
 import type { PreparedChange } from '../change/prepareChange.ts';
 
@@ -81,7 +80,8 @@ const findBetween = (jobs: Jobs, delta: Delta) => {
     isItemActivated(bucket) || !isItemActivated(indexById(delta.old.buckets).get(bucket.id) ?? bucket)
       ? bucket
       : { ...bucket, isActivated: true };
-  const buckets = [...mapList(jobs.present.model.buckets ?? [], keepActive), ...keepContainers(delta)];
+  const deleted = sortChanges(delta.containers).deleted.map(freeSchemaNames(delta.new));
+  const buckets = [...mapList(jobs.present.model.buckets ?? [], keepActive), ...deleted];
   const settleTables = createTables(jobs, delta);
   const needed = new Map<Id, NeededOfTable>();
   for (;;) {
@@ -107,19 +107,6 @@ const findBetween = (jobs: Jobs, delta: Delta) => {
     const between = findBetweenViews(jobs, delta, { ...jobs.present, model: joined }, tables);
     return { between, needing: [...needing.values()] };
   }
-};
-
-/** The deleted schemas. They no longer have names that others need. */
-const keepContainers = ({ containers, new: present }: Delta): readonly Container[] => {
-  const taken = new Set(present.buckets?.map(nameInSmallLetters));
-  return sortChanges(containers).deleted.map((bucket) =>
-    taken.has(nameInSmallLetters(bucket))
-      ? ({
-          ...omit(bucket, ['code']),
-          name: findFreeName(`deleted_${getNameInDatabase(bucket)}`, getTakenNames(present)),
-        } as Container)
-      : bucket,
-  );
 };
 
 export interface TablesBetween {

@@ -25,14 +25,7 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
   const { buckets = [], views = [] } = old;
   const collections = mapList(old.collections ?? [], freeDefaultNames(present));
   const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
-  const taken = new Set(present.buckets?.map(nameInSmallLetters));
-  const freeName = (bucket: Container): Container =>
-    !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
-      ? {
-          ...omit(bucket, ['code']),
-          name: findFreeName(`deleted_${getNameInDatabase(bucket)}`, getTakenNames(present)),
-        }
-      : bucket;
+  const freeName = freeSchemaNames(present);
   const standing = {
     ...old,
     collections,
@@ -48,6 +41,18 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
     standing,
     renamed: { ...standing, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
   };
+};
+
+/** Creates a function that gives a deleted schema another name if a new one needs its own. */
+export const freeSchemaNames = (present: Model): ((bucket: Container) => Container) => {
+  const taken = new Set(present.buckets?.map(nameInSmallLetters));
+  return (bucket) =>
+    !indexById(present.buckets).has(bucket.id) && taken.has(nameInSmallLetters(bucket))
+      ? {
+          ...omit(bucket, ['code']),
+          name: findFreeName(`deleted_${getNameInDatabase(bucket)}`, getTakenNames(present)),
+        }
+      : bucket;
 };
 
 const renameLike = <Item extends { readonly id: string }>(

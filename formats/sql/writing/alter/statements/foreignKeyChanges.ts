@@ -8,7 +8,7 @@ import { describeObject } from '../../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../../foreignKeys.ts';
 import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, StandingForeignKey } from '../../provider.ts';
-import type { Surroundings } from './foreignKeyEnds.ts';
+import type { KeySurroundings } from './foreignKeyEnds.ts';
 import { type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
 import { findKey, type Jobs } from '../common/jobs.ts';
 import { leaveOut } from '../../providers/common.ts';
@@ -19,7 +19,7 @@ export interface ForeignKeyChanges {
   readonly add: readonly Step[];
 }
 
-export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ForeignKeyChanges => {
+export const changeForeignKeys = (jobs: Jobs, delta: Delta, surroundings: KeySurroundings): ForeignKeyChanges => {
   const { present } = jobs;
   const findPlan = planForeignKeys(jobs, delta, surroundings);
   const plan = (relationship: RelationshipRecord): Planned => ({ relationship, ...findPlan(relationship.id) });

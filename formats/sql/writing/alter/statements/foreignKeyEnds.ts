@@ -7,14 +7,14 @@ import type { TablesInChange } from '../tables/changeTables.ts';
 import type { Jobs } from '../common/jobs.ts';
 import { toColumnsKey } from '../tables/heldChanges.ts';
 
-export interface Surroundings {
+export interface KeySurroundings {
   readonly tables: TablesInChange;
   readonly dropped: readonly Entity[];
   readonly created: readonly Entity[];
 }
 
 /** Answers questions about the tables and columns at both ends of a key. */
-export const examineEnds = (jobs: Jobs, { tables: { changes }, dropped }: Surroundings) => ({
+export const examineEnds = (jobs: Jobs, { tables: { changes }, dropped }: KeySurroundings) => ({
   isDropped: ({ id }: SchemaObject): boolean => indexById(dropped).has(id),
   /** Whether one of its columns or the referenced key changes. */
   isInTheWay: (key: ForeignKey): boolean => {

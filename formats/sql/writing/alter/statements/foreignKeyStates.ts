@@ -9,7 +9,7 @@ import { withoutSpelling } from '../../expressions.ts';
 import { listActiveNames } from '../../lists.ts';
 import type { DdlJob, StandingForeignKey } from '../../provider.ts';
 import type { ForeignKey } from '../../sqlObjects.ts';
-import { examineEnds, type Surroundings } from './foreignKeyEnds.ts';
+import { examineEnds, type KeySurroundings } from './foreignKeyEnds.ts';
 import { findKey, type Jobs } from '../common/jobs.ts';
 
 /** What becomes of a foreign key that the database has. */
@@ -40,7 +40,7 @@ export interface KeyPlan {
 }
 
 /** Decides for each foreign key, once, what the changes of its tables mean for it. */
-export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: Surroundings) => {
+export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: KeySurroundings) => {
   const { present } = jobs;
   const ends = examineEnds(jobs, surroundings);
 

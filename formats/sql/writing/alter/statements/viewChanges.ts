@@ -15,7 +15,7 @@ import { createViewDdl } from '../../statements.ts';
 import type { Jobs } from '../common/jobs.ts';
 import { asComments, at, type Step } from '../common/steps.ts';
 import { writePlainly } from '../common/plainView.ts';
-import { planViews, type Surroundings, type ViewPlan } from './viewStates.ts';
+import { planViews, type ViewPlan, type ViewSurroundings } from './viewStates.ts';
 
 export interface ViewChanges {
   readonly drop: readonly Step[];
@@ -26,7 +26,7 @@ export interface ViewChanges {
  * Changes views by creating them again, since they have no rows. Each is created after the views that it reads, and
  * dropped before them. If the new one has to wait, the old one comes back.
  */
-export const changeViews = (jobs: Jobs, delta: Delta, surroundings: Surroundings): ViewChanges => {
+export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurroundings): ViewChanges => {
   const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
   const standing = indexById(describeViews(jobs.standing, delta.views.old));
@@ -98,7 +98,7 @@ const runAlone = (change: Change): Change => ({ ...change, runsAlone: true });
  */
 const findLate = (
   views: readonly { readonly job: DdlJob; readonly view: SqlView }[],
-  { changesLate }: Surroundings,
+  { changesLate }: ViewSurroundings,
 ): ReadonlySet<Id> => {
   const late = new Set<Id>();
   for (const { job, view } of views) {

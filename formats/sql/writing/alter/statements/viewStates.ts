@@ -50,7 +50,7 @@ interface Facts {
 
 const noFacts: Facts = { missing: [], isInTheWay: false };
 
-export type Surroundings = Pick<TablesInChange, 'isInTheWay' | 'hasOtherColumns' | 'lacksColumns' | 'changesLate'>;
+export type ViewSurroundings = Pick<TablesInChange, 'isInTheWay' | 'hasOtherColumns' | 'lacksColumns' | 'changesLate'>;
 
 interface ViewsInChange {
   readonly jobs: Jobs;
@@ -60,7 +60,7 @@ interface ViewsInChange {
 }
 
 /** Decides for each view, once, what the changes of its tables and of other views mean for it. */
-export const planViews = (context: ViewsInChange, surroundings: Surroundings) => {
+export const planViews = (context: ViewsInChange, surroundings: ViewSurroundings) => {
   const known = readViews(context);
   const { before, now, uncertain, isSame, isOff } = known;
   const { getFacts, isAway } = findFacts(known, surroundings);
@@ -146,7 +146,7 @@ type OldView = KnownViews['before'] extends ReadonlyMap<Id, infer View> ? View :
 type NewView = KnownViews['now'] extends ReadonlyMap<Id, infer View> ? View : never;
 
 /** Each fact may depend on those of the views below and above. */
-const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: Surroundings) => {
+const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: ViewSurroundings) => {
   const facts = new Map<Id, Facts>();
   const getFacts = (id: Id): Facts => facts.get(id) ?? noFacts;
   const lacksNames = (id: Id): boolean => getFacts(id).missing.length > 0;
