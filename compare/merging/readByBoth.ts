@@ -231,11 +231,12 @@ interface NotedItem {
 
 /** A check without a name is known by what its source has said in it, whatever its columns are called now. */
 const pairNotedRows = (idMap: Record<Id, Id>, [own, other]: readonly [NotedItem, NotedItem]): void => {
-  const taken = new Set(Object.values(idMap));
   for (const [list, rows] of Object.entries(other.item)) {
-    const owns = listRows(getProperty(own.item, list)).filter(({ id }) => !taken.has(String(id)));
     const others = list === 'properties' ? [] : listRows(rows).filter(({ id }) => !Object.hasOwn(idMap, String(id)));
-    if (owns.length === 0 || others.length === 0) continue;
+    if (others.length === 0) continue;
+    const taken = new Set(listRows(rows).map(({ id }) => idMap[String(id)]));
+    const owns = listRows(getProperty(own.item, list)).filter(({ id }) => !taken.has(String(id)));
+    if (owns.length === 0) continue;
     const free = Map.groupBy(owns, (row) => printNoted(list, row, own.notes));
     for (const row of others) {
       const noted = printNoted(list, row, other.notes);

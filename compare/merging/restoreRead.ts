@@ -89,9 +89,11 @@ export const restoreRead = (restoring: Restoring): Model => {
 /** The known object with what both sides have read of it since, such as an index or another length of a column. */
 const addNews = (restoring: Restoring, item: TreeItem): TreeItem => {
   const places = getPlacesInSource(restoring, item.id);
+  const { left, right } = restoring.sides;
+  // What has gone with its object needn't be searched for in the whole model.
+  const holders = [left, right].filter((model) => getItemById(model, item.id));
   const update = <Known extends TreeItem>(known: Known): Known => {
-    const { left, right } = restoring.sides;
-    const versions = [left, right].flatMap((model) => getItemById(model, known.id) ?? []);
+    const versions = holders.flatMap((model) => getItemById(model, known.id) ?? []);
     const place = places.get(known.id);
     if (place === undefined || versions.every((version) => version === known)) return known;
     return retell({ ...restoring, places }, { known, versions }, { place, owner: item.id }) as Known;
