@@ -112,11 +112,13 @@ test('a schema of Db2 is one, however it is padded and spelt', async () => {
   expect(relationships).toMatchObject([{ dbName: 'S', childDbName: 'S' }]);
 });
 
-test('a type of Db2 is found in its schema, however that is padded', async () => {
-  const { tableList, userDefinedTypes } = await parse(
+test('types and queries of Db2 find what is in a schema, however that is padded', async () => {
+  const { tableList, userDefinedTypes, views } = await parse(
     'db2',
-    `CREATE DISTINCT TYPE "S       "."EURO" AS DECIMAL(9,2); CREATE TABLE s.t (a "S       "."EURO");`,
+    `CREATE DISTINCT TYPE "S       "."EURO" AS DECIMAL(9,2); CREATE TABLE s.t (a "S       "."EURO");
+     CREATE VIEW s.v AS SELECT "a b " FROM "S       ".t;`,
   );
+  expect(views).toMatchObject([{ asSelect: 'SELECT "a b " FROM "S".t' }]);
   expect(userDefinedTypes).toMatchObject([{ schemaName: 'S' }]);
   expect(tableList[0]?.tableContent.rows).toMatchObject([{ schema: 'S' }]);
 });

@@ -71,7 +71,8 @@ const getQuote = (dialect: WrittenDialect | undefined, table: SchemaNode) => (na
 };
 
 /**
- * Snowflake tells `"userId"` from `userId`, so names there only have quotes if they need them, or if their table is marked.
+ * Snowflake tells `"userId"` from `userId`, so names there only have quotes if they need them, or if their table is
+ * marked.
  */
 const needsQuotes = (dialect: WrittenDialect | undefined, name: string, table: SchemaNode): boolean =>
   !isPlainName(name) ||

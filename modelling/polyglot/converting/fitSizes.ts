@@ -14,8 +14,8 @@ import { indexFields } from '../../fieldIndex.ts';
 
 /**
  * Gives columns without a size the one that they would get from a script, and both ends of a key the same type. Those
- * that the derived model has taken before keep theirs, since its database has them like that, and new ones that refer to
- * them get it, too.
+ * that the derived model has taken before keep theirs, since its database has them like that, and new ones that refer
+ * to them get it, too.
  */
 export const fitSizes = (target: TargetConfigs, model: Model, former: readonly TreeItem[]): Model => {
   if (!getWrittenDialect(target)) return model;

@@ -36,9 +36,11 @@ export const withOneSpellingOfSchemas = (commands: readonly DdlCommand[]): reado
   const respell = (value: unknown): unknown => {
     if (Array.isArray(value)) return value.map(respell);
     if (!isRecord(value)) return value;
-    return mapValues(value, (part, keyword) =>
-      typeof part === 'string' && schemaKeywords.has(keyword) ? spell(part) : respell(part),
-    );
+    return mapValues(value, (part, keyword) => {
+      if (typeof part !== 'string') return respell(part);
+      if (queryKeywords.has(keyword)) return part.replace(paddedName, '"$1"');
+      return schemaKeywords.has(keyword) ? spell(part) : part;
+    });
   };
   return commands.map((command) => {
     const own = respell(command) as DdlCommand;
@@ -47,3 +49,7 @@ export const withOneSpellingOfSchemas = (commands: readonly DdlCommand[]): reado
 };
 
 const schemaKeywords: ReadonlySet<string> = new Set(['schemaName', 'schema', 'childDbName', 'parentDbName']);
+const queryKeywords: ReadonlySet<string> = new Set(['asSelect', 'selectStatement']);
+
+/** Blanks at the end of a name in quotes mean nothing to Db2. */
+const paddedName = /"([^"]*[^"\s])\s+"(?=\s*\.)/g;
