@@ -768,15 +768,18 @@ test('a property and a key can lead to another table, wherever the script create
   const target = buildTarget(mergePluginTrees(own, examplePluginTree));
   const store = (table: string) =>
     `CREATE AUXILIARY TABLE hr.photos_of_${table} IN db.ts STORES hr.${table} COLUMN photo;`;
-  const { parts, warnings } = await read(
+  const result = await read(
     target,
     'db2',
     `${store('emp')} ${store('lost')} CREATE TABLE hr.emp (id INTEGER, photo BLOB(1M));`,
   );
-  const [photos, lost, emp] = parts.collections!;
+  const { warnings } = result;
+  const model = await mergeFile(target, getEmptyModel(target), { path: 'a.sql', format: 'ddl', result });
+  const [photos, lost, emp] = model.collections!;
+  const column = emp!.properties![1]!.id;
   expect(photos).toMatchObject({
     auxiliaryBaseTable: emp!.id,
-    auxiliaryBaseColumn: [{ keyId: emp!.properties![1]!.id }],
+    auxiliaryBaseColumn: [{ keyId: column, path: [emp!.id, column] }],
   });
   expect(lost).toMatchObject({ auxiliaryBaseTable: '', auxiliaryBaseColumn: [] });
   expect(warnings?.map(({ message }) => message)).toEqual([

@@ -49,7 +49,9 @@ export const linkNamedTables = (target: TargetConfigs, entity: Entity, { findTab
       if (!table || typeof table === 'string') return [];
       const column = findColumn(table.properties ?? [], String(own['name']));
       if (!column) miss([containerName, entityName, own['name']]);
-      return column ? fitKeyPart(own, descriptor, () => column.id) : [];
+      const link = column && fitKeyPart(own, descriptor, () => column.id);
+      // Without its path, a key means a column of its own table.
+      return link ? { ...link, path: [table.id, column.id] } : [];
     };
     return mapPropertyByStructurePaths(changed, path, (parts) =>
       Array.isArray(parts) ? parts.flatMap(linkPart) : parts,
