@@ -196,7 +196,9 @@ const removeLostKeys = <Item extends TreeItem>(
   const isOwn = (id: Id): boolean => category === 'view' || indexFields(item).has(id);
   const change = (row: KeyRow): KeyRow | undefined => {
     if (!row.keyId) return row;
-    if (row.path ? !isThere(model, row.path) : !isKnown(row.keyId)) return undefined;
+    // A field that has moved to another entity is still there, but no longer one that this key can have.
+    const isElsewhere = category === 'collection' && row.path !== undefined && row.path[0] !== item.id;
+    if (isElsewhere || (row.path ? !isThere(model, row.path) : !isKnown(row.keyId))) return undefined;
     return former && !isOwn(row.keyId) ? keepMeaning(row, { model, former }, item.id) : row;
   };
   return changeShownItem(model, item, (each) => {

@@ -13,7 +13,7 @@ import { createWindowStore } from '../../store/store.ts';
 import { duplicateSelected } from '../items/pasteItems.ts';
 import { selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
 import { replaceByAttributes } from './addReferences.ts';
-import { moveUpField } from './moveFields.ts';
+import { cutPasteDroppedFields, moveUpField } from './moveFields.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { removeFields } from './removeFields.ts';
 
@@ -116,4 +116,16 @@ test('an index stays with its use of a definition, whatever comes before that', 
   expect(await readIndex()).toBe('"shipTo.city": 1');
   dispatch(removeFields({ paths: [['orders', 'shipTo']] }));
   expect(getProperty(getState().mainModel.collections?.[0], 'indexes')).toMatchObject([{ key: [] }]);
+});
+
+test('an index doesn’t follow a use of a definition into another entity', () => {
+  const address = field('address', 'document', { properties: [field('city', 'string')] });
+  const key = [{ keyId: 'number' }, { keyId: 'city', path: ['orders', 'billTo', 'address', 'city'] }];
+  const uses = [referTo('address', 'shipTo'), referTo('address', 'billTo')];
+  const orders = entity('orders', [field('number', 'string'), ...uses], { indexes: [{ id: 'i', name: 'i', key }] });
+  const types = { ...definitions, properties: [address] };
+  const { dispatch, getState } = open(modelOf([orders, entity('people', [])], { definitions: types }), mongoDbTarget);
+  dispatch(cutPasteDroppedFields({ paths: [['orders', 'billTo']], targetPath: ['people'], losses: 'known' }));
+  const indexes = getProperty(getState().mainModel.collections?.[0], 'indexes');
+  expect(indexes).toMatchObject([{ key: [{ keyId: 'number' }, { isLost: true }] }]);
 });
