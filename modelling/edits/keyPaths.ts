@@ -4,7 +4,8 @@ import type { Model } from '../../model/model.ts';
 import { isSamePath } from '../itemPaths.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
 import type { KeyRow } from '../keys/keyLinks.ts';
-import { isThere } from '../navigation.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { getItemByPath, isReference, isThere } from '../navigation.ts';
 import { resolveEntityReferenceDiff } from '../references/polyglot.ts';
 import { getParentPath } from './fieldTree.ts';
 
@@ -20,15 +21,24 @@ export const findKeyPath = (model: Model, entityId: Id, keyId: Id, path?: IdPath
 
 /**
  * A key with a mere id means the first use of a definition in its entity. Once another one stands before that, the key
- * gets the whole path to the field that it has meant.
+ * gets the whole path to the field that it has meant. Nothing comes back where that use has left the entity.
  */
 export const keepMeaning = (
   row: KeyRow,
   { model, former }: Record<'model' | 'former', Model>,
   entityId: Id,
-): KeyRow => {
+): KeyRow | undefined => {
   const { keyId } = row;
   if (!keyId || row.path) return row;
   const [before, now] = [former, model].map((each) => findKeyPath(each, entityId, keyId));
-  return before && now && !isSamePath(before, now) && isThere(model, before) ? { ...row, path: before } : row;
+  if (!before || !now || isSamePath(before, now)) return row;
+  if (isThere(model, before)) return { ...row, path: before };
+
+  const place = before.findIndex((_, index) => isReference(getItemByPath(former, before.slice(0, index + 1))));
+  const entity = indexById(model.collections).get(entityId);
+  const use = entity && indexFields(entity).get(before[place] ?? '');
+  if (place < 1 || isReference(entity)) return row;
+  const path = use && [...use.path, ...before.slice(place + 1)];
+  if (!path || !isThere(model, path)) return undefined;
+  return isSamePath(path, now) ? row : { ...row, path };
 };

@@ -118,14 +118,19 @@ test('an index stays with its use of a definition, whatever comes before that', 
   expect(getProperty(getState().mainModel.collections?.[0], 'indexes')).toMatchObject([{ key: [] }]);
 });
 
-test('an index doesn’t follow a use of a definition into another entity', () => {
+test.each([
+  ['a later use', 'billTo', { path: ['orders', 'billTo', 'address', 'city'] }, 'people', { isLost: true }],
+  ['the first use', 'shipTo', {}, 'people', { isLost: true }],
+  ['the first use', 'shipTo', {}, 'orders/parcel', { path: ['orders', 'parcel', 'shipTo', 'address', 'city'] }],
+])('an index on %s of a definition means no other one when %s (%o) goes to %s', (_, used, named, place, expected) => {
   const address = field('address', 'document', { properties: [field('city', 'string')] });
-  const key = [{ keyId: 'number' }, { keyId: 'city', path: ['orders', 'billTo', 'address', 'city'] }];
-  const uses = [referTo('address', 'shipTo'), referTo('address', 'billTo')];
+  const key = [{ keyId: 'number' }, { keyId: 'city', ...named }];
+  const parcel = field('parcel', 'document', { properties: [] });
+  const uses = [referTo('address', 'shipTo'), referTo('address', 'billTo'), parcel];
   const orders = entity('orders', [field('number', 'string'), ...uses], { indexes: [{ id: 'i', name: 'i', key }] });
   const types = { ...definitions, properties: [address] };
   const { dispatch, getState } = open(modelOf([orders, entity('people', [])], { definitions: types }), mongoDbTarget);
-  dispatch(cutPasteDroppedFields({ paths: [['orders', 'billTo']], targetPath: ['people'], losses: 'known' }));
+  dispatch(cutPasteDroppedFields({ paths: [['orders', used]], targetPath: place.split('/'), losses: 'known' }));
   const indexes = getProperty(getState().mainModel.collections?.[0], 'indexes');
-  expect(indexes).toMatchObject([{ key: [{ keyId: 'number' }, { isLost: true }] }]);
+  expect(indexes).toMatchObject([{ key: [{ keyId: 'number' }, expected] }]);
 });
