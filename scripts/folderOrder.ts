@@ -10,7 +10,7 @@ const belowFeatures = ['look', 'host', 'store', 'frame', 'editing', 'lifecycle']
 /** A format with an order of its own. The files beside these folders put them together. */
 const alterScripts = {
   path: 'formats/sql/writing/alter/',
-  order: ['common', 'change', 'tables', 'between', 'statements'],
+  order: ['common', 'change', 'tables', 'lossless', 'statements'],
 };
 
 export interface SourceFile {

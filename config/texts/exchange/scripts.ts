@@ -129,7 +129,7 @@ export const scriptsTexts = {
   SCRIPTS___STATEMENTS: 'Script',
   SCRIPTS___STEPS: 'Steps',
   SCRIPTS___NO_FOREIGN_KEY: 'The script leaves out the foreign key ${name}: ${reason}.',
-  SCRIPTS___STANDING_KEY: 'The foreign key ${name} stays as it is in the database, since the new one isn\'t finished: ${reason}.',
+  SCRIPTS___EXISTING_KEY: 'The foreign key ${name} stays as it is in the database, since the new one isn\'t finished: ${reason}.',
   SCRIPTS___KEY_WITHOUT_ACTION: 'The foreign key ${name} comes back without an action that it can\'t have any more: ${reason}.',
   SCRIPTS___KEYS_IN_THE_WAY: 'Some changes are comments here, although the next update script relies on them. They would remove these foreign keys for good: ${names}',
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',

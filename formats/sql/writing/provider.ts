@@ -158,15 +158,15 @@ interface Alteration {
   /** Adds a key or a check unless the table has it. One without a name is found by its columns. */
   readonly addMissingKey: (
     key: Constraint,
-    place: Pick<StandingConstraint, 'kind' | 'columns'>,
+    place: Pick<ExistingConstraint, 'kind' | 'columns'>,
     table: Table,
   ) => string;
-  readonly dropConstraint: (constraint: StandingConstraint, table: SchemaObject) => readonly Change[];
+  readonly dropConstraint: (constraint: ExistingConstraint, table: SchemaObject) => readonly Change[];
   /**
    * Whether the name is of the kind that the server makes up for a constraint without one. It stays when the table or a
    * column is renamed, and in some databases it differs in each copy.
    */
-  readonly isGeneratedName: (constraint: Pick<StandingConstraint, 'kind' | 'name'>) => boolean;
+  readonly isGeneratedName: (constraint: Pick<ExistingConstraint, 'kind' | 'name'>) => boolean;
   /** Drops a foreign key if the table has one of this name. */
   readonly dropPossibleKey: (name: string, table: SchemaObject) => readonly Change[];
   readonly dropIndex: (index: Index, table: SchemaObject) => readonly Change[];
@@ -263,9 +263,9 @@ export interface Sign {
   readonly isNew?: boolean;
 }
 
-export interface StandingForeignKey {
+export interface ExistingForeignKey {
   /** Without columns if only its name is known. */
-  readonly constraint: StandingConstraint;
+  readonly constraint: ExistingConstraint;
   readonly table: SchemaObject;
   readonly parentId: Id;
 }
@@ -279,7 +279,7 @@ export interface RefusedRows {
 }
 
 /** An existing constraint, with what is needed to find it. */
-export interface StandingConstraint extends Switched {
+export interface ExistingConstraint extends Switched {
   readonly kind: Key['keyType'] | 'CHECK' | 'FOREIGN KEY';
   /** Empty if the database generated one. */
   readonly name: string;

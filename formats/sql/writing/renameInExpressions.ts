@@ -96,8 +96,8 @@ const listNewNames = (before?: Entity, { properties = [] }: Partial<Entity> = {}
   const taken = new Set(properties.map((field) => nameInSmallLetters(field)));
   return new Map(
     properties.flatMap((field) => {
-      const standing = known.get(field.id);
-      const name = standing && nameInSmallLetters(standing);
+      const existing = known.get(field.id);
+      const name = existing && nameInSmallLetters(existing);
       return name && !taken.has(name) && hasOwnName(field, properties)
         ? [[name, getNameInDatabase(field)] as const]
         : [];

@@ -70,8 +70,8 @@ export interface Table extends SchemaObject {
   readonly indexes: readonly Index[];
   /** In small letters, names that a statement can't make up for the table or a column, beside those of its columns. */
   readonly takenNames?: readonly string[];
-  /** Whether keys or views use the column, before or after an update. */
-  readonly isHeld?: (column: Column) => boolean;
+  /** Whether keys use the column, before or after an update. */
+  readonly isUsedByKey?: (column: Column) => boolean;
   /** Finds the columns that a property of the table lists. */
   readonly findKeys: (list: unknown) => readonly KeyPart[];
 }

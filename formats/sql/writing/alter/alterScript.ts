@@ -51,12 +51,12 @@ const explainInOneLine = (change: Change): string =>
     .replaceAll(/^(?:-- )+/gm, '')
     .replaceAll(/\s+/g, ' ');
 
-const explainDeletions = (job: DdlJob, { running, offered, isHeldBack }: UpdatePlan): string => {
+const explainDeletions = (job: DdlJob, { running, offered, onlyOffersDeletions }: UpdatePlan): string => {
   const isDeleting = running.some(({ change }) => isActive(change) && change.losesData);
   if (isDeleting) return `${explainDrops(job)} ${getText('SCRIPTS___BEGINS_AGAIN')}`;
   return when(
     offered.some(({ change }) => isActive(change)),
-    isHeldBack ? getText('SCRIPTS___DELETES_AFTER_VALUES') : explainDrops(job, 'SCRIPTS___DELETES_IN_LINES'),
+    onlyOffersDeletions ? getText('SCRIPTS___DELETES_AFTER_VALUES') : explainDrops(job, 'SCRIPTS___DELETES_IN_LINES'),
   );
 };
 

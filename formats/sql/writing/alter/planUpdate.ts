@@ -4,7 +4,7 @@ import type { Delta } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
-import { findHalves } from './between/halves.ts';
+import { findHalves } from './lossless/halves.ts';
 import { type PreparedChange, prepareChange } from './change/prepareChange.ts';
 import { createJobs } from './common/jobs.ts';
 import type { JoinedColumn } from './change/joinedTypes.ts';
@@ -23,7 +23,7 @@ export interface UpdatePlan {
   /** Whether nothing would stop a second run. */
   readonly isOnce?: boolean;
   /** Whether deletions are only offered, although a person has asked for them, since others need values first. */
-  readonly isHeldBack?: boolean;
+  readonly onlyOffersDeletions?: boolean;
 }
 
 /**
@@ -39,7 +39,7 @@ export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<Prepare
     deletes && job.provider.undoesFailures ? planWhole(job, prepared, whole) : planHalves(job, prepared, deletes);
   return {
     ...plan,
-    isHeldBack: whole?.needsValues === true,
+    onlyOffersDeletions: whole?.needsValues === true,
     running: [...plan.running, ...explainJoined(prepared.joined)],
     note: prepared.note,
   };

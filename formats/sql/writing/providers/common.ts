@@ -6,7 +6,7 @@ import type { Versions } from '../../../delta/delta.ts';
 import { commentInline } from '../../../writing/comments.ts';
 import { inBrackets } from '../expressions.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
-import type { Change, ColumnDifference, DdlProvider, Difference, StandingConstraint } from '../provider.ts';
+import type { Change, ColumnDifference, DdlProvider, Difference, ExistingConstraint } from '../provider.ts';
 import type { Column, Schema, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, trimmedText } from '../values.ts';
 
@@ -134,7 +134,7 @@ export const awaitValues = (changes: readonly Change[]): readonly Change[] =>
  * generated another one. Other constraints are found by their columns.
  */
 export const hasCertainName = (
-  constraint: StandingConstraint,
+  constraint: ExistingConstraint,
   isGeneratedName: DdlProvider['isGeneratedName'],
 ): boolean => {
   const { kind, name } = constraint;

@@ -8,7 +8,7 @@ import { commentIfDeactivated, isActive, writeElements, writeKeyList } from '../
 import { readSelectList } from '../../views/selectList.ts';
 import { getDependentEntityNames } from '../queries.ts';
 import { nameFully } from '../order.ts';
-import type { Change, ColumnDifference, DdlProvider, StandingConstraint } from '../provider.ts';
+import type { Change, ColumnDifference, DdlProvider, ExistingConstraint } from '../provider.ts';
 import type { Column, Database, KeyPart, Schema, SchemaObject, SqlView, Statement, Table } from '../sqlObjects.ts';
 import { clause, joinFilled, oneOf, trimmedText, when, wordOf } from '../values.ts';
 import {
@@ -240,7 +240,7 @@ const alterColumn = (difference: ColumnDifference, table: Table): readonly Chang
   const name = quote(column.name);
   const isFilledOtherwise = differ(defaults) || old.isRequired !== column.isRequired;
   // A key would have to make room for that outside of the transaction.
-  const canResize = !defaults.old && table.isHeld?.(column) !== true && !holdsLess(types, 256);
+  const canResize = !defaults.old && table.isUsedByKey?.(column) !== true && !holdsLess(types, 256);
   const isResized = !isFilledOtherwise && canResize && [types.old, types.new].every(isText);
   const isNew = (differ(types) && !isResized) || isFilledOtherwise;
   const isReplaced = isNew && canReplace(column, table) && !isCounting(old);
@@ -357,7 +357,7 @@ const isGeneratedName: DdlProvider['isGeneratedName'] = ({ kind, name }) => endi
 
 const endings = { 'PRIMARY KEY': /_pkey\d*$/i, UNIQUE: /_key\d*$/i, 'FOREIGN KEY': /_fkey\d*$/i, CHECK: /_check\d*$/i };
 
-const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
+const dropConstraint = (constraint: ExistingConstraint, table: SchemaObject): readonly Change[] => {
   const start = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
   const statement = hasCertainName(constraint, isGeneratedName)
     ? `${start}${quote(constraint.name)};`
@@ -365,7 +365,7 @@ const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): re
   return changesOf([table, constraint], [statement], { isDrop: true });
 };
 
-const dropNameless = (constraint: StandingConstraint, table: SchemaObject, start: string): string =>
+const dropNameless = (constraint: ExistingConstraint, table: SchemaObject, start: string): string =>
   runForNameless(constraint, table, `EXECUTE ${quoteEscapedText(start)} || QUOTE_IDENT(made.name); END LOOP;`);
 
 const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
@@ -378,7 +378,7 @@ const addMissingKey: DdlProvider['addMissingKey'] = (key, place, table) => {
  * most queries inside of others, and the type that its lists have for names.
  */
 const runForNameless = (
-  { kind, name, columns }: StandingConstraint,
+  { kind, name, columns }: ExistingConstraint,
   table: SchemaObject,
   statements: string,
 ): string => {

@@ -9,7 +9,7 @@ import { isItemActivated } from '../../../writing/deactivated.ts';
 import { areAlike, holdsLess } from '../../../../modelling/columnTypes/narrowing.ts';
 import { endComment, findNames, inBrackets } from '../expressions.ts';
 import { isActive, writeElements, writeKeyList } from '../lists.ts';
-import { type Change, type ColumnDifference, type DdlProvider, type StandingConstraint } from '../provider.ts';
+import { type Change, type ColumnDifference, type DdlProvider, type ExistingConstraint } from '../provider.ts';
 import type {
   Column,
   Database,
@@ -302,9 +302,9 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
       ...table.columns.map(({ properties }) => {
         // Only one of the two tables may have its names in quotes.
         const { name } = known.get(properties.id) ?? { name: '' };
-        const standing = getName(name, old);
+        const existing = getName(name, old);
         const plain = getName(name, table);
-        return when(!isSameName(standing, plain), `ALTER TABLE ${to} RENAME COLUMN ${standing} TO ${plain};`);
+        return when(!isSameName(existing, plain), `ALTER TABLE ${to} RENAME COLUMN ${existing} TO ${plain};`);
       }),
       when(before !== description, commentOn(`TABLE ${to}`, description ?? '')),
     ],
@@ -313,18 +313,18 @@ const alterTable = ({ old, new: table }: Versions<Table>): readonly Change[] => 
 
 const alterOptions: DdlProvider['alterOptions'] = ({ old, new: table }) => {
   const start = `ALTER TABLE ${standard.getFullName(table)}`;
-  const [standing, clustering] = [old, table].map(writeClustering) as [string, string];
+  const [existing, clustering] = [old, table].map(writeClustering) as [string, string];
   const [before, retention] = [old, table].map(writeRetention) as [string, string];
   // The old key goes with one of its columns, so the new one has to wait for that.
   const kept = new Set(table.columns.map(({ name }) => name));
   const goesWithColumn = old.columns.some((column) => !kept.has(column.name) && isClustered(column, old));
-  const cluster = standing !== clustering && clustering ? `${start} ${clustering.trim()};` : '';
+  const cluster = existing !== clustering && clustering ? `${start} ${clustering.trim()};` : '';
   return [
     ...changesOf([table], [cluster]).map((change) => ({ ...change, losesData: goesWithColumn })),
     ...changesOf(
       [table],
       [
-        when(standing && !clustering && !goesWithColumn, `${start} DROP CLUSTERING KEY;`),
+        when(existing && !clustering && !goesWithColumn, `${start} DROP CLUSTERING KEY;`),
         when(
           before !== retention,
           `${start} ${retention ? `SET${retention.replace('\n', ' ')}` : 'UNSET DATA_RETENTION_TIME_IN_DAYS'};`,
@@ -347,7 +347,7 @@ const dropColumn: DdlProvider['dropColumn'] = (column, table) => {
 
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) => /^SYS_CONSTRAINT_[\da-f-]+$/i.test(name);
 
-const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
+const dropConstraint = (constraint: ExistingConstraint, table: SchemaObject): readonly Change[] => {
   const { kind, name, columns } = constraint;
   const list = when(kind !== 'PRIMARY KEY', ` (${columns.map((column) => getName(column, table)).join(', ')})`);
   // Nothing tells whether a key has its own name in quotes where its table has.

@@ -86,8 +86,8 @@ const findParted = ({ jobs, delta, isKept }: JoiningTypes, relationship: Relatio
  * The tables between the halves of an update, where the database has refused new types. So the second half knows which
  * foreign keys it can't add.
  */
-export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, between: Model): Model => {
-  const job = { ...jobs.present, model: between };
+export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, lossless: Model): Model => {
+  const job = { ...jobs.present, model: lossless };
   const changed = indexById(entities.new);
   const keep = (entity: Entity): Entity => {
     const known = indexById(indexById(old.collections).get(entity.id)?.properties);
@@ -100,7 +100,7 @@ export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, between: 
     });
     return properties === entity.properties ? entity : { ...entity, properties };
   };
-  return { ...between, collections: mapList(between.collections ?? [], keep) };
+  return { ...lossless, collections: mapList(lossless.collections ?? [], keep) };
 };
 
 const changesKeywords = (before: Field, now: Field, keywords = typeKeywords): boolean =>

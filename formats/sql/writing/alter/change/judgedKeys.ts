@@ -12,13 +12,13 @@ import { isItemActivated } from '../../../../writing/deactivated.ts';
 export const judgeKeys = (delta: Delta, dialect: string): Delta => {
   const judge = (
     { keyFaults, ...relationship }: RelationshipRecord,
-    standing?: RelationshipRecord,
+    existing?: RelationshipRecord,
   ): RelationshipRecord => {
     const fault = recordOrEmpty(ownValue(recordOrEmpty(keyFaults), dialect));
     const [reason, lostActions] = [textOf(fault['reason']), fault['lostActions']];
     if (!reason) return relationship;
-    return isTextList(lostActions) && standing && !standing.keyFault && isItemActivated(relationship)
-      ? withoutActions(standing, { reason, lostActions })
+    return isTextList(lostActions) && existing && !existing.keyFault && isItemActivated(relationship)
+      ? withoutActions(existing, { reason, lostActions })
       : { ...relationship, keyFault: { reason } };
   };
   const judged = mapObjects(delta, 'old', { relationships: (relationship) => judge(relationship) });

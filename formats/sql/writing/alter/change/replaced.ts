@@ -56,8 +56,8 @@ const findReplaced = (delta: Delta, before: ItemIndex<TreeItem>) => {
     if (replacedSchemas.has(String(item.bucketId))) return true;
     if (isActive(item)) return false;
     // The object neither moves nor gets another name.
-    const standing = before.get(item.id) ?? item;
-    return taken.has(getPlace(standing)) || goneSchemas.has(String(standing.bucketId));
+    const existing = before.get(item.id) ?? item;
+    return taken.has(getPlace(existing)) || goneSchemas.has(String(existing.bucketId));
   };
   return { isSchemaReplaced, isReplaced };
 };

@@ -16,23 +16,26 @@ export interface ColumnPair extends Partial<Versions<Column>> {
   readonly renamed?: Column | undefined;
 }
 
-/** A table that both models have: as it stands, with its new names, and as it is to be. */
+/** A table that both models have. */
 export interface TableStates {
-  readonly standing: Table;
+  /** As the database has it. Its schema has the new name already. */
+  readonly existing: Table;
+  /** The same with the new names of the table and its columns. */
   readonly renamed: Table;
+  /** As it is to be. */
   readonly table: Table;
 }
 
-export const pairColumns = ({ standing, renamed, table }: TableStates): readonly ColumnPair[] => {
-  const places = new Map(standing.columns.map(({ properties }, place) => [properties.id, place]));
+export const pairColumns = ({ existing, renamed, table }: TableStates): readonly ColumnPair[] => {
+  const places = new Map(existing.columns.map(({ properties }, place) => [properties.id, place]));
   const kept = new Set(table.columns.map(({ properties }) => properties.id));
   return [
-    ...standing.columns.flatMap((old) => (kept.has(old.properties.id) ? [] : { old })),
+    ...existing.columns.flatMap((old) => (kept.has(old.properties.id) ? [] : { old })),
     ...table.columns.map((column) => {
       const place = places.get(column.properties.id);
       return place === undefined
         ? { new: column }
-        : { old: standing.columns[place], renamed: renamed.columns[place], new: column };
+        : { old: existing.columns[place], renamed: renamed.columns[place], new: column };
     }),
   ];
 };

@@ -44,14 +44,14 @@ const getDefaultName = ({ default: value, defaultConstraintName }: Field): strin
   value === undefined || value === '' ? '' : trimmedText(defaultConstraintName);
 
 /** Renames these defaults in the database. */
-export const renameDefaults = (old: DdlJob, standing: DdlJob): readonly Step[] =>
-  (standing.model.collections ?? []).flatMap((entity) => {
+export const renameDefaults = (old: DdlJob, inNewSchemas: DdlJob): readonly Step[] =>
+  (inNewSchemas.model.collections ?? []).flatMap((entity) => {
     const before = indexById(indexById(old.model.collections).get(entity.id)?.properties);
-    const table = describeObject(standing, entity);
+    const table = describeObject(inNewSchemas, entity);
     return (entity.properties ?? []).flatMap((field) => {
       const names = { old: getDefaultName(before.get(field.id) ?? field), new: getDefaultName(field) };
       return names.old !== names.new && table.isActivated && isItemActivated(field)
-        ? at(table.schema, standing.provider.renameConstraint(names, table))
+        ? at(table.schema, inNewSchemas.provider.renameConstraint(names, table))
         : [];
     });
   });

@@ -9,13 +9,13 @@ import { describeForeignKey, describeTable } from '../../describeTable.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { ForeignKey, Table } from '../../sqlObjects.ts';
 import { renameInExpressions } from '../../renameInExpressions.ts';
-import { getStandingModels } from './standingModels.ts';
+import { getInterimModels } from './interimModels.ts';
 
 /** The states of the database during the script, each with a model that describes it. */
 export interface Jobs {
   readonly old: DdlJob;
   /** The state in which schemas have their new names. */
-  readonly standing: DdlJob;
+  readonly inNewSchemas: DdlJob;
   /** The state in which tables and columns have their new names, too. */
   readonly renamed: DdlJob;
   readonly present: DdlJob;
@@ -30,7 +30,7 @@ export const withSeparateKeys = (job: DdlJob): DdlJob => {
 
 export const createJobs = (given: DdlJob, delta: Delta): Jobs => {
   const job = withSeparateKeys(given);
-  const { standing, renamed } = getStandingModels(delta);
+  const { inNewSchemas, renamed } = getInterimModels(delta);
   const [before, now] = [indexById(delta.entities.old), indexById(delta.new.collections)];
   // Checks and computed columns that were removed for the change must come back with the new names.
   const rename = (entity: Entity): Entity =>
@@ -48,7 +48,7 @@ export const createJobs = (given: DdlJob, delta: Delta): Jobs => {
   const withModel = (model: Model): DdlJob => ({ ...state, model });
   return {
     old: withModel(delta.old),
-    standing: withModel(standing),
+    inNewSchemas: withModel(inNewSchemas),
     renamed: withModel(withRenamedExpressions(renamed)),
     present: withModel(withRenamedExpressions(delta.new)),
   };

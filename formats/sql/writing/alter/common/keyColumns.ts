@@ -28,8 +28,8 @@ export const joinsTypes = (
 };
 
 /** The column as it is then. Some databases don't change the type of one that they have. */
-export const findType = (jobs: Jobs, between: DdlJob, tableId: Id, id: Id): Field | undefined => {
-  const entity = indexById(between.model.collections).get(tableId);
+export const findType = (jobs: Jobs, state: DdlJob, tableId: Id, id: Id): Field | undefined => {
+  const entity = indexById(state.model.collections).get(tableId);
   if (!entity || entity.compMod) {
     const field = indexById(entity?.properties).get(id);
     return isReference(field) ? undefined : field;
@@ -38,10 +38,10 @@ export const findType = (jobs: Jobs, between: DdlJob, tableId: Id, id: Id): Fiel
     indexById(job.model.collections).has(tableId)
       ? describeOne(job, tableId).columns.find(({ properties }) => properties.id === id)
       : undefined;
-  const [old, column] = [find(jobs.renamed), find(between)];
+  const [old, column] = [find(jobs.renamed), find(state)];
   if (!old || !column || !isActive(old)) return column?.properties;
-  const table = describeOne(between, tableId);
-  const difference = between.provider.hydrateAlterColumn({ old, new: column }, table);
-  const isSame = difference.types.old === difference.types.new || changesType(between, difference, table);
+  const table = describeOne(state, tableId);
+  const difference = state.provider.hydrateAlterColumn({ old, new: column }, table);
+  const isSame = difference.types.old === difference.types.new || changesType(state, difference, table);
   return isSame ? column.properties : old.properties;
 };

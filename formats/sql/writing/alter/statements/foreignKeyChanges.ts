@@ -7,7 +7,7 @@ import type { Delta } from '../../../../delta/delta.ts';
 import { describeObject } from '../../describeTable.ts';
 import { explainUnfinishedKey, writeForeignKey } from '../../foreignKeys.ts';
 import { isActive } from '../../lists.ts';
-import type { Change, DdlJob, StandingForeignKey } from '../../provider.ts';
+import type { Change, DdlJob, ExistingForeignKey } from '../../provider.ts';
 import type { KeySurroundings } from './foreignKeyEnds.ts';
 import { type KeyPlan, planForeignKeys } from './foreignKeyStates.ts';
 import { findKey, type Jobs } from '../common/jobs.ts';
@@ -46,7 +46,7 @@ const dropExisting = (job: DdlJob, { state, existing }: KeyPlan): readonly Step[
 
 const drop = (
   { provider }: DdlJob,
-  key: StandingForeignKey,
+  key: ExistingForeignKey,
   mark = (changes: readonly Change[]) => changes,
 ): readonly Step[] => {
   const { constraint, table } = key;
@@ -57,7 +57,7 @@ const drop = (
 };
 
 /** If only its name is known, the database alone knows whether it has the key. */
-const mayBeMissing = (key: StandingForeignKey | undefined): boolean => key?.constraint.columns.length === 0;
+const mayBeMissing = (key: ExistingForeignKey | undefined): boolean => key?.constraint.columns.length === 0;
 
 const addSuccessor = (
   { old, present: job }: Jobs,
@@ -83,25 +83,25 @@ const commentsOnNeeds: Readonly<Partial<Record<KeyPlan['need'], TextKey>>> = {
 };
 
 /** Says why a relationship is no foreign key, and whether the existing one stays instead. */
-const explainFault = ({ standing, present }: Jobs, { relationship, state, fault }: Planned): readonly Step[] => {
+const explainFault = ({ inNewSchemas, present }: Jobs, { relationship, state, fault }: Planned): readonly Step[] => {
   // A table that is only created explains its own.
-  const child = indexById(standing.model.collections).get(relationship.childCollection ?? '');
+  const child = indexById(inNewSchemas.model.collections).get(relationship.childCollection ?? '');
   if (!child) return [];
   const isOldThere = fault !== undefined || relationship.keyFault?.lostActions !== undefined;
-  const reasons = isOldThere ? explainStandingKey(relationship) : explainUnfinishedKey(present, relationship);
+  const reasons = isOldThere ? explainExistingKey(relationship) : explainUnfinishedKey(present, relationship);
   const quiet = { ...present, warn: () => undefined };
   const next = findKey(present, relationship.id);
   const leftOut = next ? [writeForeignKey(quiet, next)] : explainUnfinishedKey(quiet, relationship);
   const afterDeletions =
     isOldThere && state !== 'stays' ? leftOut.map(({ statement }) => statement).join('\n') : undefined;
   return at(
-    describeObject(standing, child).schema,
+    describeObject(inNewSchemas, child).schema,
     reasons.map((change) => ({ ...change, afterDeletions })),
   );
 };
 
-const explainStandingKey = (relationship: RelationshipRecord): readonly Change[] => {
+const explainExistingKey = (relationship: RelationshipRecord): readonly Change[] => {
   const { reason = '', lostActions = [] } = relationship.keyFault ?? {};
-  const text = lostActions.length > 0 ? 'SCRIPTS___KEY_WITHOUT_ACTION' : 'SCRIPTS___STANDING_KEY';
+  const text = lostActions.length > 0 ? 'SCRIPTS___KEY_WITHOUT_ACTION' : 'SCRIPTS___EXISTING_KEY';
   return [{ statement: getText(text, { name: getNameInDatabase(relationship), reason }), isActivated: false }];
 };

@@ -5,7 +5,7 @@ import type { ForeignKey, SchemaObject } from '../../sqlObjects.ts';
 import { joinsTypes } from '../common/keyColumns.ts';
 import type { TablesInChange } from '../tables/changeTables.ts';
 import type { Jobs } from '../common/jobs.ts';
-import { toColumnsKey } from '../tables/heldChanges.ts';
+import { toColumnsKey } from '../tables/changeKeysAndIndexes.ts';
 
 export interface KeySurroundings {
   readonly tables: TablesInChange;

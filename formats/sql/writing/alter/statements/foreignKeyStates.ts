@@ -7,7 +7,7 @@ import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { describeObject, getKeyName } from '../../describeTable.ts';
 import { withoutSpelling } from '../../expressions.ts';
 import { listActiveNames } from '../../lists.ts';
-import type { DdlJob, StandingForeignKey } from '../../provider.ts';
+import type { DdlJob, ExistingForeignKey } from '../../provider.ts';
 import type { ForeignKey } from '../../sqlObjects.ts';
 import { examineEnds, type KeySurroundings } from './foreignKeyEnds.ts';
 import { findKey, type Jobs } from '../common/jobs.ts';
@@ -31,7 +31,7 @@ type Need = 'nothing' | 'the key of its parent' | 'equal types';
 export interface KeyPlan {
   readonly state: KeyState;
   /** The key that the database has, or may have, unless that stays. */
-  readonly existing?: StandingForeignKey | undefined;
+  readonly existing?: ExistingForeignKey | undefined;
   /** The key of the new model, unless the existing one stands for it. */
   readonly successor?: ForeignKey | undefined;
   readonly need: Need;
@@ -61,7 +61,7 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: KeySurro
     const { state, fault } = findStateOfExisting({ jobs, delta, ends }, { old, renamed, next, isInTheWay, need });
     if (state === 'stays') return { state, need: 'nothing', fault };
     // The old key stands for a half-finished one.
-    return { state, existing: describeStanding(old), need, ...(fault === undefined ? { successor: next } : { fault }) };
+    return { state, existing: describeExisting(old), need, ...(fault === undefined ? { successor: next } : { fault }) };
   });
 };
 
@@ -113,12 +113,12 @@ const isSameKey = (job: DdlJob, renamed: ForeignKey, next: ForeignKey): boolean 
   return (
     renamed.foreignTable.id === next.foreignTable.id &&
     renamed.primaryTable.id === next.primaryTable.id &&
-    write(renamed) === write(withStandingName(job, renamed, next))
+    write(renamed) === write(withExistingName(job, renamed, next))
   );
 };
 
 /** The key with the name of the existing one, if a server has made up one of the two names. */
-const withStandingName = ({ provider }: DdlJob, { name }: ForeignKey, key: ForeignKey): ForeignKey => {
+const withExistingName = ({ provider }: DdlJob, { name }: ForeignKey, key: ForeignKey): ForeignKey => {
   const names = [name, key.name];
   const isGenerated = (each: string): boolean => provider.isGeneratedName({ kind: 'FOREIGN KEY', name: each });
   const isOpen = names.some(isGenerated) && names.every((each) => isGenerated(each) || isDefaultRelationshipName(each));
@@ -140,7 +140,7 @@ const planLeftover = ({ old, present }: Jobs, id: Id): Pick<KeyPlan, 'state' | '
   return { state: 'goes', existing: { constraint, table: describeObject(old, child), parentId } };
 };
 
-const describeStanding = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): StandingForeignKey => ({
+const describeExisting = ({ name, foreignKey, foreignTable, primaryTable }: ForeignKey): ExistingForeignKey => ({
   constraint: { kind: 'FOREIGN KEY', name, columns: listActiveNames(foreignKey), isActivated: true },
   table: foreignTable,
   parentId: primaryTable.id,

@@ -36,7 +36,7 @@ export interface PlannedSteps {
 export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
   const jobs = createJobs(job, delta);
   const { created, dropped, changed: pairs } = sortTables(jobs, delta);
-  const types = changeTypes(jobs.standing, jobs.present, delta);
+  const types = changeTypes(jobs.inNewSchemas, jobs.present, delta);
   const tables = changeTables({ jobs, delta, pairs, remadeTypes: types.remade });
   const foreignKeys = changeForeignKeys(jobs, delta, { tables, dropped, created });
   const { changed } = tables;
@@ -52,25 +52,25 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
   });
 
   for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
-  const altered = changed.flatMap(({ standing, table, alter }) =>
-    at(table.schema.databaseName ? table.schema : standing.schema, alter),
+  const altered = changed.flatMap(({ existing, table, alter }) =>
+    at(table.schema.databaseName ? table.schema : existing.schema, alter),
   );
   const steps = [
     ...views.drop,
     ...foreignKeys.drop,
     ...schemas.deleted,
     ...schemas.changed,
-    ...renameDefaults(jobs.old, jobs.standing),
-    ...[...changed, ...freed].flatMap(({ standing, release }) => at(standing.schema, release)),
+    ...renameDefaults(jobs.old, jobs.inNewSchemas),
+    ...[...changed, ...freed].flatMap(({ existing, release }) => at(existing.schema, release)),
     ...dropped
       .filter(({ bucketId = '' }) => !emptied.has(bucketId))
-      .flatMap((entity) => drop(jobs.standing, entity, delta)),
+      .flatMap((entity) => drop(jobs.inNewSchemas, entity, delta)),
     ...types.change,
-    ...changed.flatMap(({ standing, freeName }) => at(standing.schema, freeName)),
+    ...changed.flatMap(({ existing, freeName }) => at(existing.schema, freeName)),
     ...altered,
     ...createTables({ ...job, model: delta.new, hasFunctions: true }, created, delta),
     ...changed.flatMap(({ table, constrain }) => at(table.schema, constrain)),
-    ...freed.flatMap(({ standing, constrain }) => at(standing.schema, constrain)),
+    ...freed.flatMap(({ existing, constrain }) => at(existing.schema, constrain)),
     ...foreignKeys.add,
     ...schemas.routines,
     ...views.create,

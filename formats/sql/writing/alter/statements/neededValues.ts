@@ -18,9 +18,9 @@ interface NeededValue {
  * before. One that can't take back what comes before it looks at the rows first.
  */
 export const requireValues = ({ old }: Jobs, { tables: { changed } }: PlannedSteps): readonly Step[] => {
-  const standing = indexById(old.model.collections);
+  const existing = indexById(old.model.collections);
   const found: readonly NeededValue[] = changed.flatMap(({ table, filledColumns }) =>
-    table.isActivated && standing.has(table.id) ? filledColumns.map((column) => ({ table, column })) : [],
+    table.isActivated && existing.has(table.id) ? filledColumns.map((column) => ({ table, column })) : [],
   );
   const write = (
     key: 'SCRIPTS___NEEDS_VALUES' | 'SCRIPTS___NEEDS_EMPTY_TABLE',

@@ -22,14 +22,14 @@ export interface SchemaChanges {
 
 /** @param empty drops the content of a schema, or tells that other changes do */
 export const changeSchemas = (
-  { old, standing, present }: Jobs,
+  { old, inNewSchemas, present }: Jobs,
   { containers }: Delta,
   empty: (container: Container) => readonly Step[] | 'is emptied later',
 ): SchemaChanges => {
   const { provider } = present;
   const { added, deleted, modified } = sortChanges(containers);
   const gone = deleted.map((container) => {
-    const names = { old: describeSchema(old, container.id), new: describeSchema(standing, container.id) };
+    const names = { old: describeSchema(old, container.id), new: describeSchema(inNewSchemas, container.id) };
     const isInTheWay = names.old.name !== names.new.name;
     const described = names.new;
     const schema = provider.hydrateDropDatabase(described);
@@ -40,21 +40,21 @@ export const changeSchemas = (
       drop: [...at(described, objects), ...(schema ? at(schema, provider.dropDatabase(schema)) : [])],
     };
   });
-  const standingPairs = modified.map(({ new: { id } }) => ({
+  const existing = modified.map(({ new: { id } }) => ({
     old: describeSchema(old, id),
-    standing: describeSchema(standing, id),
+    renamed: describeSchema(inNewSchemas, id),
     new: describeSchema(present, id),
   }));
   // The database only has what is activated.
   const isCreated = ({ old: before, new: schema }: Versions<Schema>): boolean => !isActive(before) && isActive(schema);
   const created = [
     ...added.map(({ id }) => describeSchema(present, id)),
-    ...standingPairs.filter(isCreated).map((pair) => pair.new),
+    ...existing.filter(isCreated).map((pair) => pair.new),
   ];
-  const changed = standingPairs.filter((pair) => !isCreated(pair));
+  const changed = existing.filter((pair) => !isCreated(pair));
   const objects = [
     ...created.flatMap((schema) => changeObjects(provider, schema)),
-    ...changed.flatMap((pair) => changeObjects(provider, pair.new, pair.standing)),
+    ...changed.flatMap((pair) => changeObjects(provider, pair.new, pair.renamed)),
   ];
 
   return {

@@ -23,9 +23,9 @@ export interface TypeChanges {
   readonly schemaIds: ReadonlySet<Id | undefined>;
 }
 
-export const changeTypes = (standing: DdlJob, present: DdlJob, delta: Delta): TypeChanges => {
+export const changeTypes = (inNewSchemas: DdlJob, present: DdlJob, delta: Delta): TypeChanges => {
   const { definitions, containers } = delta;
-  const before = listTypes(standing, definitions.old);
+  const before = listTypes(inNewSchemas, definitions.old);
   const now = listTypes(present, definitions.new);
   const remade = [...before].filter(([key, { statement }]) => now.has(key) && isOther(now.get(key), statement));
   const created = [...now].filter(([key, type]) => {

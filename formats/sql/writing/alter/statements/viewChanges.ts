@@ -29,14 +29,14 @@ export interface ViewChanges {
 export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurroundings): ViewChanges => {
   const before = describeViews(jobs.old, delta.views.old);
   const now = describeViews(jobs.present, delta.views.new);
-  const standing = indexById(describeViews(jobs.standing, delta.views.old));
+  const inNewSchemas = indexById(describeViews(jobs.inNewSchemas, delta.views.old));
   const context = { jobs, delta, views: { old: before, new: now } };
   const find = planViews(context, surroundings);
   const returning = before.filter(({ id }) => find(id).state === 'comes back');
   const jobOfReturning = returning.length > 0 ? createJobOfReturning(jobs, returning) : jobs.present;
   const returned = describeViews(jobOfReturning, delta.views.old).filter(({ id }) => indexById(returning).has(id));
 
-  const late = findLate(
+  const afterCommit = findViewsAfterCommit(
     [
       ...before.map((view) => ({ job: jobs.old, view })),
       ...now.map((view) => ({ job: jobs.present, view })),
@@ -45,7 +45,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurround
     surroundings,
   );
   const findInside =
-    late.size === 0
+    afterCommit.size === 0
       ? find
       : planViews(context, {
           ...surroundings,
@@ -57,7 +57,7 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurround
   const create = (view: SqlView): readonly Step[] => {
     // By then, the schema has its new name.
     const { state, alter } = find(view.id);
-    const old = state === 'is left to a person' && alter === undefined ? standing.get(view.id) : undefined;
+    const old = state === 'is left to a person' && alter === undefined ? inNewSchemas.get(view.id) : undefined;
     const dropped = old ? drop(old) : [];
     return at(view.schema, createSuccessor(jobs.present, { ...find(view.id), view, dropped }));
   };
@@ -65,11 +65,11 @@ export const changeViews = (jobs: Jobs, delta: Delta, surroundings: ViewSurround
   const remove = (view: SqlView): readonly Step[] => {
     if (isLeaving(findInside(view.id))) return at(view.schema, drop(view));
     // After the transaction, its schema has the new name.
-    const renamed = standing.get(view.id) ?? view;
+    const renamed = inNewSchemas.get(view.id) ?? view;
     return at(renamed.schema, drop(renamed).map(runAlone));
   };
   const place = ({ id }: SqlView, steps: readonly Step[]): readonly Step[] =>
-    late.has(id) ? steps.map((step) => ({ ...step, change: runAlone(step.change) })) : steps;
+    afterCommit.has(id) ? steps.map((step) => ({ ...step, change: runAlone(step.change) })) : steps;
   return {
     drop: [
       ...warnOfLostRights(now.filter((view) => isActive(view) && indexById(leaving).has(view.id))),
@@ -96,26 +96,27 @@ const runAlone = (change: Change): Change => ({ ...change, runsAlone: true });
  * database would refuse it.
  * @param views each behind those that it reads
  */
-const findLate = (
+const findViewsAfterCommit = (
   views: readonly { readonly job: DdlJob; readonly view: SqlView }[],
-  { changesLate }: ViewSurroundings,
+  { changesAfterCommit }: ViewSurroundings,
 ): ReadonlySet<Id> => {
-  const late = new Set<Id>();
+  const afterCommit = new Set<Id>();
   for (const { job, view } of views) {
     if (job.provider.holdsSources(view) === 'nothing') continue;
     const columns = findUsedColumns(writePlainly(job, view));
-    if (findSources(job, view).some((source) => late.has(source.id) || changesLate(source, columns))) late.add(view.id);
+    if (findSources(job, view).some((source) => afterCommit.has(source.id) || changesAfterCommit(source, columns)))
+      afterCommit.add(view.id);
   }
-  return late;
+  return afterCommit;
 };
 
 /** Old views can be created from it after all other changes. */
-const createJobOfReturning = ({ old, standing, present }: Jobs, returning: readonly SqlView[]): DdlJob => {
+const createJobOfReturning = ({ old, inNewSchemas, present }: Jobs, returning: readonly SqlView[]): DdlJob => {
   const own = indexById(returning);
   const isReturning = ({ id }: View): boolean => own.has(id);
   const views = [
     ...without(present.model.views ?? [], isReturning),
-    ...(standing.model.views ?? []).filter(isReturning),
+    ...(inNewSchemas.model.views ?? []).filter(isReturning),
   ];
   return { ...present, model: renameInQueries({ ...present.model, views }, old.model) };
 };

@@ -50,7 +50,10 @@ interface Facts {
 
 const noFacts: Facts = { missing: [], isInTheWay: false };
 
-export type ViewSurroundings = Pick<TablesInChange, 'isInTheWay' | 'hasOtherColumns' | 'lacksColumns' | 'changesLate'>;
+export type ViewSurroundings = Pick<
+  TablesInChange,
+  'isInTheWay' | 'hasOtherColumns' | 'lacksColumns' | 'changesAfterCommit'
+>;
 
 interface ViewsInChange {
   readonly jobs: Jobs;
@@ -99,13 +102,13 @@ export const planViews = (context: ViewsInChange, surroundings: ViewSurroundings
     const { missing, isInTheWay } = getFacts(id);
     const [old, wanted] = [before.get(id), now.get(id)?.view];
     const isReplaced = state === 'is left to a person' || state === 'goes' || missing.length > 0;
-    const isHeld = isInTheWay && (old?.isBound || old?.isOutOfPlace);
-    const canStand = isReplaced && !uncertain.has(id) && !isHeld && old && wanted && isActive(wanted);
+    const hasToGo = isInTheWay && (old?.isBound || old?.isOutOfPlace);
+    const canStay = isReplaced && !uncertain.has(id) && !hasToGo && old && wanted && isActive(wanted);
     return {
       state,
       missing,
       isGone: !wanted || missing.length > 0,
-      alter: canStand
+      alter: canStay
         ? alterInPlace(context.jobs, { old: old.view, new: wanted }, isInTheWay || missing.length > 0)
         : undefined,
     };
@@ -156,14 +159,14 @@ const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: Vie
   const isInTheWay = ({ view, statement, sources, usedColumns, ...old }: OldView): boolean => {
     // If its query has names that no longer exist, the view couldn't be created again.
     const showsAll = countColumns(statement) === undefined && !lacksNames(view.id);
-    const isHeldBy = (source: SchemaObject): boolean => {
-      const isHeld = surroundings.isInTheWay(source, view, usedColumns);
-      if (!before.has(source.id)) return isHeld || (showsAll && surroundings.hasOtherColumns(source));
+    const blocksSource = (source: SchemaObject): boolean => {
+      const isBlocking = surroundings.isInTheWay(source, view, usedColumns);
+      if (!before.has(source.id)) return isBlocking || (showsAll && surroundings.hasOtherColumns(source));
       if (!old.isBound && !showsAll) return false;
       const isStaying = lacksNames(source.id) || isSame(source.id) || isOff(source.id);
-      return !isStaying || getFacts(source.id).isInTheWay || isHeld;
+      return !isStaying || getFacts(source.id).isInTheWay || isBlocking;
     };
-    return old.isOutOfPlace || sources.some(isHeldBy);
+    return old.isOutOfPlace || sources.some(blocksSource);
   };
   const findMissing = ({ view, sources, lostNames }: NewView): readonly string[] => {
     const isMadeAnew = (id: Id): boolean => getFacts(id).isInTheWay || !isSame(id);
@@ -193,9 +196,13 @@ const findFacts = ({ before, now, isSame, isOff }: KnownViews, surroundings: Vie
  * Changes the view where it stands, if it keeps its name and the database can do that.
  * @param isWhole whether the statement has the query in any case
  */
-const alterInPlace = ({ standing, present }: Jobs, views: Versions<SqlView>, isWhole: boolean): string | undefined => {
-  const item = indexById(standing.model.views).get(views.old.id);
-  if (!item || nameFully(describeObject(standing, item)) !== nameFully(views.new)) return undefined;
+const alterInPlace = (
+  { inNewSchemas, present }: Jobs,
+  views: Versions<SqlView>,
+  isWhole: boolean,
+): string | undefined => {
+  const item = indexById(inNewSchemas.model.views).get(views.old.id);
+  if (!item || nameFully(describeObject(inNewSchemas, item)) !== nameFully(views.new)) return undefined;
   const [before, now] = [views.old, views.new].map((view) => writePlainly(present, withoutNotes(view)));
   const needsQuery = isWhole || before !== now;
   const statement = present.provider.alterView(views, needsQuery);
@@ -210,17 +217,17 @@ const withoutNotes = (view: SqlView): SqlView => ({
 });
 
 /** Creates a function that tells whether a view can stay where it is. */
-const createPlaceCheck = ({ jobs: { standing, present }, delta }: ViewsInChange) => {
+const createPlaceCheck = ({ jobs: { inNewSchemas, present }, delta }: ViewsInChange) => {
   const { collections = [], views = [] } = present.model;
   const goneSchemas = indexById(sortChanges(delta.containers).deleted);
   const nameWholly = (job: DdlJob, item: TreeItem): string => nameFully(describeObject(job, item)).toLowerCase();
   const holders = new Map([...collections, ...views].map((item) => [nameWholly(present, item), item.id]));
   return (view: SqlView): { readonly isDisplaced: boolean; readonly isOutOfPlace: boolean } => {
-    const name = nameWholly(standing, view.properties);
+    const name = nameWholly(inNewSchemas, view.properties);
     // Another object will have its name.
     const isGone = goneSchemas.has(String(view.properties.bucketId));
     const isDisplaced = (holders.get(name) ?? view.id) !== view.id || isGone;
-    const holdsNames = standing.provider.holdsSources(view) === 'columns and names';
+    const holdsNames = inNewSchemas.provider.holdsSources(view) === 'columns and names';
     const isMoved = holdsNames && name !== nameFully(view).toLowerCase();
     return { isDisplaced, isOutOfPlace: isDisplaced || isMoved };
   };

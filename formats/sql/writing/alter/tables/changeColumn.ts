@@ -52,8 +52,8 @@ const commentOnColumn = ({ provider }: DdlJob, old: Column, column: Column, tabl
   const changed = [...alterable, ...provider.alterableOptionsOfColumns];
   const fixed = { ...omit(old.properties, changed), ...pick(column.properties, changed) } as Column['properties'];
   const definition = provider.convertColumnDefinition(column, table);
-  const standing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
-  if (withoutSpelling(standing) === withoutSpelling(definition)) return [];
+  const existing = provider.convertColumnDefinition({ ...column, properties: fixed }, table);
+  if (withoutSpelling(existing) === withoutSpelling(definition)) return [];
 
   return leaveOut('SCRIPTS___UNALTERABLE_COLUMN', `${nameFully(table)}: ${definition}`);
 };

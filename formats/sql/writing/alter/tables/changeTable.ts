@@ -6,8 +6,8 @@ import { isActive } from '../../lists.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import { changeColumn } from './changeColumn.ts';
-import { getExpression, isToBeStored } from '../common/columnPairs.ts';
-import { changeHeld, type HeldChanges } from './heldChanges.ts';
+import { getExpression, isToBeStored, type TableStates } from '../common/columnPairs.ts';
+import { changeKeysAndIndexes, type KeyAndIndexChanges } from './changeKeysAndIndexes.ts';
 import { pauseHistory } from './pausedHistory.ts';
 import { type ColumnPlan, listColumnsAfter, planColumns } from './planColumns.ts';
 import { leaveOut } from '../../providers/common.ts';
@@ -15,18 +15,13 @@ import { asComments } from '../common/steps.ts';
 import { changeOptions, withFixedOptions } from './tableOptions.ts';
 
 /** A table that both models have. */
-export interface ChangedTable {
-  /** The table in the database. Its schema has the new name already. */
-  readonly standing: Table;
+export interface ChangedTable extends TableStates {
   /** The name until the new one is free, if another table needs the old one first. */
   readonly interimName: string | undefined;
-  /** The same table with the new names of the table and its columns. */
-  readonly renamed: Table;
-  readonly table: Table;
 }
 
 /** The steps for a table. A script does each step for all tables before the next. */
-export interface TableChanges extends Pick<HeldChanges, 'awayKeys' | 'unfinishedKeys'> {
+export interface TableChanges extends Pick<KeyAndIndexChanges, 'awayKeys' | 'unfinishedKeys'> {
   /** Removes keys, checks and indexes that aren't to stay, or that use a column which is about to change. */
   readonly release: readonly Change[];
   /** Renames the table so that another one can have its name. */
@@ -42,7 +37,7 @@ export interface TableChanges extends Pick<HeldChanges, 'awayKeys' | 'unfinished
   /** Columns that no view may use while they change, by their old names in small letters. */
   readonly reshapedColumns: ReadonlySet<string>;
   /** The same for columns that only change after the transaction, by their old and new names. */
-  readonly lateColumns: ReadonlySet<string>;
+  readonly columnsAfterCommit: ReadonlySet<string>;
   /** The old names of columns that get other ones, in small letters. */
   readonly renamedColumns: ReadonlySet<string>;
   /** Whether the table gains or loses columns. A view that shows all columns has looked them up when it was created. */
@@ -52,29 +47,31 @@ export interface TableChanges extends Pick<HeldChanges, 'awayKeys' | 'unfinished
 export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: ReadonlySet<Id>): TableChanges => {
   const { provider } = job;
   const changed = { ...given, table: withFixedOptions(job, given) };
-  const { standing, table, interimName } = changed;
+  const { existing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
   const { lost, filled } = plan;
   const unfilled = new Set(provider.canRequireValues(table) ? [] : filled.map(({ name }) => name.toLowerCase()));
-  const held = changeHeld(job, changed, { ...plan, unfilled });
-  const waiting = interimName === undefined ? standing : { ...standing, name: interimName };
-  const work = { job, changed, plan, waiting };
+  const keys = changeKeysAndIndexes(job, changed, { ...plan, unfilled });
+  const interim = interimName === undefined ? existing : { ...existing, name: interimName };
+  const work = { job, changed, plan, interim };
 
   const mark = (listed: readonly Change[]): readonly Change[] =>
-    provider.changesAlone(standing) ? listed.map((change) => ({ ...change, runsAlone: true })) : listed;
+    provider.changesAlone(existing) ? listed.map((change) => ({ ...change, runsAlone: true })) : listed;
   const changes: TableChanges = {
-    release: mark(release(work, held.released)),
-    freeName: mark(provider.alterTable({ old: standing, new: waiting })),
+    release: mark(release(work, keys.released)),
+    freeName: mark(provider.alterTable({ old: existing, new: interim })),
     alter: mark([...remakeTable(work, alter(work)), ...changeOptions(job, given)]),
-    constrain: mark(constrain(work, held.constrained)),
+    constrain: mark(constrain(work, keys.constrained)),
     remadeColumns: plan.remade,
-    awayKeys: held.awayKeys,
-    unfinishedKeys: held.unfinishedKeys,
+    awayKeys: keys.awayKeys,
+    unfinishedKeys: keys.unfinishedKeys,
     lostColumns: lost,
     filledColumns: provider.canRequireValues(table) ? filled : [],
     reshapedColumns: new Set([...plan.reshaped].flatMap(({ old }) => old?.name.toLowerCase() ?? [])),
-    lateColumns: new Set(
-      [...plan.late].flatMap((pair) => [pair.old, pair.new].flatMap((column) => column?.name.toLowerCase() ?? [])),
+    columnsAfterCommit: new Set(
+      [...plan.afterCommit].flatMap((pair) =>
+        [pair.old, pair.new].flatMap((column) => column?.name.toLowerCase() ?? []),
+      ),
     ),
     renamedColumns: plan.renamed,
     hasOtherColumns:
@@ -84,7 +81,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
       ),
   };
   const changeHistory = (history: ChangedTable): TableChanges => changeTable(job, history, remadeTypes);
-  return pauseHistory({ job, changed, plan, released: held.released, changes, changeHistory });
+  return pauseHistory({ job, changed, plan, released: keys.released, changes, changeHistory });
 };
 
 interface TableWork {
@@ -92,38 +89,38 @@ interface TableWork {
   readonly changed: ChangedTable;
   readonly plan: ColumnPlan;
   /** The old table with the name that it has until it gets the new one. */
-  readonly waiting: Table;
+  readonly interim: Table;
 }
 
 /** Removes everything that uses columns which are about to change. */
 const release = (
-  { job: { provider }, changed: { standing }, plan: { columns, away } }: TableWork,
-  released: HeldChanges['released'],
+  { job: { provider }, changed: { existing }, plan: { columns, away } }: TableWork,
+  released: KeyAndIndexChanges['released'],
 ): readonly Change[] => [
   ...released.flatMap(({ drop }) => drop),
   ...[...away].flatMap((pair) => {
     if (!pair.old) return [];
     return pair.new && isToBeStored(pair)
-      ? provider.storeValues({ old: pair.old, new: pair.new }, standing)
-      : provider.dropColumn(pair.old, standing);
+      ? provider.storeValues({ old: pair.old, new: pair.new }, existing)
+      : provider.dropColumn(pair.old, existing);
   }),
   ...columns.flatMap(({ typed, old }) =>
-    typed && old ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, standing), standing) : [],
+    typed && old ? provider.alterColumn(provider.hydrateAlterColumn({ old: typed, new: old }, existing), existing) : [],
   ),
 ];
 
 /** A table can't lose its last column, so new ones come before old ones go, unless they take their names. */
 const alter = (work: TableWork): readonly Change[] => {
-  const { job, changed, plan, waiting } = work;
-  const { standing, table } = changed;
+  const { job, changed, plan, interim } = work;
+  const { existing, table } = changed;
   const { provider } = job;
-  const taken = new Set(standing.columns.map(({ name }) => name.toLowerCase()));
+  const taken = new Set(existing.columns.map(({ name }) => name.toLowerCase()));
   const isFree = ({ pair: { old, new: column } }: ColumnPlan['steps'][number]): boolean =>
     !old && column !== undefined && !getExpression(column) && !taken.has(column.name.toLowerCase());
   const change = ({ pair }: ColumnPlan['steps'][number]) =>
     commentOnLostColumns(work, changeColumn(job, pair, table), findNames(getExpression(pair.new)));
   return [
-    ...provider.alterTable({ old: waiting, new: table }),
+    ...provider.alterTable({ old: interim, new: table }),
     ...plan.steps.filter(isFree).flatMap(change),
     ...plan.columns.flatMap((pair) => (pair.old && !pair.new ? provider.dropColumn(pair.old, table) : [])),
     ...plan.steps.flatMap(({ detour }) =>
@@ -142,8 +139,8 @@ const remakeTable = ({ job, changed: { table }, plan }: TableWork, changes: read
 };
 
 /** Adds keys, checks and indexes, including those that were removed for the change. */
-const constrain = (work: TableWork, constrained: HeldChanges['constrained']): readonly Change[] =>
-  constrained.flatMap(({ held: { add, columns: names }, isLeft, replaced }) =>
+const constrain = (work: TableWork, constrained: KeyAndIndexChanges['constrained']): readonly Change[] =>
+  constrained.flatMap(({ item: { add, columns: names }, isLeft, replaced }) =>
     isLeft
       ? leaveOut('SCRIPTS___KEY_OF_EMPTY_COLUMNS', joinLines([...(replaced?.drop ?? []), add]))
       : commentOnLostColumns(work, [add], names),
@@ -156,7 +153,7 @@ const joinLines = (changes: readonly Change[]): string => changes.map(({ stateme
  * @param names the columns that the changes mention, in small letters
  */
 const commentOnLostColumns = (
-  { job, changed: { standing, table }, plan: { lost } }: TableWork,
+  { job, changed: { existing, table }, plan: { lost } }: TableWork,
   changes: readonly Change[],
   names: Iterable<string>,
 ): readonly Change[] => {
@@ -164,7 +161,7 @@ const commentOnLostColumns = (
   const present = new Map(table.columns.map((column) => [column.name.toLowerCase(), column]));
   // An index may use a computed column that wasn't added again.
   const used = new Set([...names].flatMap((name) => [name, ...findNames(getExpression(present.get(name)))]));
-  const missing = standing.columns.flatMap(({ name }) => {
+  const missing = existing.columns.flatMap(({ name }) => {
     const key = name.toLowerCase();
     return used.has(key) && lost.has(key) && !present.has(key) ? name : [];
   });

@@ -7,16 +7,17 @@ import { describeObject } from '../../describeTable.ts';
 import { sortByNames, toNameKey, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { SchemaObject, SqlView } from '../../sqlObjects.ts';
-import { type ChangedTable, changeTable, type TableChanges } from './changeTable.ts';
+import { changeTable, type TableChanges } from './changeTable.ts';
+import type { TableStates } from '../common/columnPairs.ts';
 import { listConstraintNames } from '../common/constraintNames.ts';
-import { findHeldColumns } from './heldColumns.ts';
+import { createKeyUseCheck } from './columnsUsedByKeys.ts';
 import { describeOne, findEntity, type Jobs } from '../common/jobs.ts';
-import { withStandingNames } from './withStandingNames.ts';
+import { withExistingNames } from './withExistingNames.ts';
 
 interface SortedTables {
   readonly created: readonly Entity[];
   readonly dropped: readonly Entity[];
-  readonly changed: readonly Omit<ChangedTable, 'interimName'>[];
+  readonly changed: readonly TableStates[];
 }
 
 /** Sorts tables by what happens to them. The database only has what is activated. */
@@ -35,7 +36,7 @@ export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
       ...(groups.dropped ?? []).map((each) => each.old),
     ],
     changed: (groups.changed ?? []).map(({ new: { id } }) => ({
-      standing: describeOne(jobs.standing, id),
+      existing: describeOne(jobs.inNewSchemas, id),
       renamed: describeOne(jobs.renamed, id),
       table: describeOne(jobs.present, id),
     })),
@@ -44,7 +45,7 @@ export const sortTables = (jobs: Jobs, { entities }: Delta): SortedTables => {
 
 export type TablesInChange = ReturnType<typeof changeTables>;
 
-interface StandingTables {
+interface ExistingTables {
   readonly jobs: Jobs;
   readonly delta: Delta;
   readonly pairs: SortedTables['changed'];
@@ -52,26 +53,26 @@ interface StandingTables {
 }
 
 /** All existing tables, each behind those whose names it will have. */
-export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables) => {
+export const changeTables = ({ jobs, delta, pairs, remadeTypes }: ExistingTables) => {
   const { present } = jobs;
   const getNames = (pair: (typeof pairs)[number]) => ({
-    old: toObjectKey(pair.standing),
+    old: toObjectKey(pair.existing),
     new: toObjectKey(pair.table),
   });
   const taken = listConstraintNames(present, present.model.collections);
   const madeUp = getTakenNames(present.model);
-  const findHeld = findHeldColumns(jobs);
+  const checkUse = createKeyUseCheck(jobs);
   const changed = sortByNames(pairs, getNames, madeUp).map(({ item: pair, interimName }) => {
-    const columns = [pair.standing, pair.table].flatMap((each) => each.columns);
+    const columns = [pair.existing, pair.table].flatMap((each) => each.columns);
     const takenNames = [...madeUp, ...columns.map(({ name }) => name.toLowerCase())];
-    const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.standing.schema.name, name));
+    const isNameTaken = (name: string): boolean => name !== '' && taken.has(toNameKey(pair.existing.schema.name, name));
     const item = {
-      standing: { ...pair.standing, takenNames },
+      existing: { ...pair.existing, takenNames },
       renamed: pair.renamed,
       table: {
-        ...withStandingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
+        ...withExistingNames(present.provider, { old: pair.renamed, table: pair.table }, isNameTaken),
         takenNames,
-        isHeld: findHeld({ old: pair.standing, new: pair.table }),
+        isUsedByKey: checkUse({ old: pair.existing, new: pair.table }),
       },
     };
     return { ...item, ...changeTable(present, { ...item, interimName }, remadeTypes) };
@@ -81,7 +82,7 @@ export const changeTables = ({ jobs, delta, pairs, remadeTypes }: StandingTables
 
 /** Answers questions about the tables while they change. */
 const examineTables = <Changed extends SortedTables['changed'][number] & TableChanges>(
-  { jobs: { old, standing, present }, delta }: Pick<StandingTables, 'jobs' | 'delta'>,
+  { jobs: { old, inNewSchemas, present }, delta }: Pick<ExistingTables, 'jobs' | 'delta'>,
   changed: readonly Changed[],
 ) => {
   const changes = new Map(changed.map((each) => [each.table.id, each]));
@@ -97,16 +98,16 @@ const examineTables = <Changed extends SortedTables['changed'][number] & TableCh
     usedColumns: ReadonlySet<string>,
     isInside = false,
   ): boolean => {
-    const held = old.provider.holdsSources(view);
-    if (held === 'nothing') return false;
+    const fixed = old.provider.holdsSources(view);
+    if (fixed === 'nothing') return false;
     const now = indexById(present.model.collections).get(table.id);
-    const names = [describeObject(standing, table.properties), ...(now ? [describeObject(present, now)] : [])];
-    const { reshapedColumns = [], renamedColumns = [], lateColumns = [] } = changes.get(table.id) ?? {};
-    if (held === 'columns and names' && names.some((each) => toObjectKey(each) !== toObjectKey(table))) return true;
+    const names = [describeObject(inNewSchemas, table.properties), ...(now ? [describeObject(present, now)] : [])];
+    const { reshapedColumns = [], renamedColumns = [], columnsAfterCommit = [] } = changes.get(table.id) ?? {};
+    if (fixed === 'columns and names' && names.some((each) => toObjectKey(each) !== toObjectKey(table))) return true;
     const columns = [
       ...reshapedColumns,
-      ...(isInside ? [] : lateColumns),
-      ...(held === 'columns and names' ? renamedColumns : []),
+      ...(isInside ? [] : columnsAfterCommit),
+      ...(fixed === 'columns and names' ? renamedColumns : []),
     ];
     return gone.has(table.id) || columns.some((name) => usedColumns.has(name) || usedColumns.has('*'));
   };
@@ -115,21 +116,21 @@ const examineTables = <Changed extends SortedTables['changed'][number] & TableCh
   const lacksColumns = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
     gone.has(id) || [...(changes.get(id)?.lostColumns ?? [])].some((name) => columns.has(name));
   /** Whether one of these columns only changes after the transaction. */
-  const changesLate = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
-    [...(changes.get(id)?.lateColumns ?? [])].some((name) => columns.has(name) || columns.has('*'));
-  return { changes, lacksColumns, isInTheWay, hasOtherColumns, changesLate };
+  const changesAfterCommit = ({ id }: SchemaObject, columns: ReadonlySet<string>): boolean =>
+    [...(changes.get(id)?.columnsAfterCommit ?? [])].some((name) => columns.has(name) || columns.has('*'));
+  return { changes, lacksColumns, isInTheWay, hasOtherColumns, changesAfterCommit };
 };
 
 /**
  * Replaces user-defined types by plain ones in a table that stays in the database, although the model doesn't have it.
  */
-export const replaceUserTypes = ({ standing: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
-  const standing = describeOne(job, id);
-  const columns = standing.columns.map((column) =>
+export const replaceUserTypes = ({ inNewSchemas: job, present }: Jobs, id: Id, types: ReadonlySet<Id>) => {
+  const existing = describeOne(job, id);
+  const columns = existing.columns.map((column) =>
     column.userType && types.has(column.userType.properties.id) ? { ...column, userType: undefined } : column,
   );
-  const isFree = columns.every((column, place) => column === standing.columns[place]);
-  const table = { ...standing, columns };
-  const changes = changeTable(present, { standing, renamed: standing, table, interimName: undefined }, types);
-  return { standing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
+  const isFree = columns.every((column, place) => column === existing.columns[place]);
+  const table = { ...existing, columns };
+  const changes = changeTable(present, { existing, renamed: existing, table, interimName: undefined }, types);
+  return { existing, release: isFree ? [] : changes.release, constrain: isFree ? [] : changes.constrain };
 };

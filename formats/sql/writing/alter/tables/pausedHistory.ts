@@ -5,8 +5,14 @@ import { isActive } from '../../lists.ts';
 import type { Change, DdlJob, HistoryTable } from '../../provider.ts';
 import type { Column, Table } from '../../sqlObjects.ts';
 import type { ChangedTable, TableChanges } from './changeTable.ts';
-import { type ColumnPair, getExpression, isComputedAnew, isToBeStored } from '../common/columnPairs.ts';
-import type { HeldChanges } from './heldChanges.ts';
+import {
+  type ColumnPair,
+  getExpression,
+  isComputedAnew,
+  isToBeStored,
+  type TableStates,
+} from '../common/columnPairs.ts';
+import type { KeyAndIndexChanges } from './changeKeysAndIndexes.ts';
 import type { ColumnPlan } from './planColumns.ts';
 import { nameFully } from '../../order.ts';
 
@@ -14,7 +20,7 @@ interface Pausing {
   readonly job: DdlJob;
   readonly changed: ChangedTable;
   readonly plan: ColumnPlan;
-  readonly released: HeldChanges['released'];
+  readonly released: KeyAndIndexChanges['released'];
   readonly changes: TableChanges;
   readonly changeHistory: (history: ChangedTable) => TableChanges;
 }
@@ -27,8 +33,8 @@ interface Pausing {
 export const pauseHistory = (pausing: Pausing): TableChanges => {
   const { job, changed, plan, released, changes } = pausing;
   const { provider } = job;
-  const { standing, renamed, table } = changed;
-  const history = provider.findHistory(standing);
+  const { existing, renamed, table } = changed;
+  const history = provider.findHistory(existing);
   const wanted = provider.findHistory(table);
   if (Boolean(history) !== Boolean(wanted)) return beginOrEndHistory(pausing, wanted);
   const isDemanded = ({ old, new: column }: ColumnPair): boolean =>
@@ -43,17 +49,17 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
     plan.pairs.some(isToBeStored);
   if (!history || !needsPause) return changes;
   if (!history.name) {
-    const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(standing) });
+    const reason = getText('SCRIPTS___KEEPS_HISTORY', { table: nameFully(existing) });
     return { ...changes, release: [{ statement: reason, isActivated: false }, ...changes.release] };
   }
   // To fill a column would otherwise count as a change of each row, and what was valid until then would be in no table.
   const isRefilled = plan.pairs.some(isToBeStored);
   const [endPeriod, beginPeriod] = isRefilled
-    ? [provider.dropPeriod({ old: standing, new: table }), provider.addPeriod({ old: renamed, new: table })]
+    ? [provider.dropPeriod({ old: existing, new: table }), provider.addPeriod({ old: renamed, new: table })]
     : [[], []];
   return {
     ...changes,
-    release: [...provider.switchHistory(standing, undefined, 'for now'), ...endPeriod, ...changes.release],
+    release: [...provider.switchHistory(existing, undefined, 'for now'), ...endPeriod, ...changes.release],
     alter: [...changes.alter, ...alterHistory(pausing, history)],
     constrain: [...changes.constrain, ...beginPeriod, ...provider.switchHistory(table, history, 'for now')],
   };
@@ -61,7 +67,7 @@ export const pauseHistory = (pausing: Pausing): TableChanges => {
 
 /** A history needs a key and a period, so it begins last and ends first. */
 const beginOrEndHistory = (
-  { job: { provider }, changed: { standing, renamed, table }, changes }: Pausing,
+  { job: { provider }, changed: { existing, renamed, table }, changes }: Pausing,
   history: HistoryTable | undefined,
 ): TableChanges => {
   const tables = { old: renamed, new: table };
@@ -71,8 +77,8 @@ const beginOrEndHistory = (
     return { ...changes, constrain: [...changes.constrain, ...begin] };
   }
   const end = [
-    ...provider.switchHistory(standing, undefined, 'for good'),
-    ...provider.dropPeriod({ old: standing, new: table }),
+    ...provider.switchHistory(existing, undefined, 'for good'),
+    ...provider.dropPeriod({ old: existing, new: table }),
   ];
   return { ...changes, release: [...end, ...changes.release] };
 };
@@ -91,7 +97,7 @@ const alterHistory = (
   { job: { provider }, changed, plan, changeHistory }: Pausing,
   history: HistoryTable,
 ): readonly Change[] => {
-  const { standing, renamed, table } = changed;
+  const { existing, renamed, table } = changed;
   const computed = plan.steps.filter(({ pair }) => comesComputed(pair));
   const stored = plan.pairs.filter(isToBeStored);
   const afterStoring = new Map(plan.columns.map((pair) => [pair.new?.properties.id, pair]));
@@ -112,7 +118,7 @@ const alterHistory = (
     });
     return describeHistory({ ...state, columns }, history, goneIds);
   };
-  const [before, underNewNames] = [describeBefore(standing, 'old'), describeBefore(renamed, 'renamed')];
+  const [before, underNewNames] = [describeBefore(existing, 'old'), describeBefore(renamed, 'renamed')];
   const wanted = describeHistory(table, history, computedIds);
   const filledBefore = new Set(
     before.columns.flatMap(({ isRequired, properties }) => (isRequired ? properties.id : [])),
@@ -126,17 +132,16 @@ const alterHistory = (
       filledBefore.has(column.properties.id) ? column : { ...column, isRequired: false },
     ),
   };
-  const change = (states: Pick<ChangedTable, 'standing' | 'renamed' | 'table'>): readonly Change[] =>
-    changeHistory({ ...states, interimName: undefined }).alter;
+  const change = (states: TableStates): readonly Change[] => changeHistory({ ...states, interimName: undefined }).alter;
 
   return [
-    ...gone.flatMap(({ old }) => (old ? provider.dropColumn(old, { ...standing, ...history }) : [])),
+    ...gone.flatMap(({ old }) => (old ? provider.dropColumn(old, { ...existing, ...history }) : [])),
     ...stored.flatMap(({ old, new: column }) =>
-      old && column ? provider.storeValues({ old, new: column }, { ...standing, ...history }) : [],
+      old && column ? provider.storeValues({ old, new: column }, { ...existing, ...history }) : [],
     ),
-    ...change({ standing: before, renamed: underNewNames, table: unfilled }),
+    ...change({ existing: before, renamed: underNewNames, table: unfilled }),
     ...demanded.flatMap((column) => provider.fillHistory(column, history)),
-    ...change({ standing: unfilled, renamed: unfilled, table: wanted }),
+    ...change({ existing: unfilled, renamed: unfilled, table: wanted }),
     ...computed.flatMap(({ pair }) => (pair.new ? provider.addToHistory(pair.new, table, history) : [])),
   ];
 };

@@ -37,7 +37,7 @@ export interface ColumnPlan {
   /** Columns that no view may use while they change. */
   readonly reshaped: ReadonlySet<ColumnPair>;
   /** Columns that only change after the transaction, and that no view may use then. */
-  readonly late: ReadonlySet<ColumnPair>;
+  readonly afterCommit: ReadonlySet<ColumnPair>;
   /** Old names of dropped columns. */
   readonly lost: ReadonlySet<string>;
   /** Old names of renamed columns. */
@@ -61,7 +61,7 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
   const reshapings = new Map(pairs.map((pair) => [pair, isSame(pair) ? 'none' : findReshaping(job, pair, table)]));
   const isReshaped = (pair: ColumnPair): boolean => (reshapings.get(pair) ?? 'none') !== 'none';
   // A new table has its texts in their new length.
-  const isLate = (pair: ColumnPair): boolean => !isRemade && reshapings.get(pair) === 'after the transaction';
+  const followsCommit = (pair: ColumnPair): boolean => !isRemade && reshapings.get(pair) === 'after the transaction';
   const retyped = new Set(
     pairs.flatMap((pair) => {
       const isAway = isMadeAnew ? pair.old !== undefined : holdsColumns && isReshaped(pair);
@@ -89,10 +89,10 @@ export const planColumns = (job: DdlJob, changed: ChangedTable, remadeTypes: Rea
     lengthened: new Set(nameNew(pairs.filter((pair) => reshapings.get(pair) === 'longer'))),
     reshaped: new Set(
       pairs.filter(
-        (pair) => pair.old && (isMadeAnew || !pair.new || away.has(pair) || (isReshaped(pair) && !isLate(pair))),
+        (pair) => pair.old && (isMadeAnew || !pair.new || away.has(pair) || (isReshaped(pair) && !followsCommit(pair))),
       ),
     ),
-    late: new Set(pairs.filter(isLate)),
+    afterCommit: new Set(pairs.filter(followsCommit)),
     lost: findLost(pairs),
     renamed: new Set(holdsColumns ? columns.flatMap(findRenamed) : []),
     filled: columns.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new ?? []) : [])),
@@ -103,7 +103,7 @@ const needsNewTable = (job: DdlJob, { table }: ChangedTable, pairs: readonly Col
   job.provider.holdsColumns === 'always' &&
   pairs.some((pair) => !isSame(pair) && changeColumn(job, pair, table).some((change) => change.needsNewTable));
 
-const changesSchema = ({ standing, table }: ChangedTable): boolean => standing.schema.name !== table.schema.name;
+const changesSchema = ({ existing, table }: ChangedTable): boolean => existing.schema.name !== table.schema.name;
 
 const findRenamed = ({ old, new: column }: ColumnPair): string | readonly [] =>
   old && column && old.name !== column.name ? old.name.toLowerCase() : [];

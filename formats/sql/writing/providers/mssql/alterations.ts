@@ -8,7 +8,7 @@ import {
   type ColumnDifference,
   type DdlProvider,
   type Difference,
-  type StandingConstraint,
+  type ExistingConstraint,
 } from '../../provider.ts';
 import type { Column, Index, Schema, SchemaObject, SqlView, Table } from '../../sqlObjects.ts';
 import { canConvertSilently } from '../../../../../modelling/columnTypes/narrowing.ts';
@@ -273,7 +273,7 @@ export const alterTable = ({ old, new: table }: Versions<Table>, write: Rename =
 const isGeneratedName: DdlProvider['isGeneratedName'] = ({ name }) =>
   /^(?:PK|UQ|FK|CK)__.+__(?:[\dA-F]{8}){1,2}$/.test(name);
 
-const dropConstraint = (constraint: StandingConstraint, table: SchemaObject): readonly Change[] => {
+const dropConstraint = (constraint: ExistingConstraint, table: SchemaObject): readonly Change[] => {
   const statement = `ALTER TABLE ${standard.getFullName(table)} DROP CONSTRAINT `;
   const isCertain = hasCertainName(constraint, isGeneratedName);
   const whole = isCertain ? statement + quote(constraint.name) : dropNameless(constraint, table, statement);
@@ -291,7 +291,7 @@ const dropPossibleKey: DdlProvider['dropPossibleKey'] = (name, table) =>
  * Drops a constraint with a generated name, which is found by its columns. Checks on the same columns can't be told
  * apart, so all of them are dropped.
  */
-const dropNameless = (constraint: StandingConstraint, table: SchemaObject, statement: string): string => {
+const dropNameless = (constraint: ExistingConstraint, table: SchemaObject, statement: string): string => {
   const { kind, name } = constraint;
   const preferred = when(name, ` ORDER BY IIF(k.name = ${quoteText(name)}, 0, 1)`);
   const found = `${quoteText(statement)} + QUOTENAME(k.name)`;
@@ -307,7 +307,7 @@ const dropNameless = (constraint: StandingConstraint, table: SchemaObject, state
 };
 
 /** The condition by which a row `k` of the server's lists is a constraint of this table on these columns. */
-const matchColumns = ({ kind, columns }: Pick<StandingConstraint, 'kind' | 'columns'>, table: SchemaObject): string => {
+const matchColumns = ({ kind, columns }: Pick<ExistingConstraint, 'kind' | 'columns'>, table: SchemaObject): string => {
   const { column, members, condition } = namelessOnes[kind];
   return `${isOfTable(table)}${condition}\nAND ${countColumns(columns, column, members)}`;
 };
@@ -342,7 +342,7 @@ const namelessOnes = {
     members: 'columns c WHERE c.object_id = k.parent_object_id AND CHARINDEX(QUOTENAME(c.name), k.definition) > 0',
     condition: ' AND k.is_system_named = 1',
   },
-} satisfies Record<StandingConstraint['kind'], object>;
+} satisfies Record<ExistingConstraint['kind'], object>;
 
 const dropIndex = (index: Index, owner: SchemaObject): readonly Change[] => {
   const [name, ownerName] = [quote(index.name), standard.getFullName(owner)];

@@ -41,11 +41,11 @@ const switchHistory: DdlProvider['switchHistory'] = (table, history, duration) =
 const addPeriod: DdlProvider['addPeriod'] = ({ old, new: table }) => {
   const alter = `ALTER TABLE ${standard.getFullName(table)}`;
   const parts = getPeriodColumns(table);
-  const standing = new Set(old.columns.map(({ properties }) => properties.id));
+  const existing = new Set(old.columns.map(({ properties }) => properties.id));
   const columns = parts.flatMap(({ name }) => table.columns.find((column) => column.name === name) ?? []);
   const statements = [
     ...columns.flatMap((column) =>
-      standing.has(column.properties.id) && !column.isRequired
+      existing.has(column.properties.id) && !column.isRequired
         ? `${alter} ALTER COLUMN ${quote(column.name)} ${getType(column, table.schema)} NOT NULL`
         : [],
     ),

@@ -1,11 +1,11 @@
 import type { DdlJob } from '../../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
-import { type Held, listHeld } from './held.ts';
+import { type KeyOrIndex, listKeysAndIndexes } from './keysAndIndexes.ts';
 import type { ColumnPlan } from './planColumns.ts';
 
-export interface HeldChanges {
+export interface KeyAndIndexChanges {
   /** Existing keys, checks and indexes that are removed, maybe only for a while. */
-  readonly released: readonly Held[];
+  readonly released: readonly KeyOrIndex[];
   /** Those that are added, or added again. */
   readonly constrained: readonly ConstrainedOne[];
   /** Keys to which no foreign key can refer for a while, by their columns. */
@@ -15,11 +15,11 @@ export interface HeldChanges {
 }
 
 interface ConstrainedOne {
-  readonly held: Held;
+  readonly item: KeyOrIndex;
   /** Whether a person first has to change by hand what it needs. */
   readonly isLeft: boolean;
   /** The existing one that it replaces, which stays until then. */
-  readonly replaced?: Held | undefined;
+  readonly replaced?: KeyOrIndex | undefined;
 }
 
 interface ColumnChanges extends Pick<ColumnPlan, 'remade' | 'lengthened' | 'lost' | 'renamed'> {
@@ -28,21 +28,25 @@ interface ColumnChanges extends Pick<ColumnPlan, 'remade' | 'lengthened' | 'lost
 }
 
 /** Changes keys, checks and indexes. Those that use a column which changes make room for that. */
-export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnChanges): HeldChanges => {
-  const standing = listHeld(job, changed.standing);
-  const wanted = listHeld(job, changed.table);
-  const isLeft = (held: Held): boolean =>
-    held.isActivated && held.isPrimaryKey && held.columns.some((name) => columns.unfilled.has(name));
+export const changeKeysAndIndexes = (
+  job: DdlJob,
+  changed: ChangedTable,
+  columns: ColumnChanges,
+): KeyAndIndexChanges => {
+  const existing = listKeysAndIndexes(job, changed.existing);
+  const wanted = listKeysAndIndexes(job, changed.table);
+  const isLeft = (item: KeyOrIndex): boolean =>
+    item.isActivated && item.isPrimaryKey && item.columns.some((name) => columns.unfilled.has(name));
   const future = new Set(wanted.map(describe));
-  const renamed = listHeld(job, changed.renamed);
+  const renamed = listKeysAndIndexes(job, changed.renamed);
   const old = renamed.flatMap((each, place) => {
     if (!each.isActivated) return [];
-    const standingOne = standing[place] ?? each;
+    const existingOne = existing[place] ?? each;
     const successor = wanted.find((other) => isSuccessor(other, each));
     const isAwaited = !future.has(describe(each)) && successor !== undefined && isLeft(successor);
     const isReplaced = !future.has(describe(each)) && !isAwaited;
-    const hasToGo = isInTheWay(each, standingOne, columns);
-    return { each, standingOne, successor, isAwaited, isAway: isReplaced || hasToGo };
+    const hasToGo = isInTheWay(each, existingOne, columns);
+    return { each, existingOne, successor, isAwaited, isAway: isReplaced || hasToGo };
   });
   // Checks on the same columns without names can only be removed together.
   const twins = new Set(old.flatMap(({ each, isAway }) => (isAway ? (each.twins ?? []) : [])));
@@ -51,40 +55,44 @@ export const changeHeld = (job: DdlJob, changed: ChangedTable, columns: ColumnCh
   const before = new Set(renamed.map(describe));
   const goes = new Set(away.map(({ each }) => describe(each)));
   // A table keeps its old key until it can have the next one.
-  const canReturn = ({ isAwaited, standingOne }: (typeof old)[number]): boolean =>
-    isAwaited && !standingOne.columns.some((name) => columns.lost.has(name));
-  const returning = away.filter(canReturn).map(({ each }) => ({ held: each, isLeft: false }));
-  const added = wanted.flatMap((held): ConstrainedOne | readonly ConstrainedOne[] => {
-    const text = describe(held);
+  const canReturn = ({ isAwaited, existingOne }: (typeof old)[number]): boolean =>
+    isAwaited && !existingOne.columns.some((name) => columns.lost.has(name));
+  const returning = away.filter(canReturn).map(({ each }) => ({ item: each, isLeft: false }));
+  const added = wanted.flatMap((item): ConstrainedOne | readonly ConstrainedOne[] => {
+    const text = describe(item);
     if (before.has(text) && !goes.has(text)) return [];
-    const predecessor = old.find((one) => one.isAwaited && one.successor === held);
-    return { held, isLeft: isLeft(held), replaced: predecessor?.each };
+    const predecessor = old.find((one) => one.isAwaited && one.successor === item);
+    return { item, isLeft: isLeft(item), replaced: predecessor?.each };
   });
   return {
-    released: away.map(({ standingOne }) => standingOne),
+    released: away.map(({ existingOne }) => existingOne),
     constrained: [...returning, ...added],
     awayKeys: new Set(away.flatMap(({ each }) => findReferable(each))),
-    unfinishedKeys: new Set(added.flatMap((one) => (one.isLeft ? findReferable(one.held) : []))),
+    unfinishedKeys: new Set(added.flatMap((one) => (one.isLeft ? findReferable(one.item) : []))),
   };
 };
 
 /** Whether it has to be removed while a column changes. */
-const isInTheWay = (each: Held, standingOne: Held, { remade, lengthened, lost, renamed }: ColumnChanges): boolean =>
+const isInTheWay = (
+  each: KeyOrIndex,
+  existingOne: KeyOrIndex,
+  { remade, lengthened, lost, renamed }: ColumnChanges,
+): boolean =>
   each.columns.some(
     (name) => remade.has(name) && (!lengthened.has(name) || each.isPrimaryKey || each.named.includes(name)),
   ) ||
-  standingOne.columns.some((name) => lost.has(name)) ||
-  standingOne.named.some((name) => renamed.has(name));
+  existingOne.columns.some((name) => lost.has(name)) ||
+  existingOne.named.some((name) => renamed.has(name));
 
-export const describe = ({ statement, isActivated }: Held): string => `${isActivated} ${statement}`;
+export const describe = ({ statement, isActivated }: KeyOrIndex): string => `${isActivated} ${statement}`;
 
-export const isSuccessor = (held: Held, old: Held): boolean =>
-  held.isActivated && ((held.isPrimaryKey && old.isPrimaryKey) || hasNameOf(held, old));
+export const isSuccessor = (item: KeyOrIndex, old: KeyOrIndex): boolean =>
+  item.isActivated && ((item.isPrimaryKey && old.isPrimaryKey) || hasNameOf(item, old));
 
-const hasNameOf = (held: Held, old: Held): boolean =>
-  old.name !== '' && held.name.toLowerCase() === old.name.toLowerCase();
+const hasNameOf = (item: KeyOrIndex, old: KeyOrIndex): boolean =>
+  old.name !== '' && item.name.toLowerCase() === old.name.toLowerCase();
 
-export const findReferable = ({ isActivated, referable }: Held): readonly string[] =>
+export const findReferable = ({ isActivated, referable }: KeyOrIndex): readonly string[] =>
   isActivated && referable ? [toColumnsKey(referable)] : [];
 
 export const toColumnsKey = (columns: readonly string[]): string =>

@@ -4,7 +4,7 @@ import type { Change, DdlJob } from '../../provider.ts';
 import type { Constraint, Index, Key, Properties, Table } from '../../sqlObjects.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
-export interface Held {
+export interface KeyOrIndex {
   /** Empty if the database generates one. */
   readonly name: string;
   /** The complete definition in one spelling: two with the same text are the same. */
@@ -25,15 +25,15 @@ export interface Held {
 }
 
 /** The list in which the model has it, and its row there. */
-export interface HeldRow {
+export interface PlaceInModel {
   readonly list: 'primaryKey' | 'uniqueKey' | 'chkConstr' | 'Indxs';
   readonly row: Properties;
 }
 
-export const listHeld = (job: DdlJob, table: Table): readonly (Held & HeldRow)[] => [
-  ...table.keys.map((key) => ({ ...holdKey(job, table, key), ...placeKey(key) })),
+export const listKeysAndIndexes = (job: DdlJob, table: Table): readonly (KeyOrIndex & PlaceInModel)[] => [
+  ...table.keys.map((key) => ({ ...describeKey(job, table, key), ...placeKey(key) })),
   ...table.checks.map((check) => ({
-    ...holdConstraint(job, table, {
+    ...describeConstraint(job, table, {
       kind: 'CHECK',
       constraint: job.provider.createCheckConstraint(check, table),
       columns: [...findNames(check.expression)],
@@ -42,19 +42,19 @@ export const listHeld = (job: DdlJob, table: Table): readonly (Held & HeldRow)[]
     row: check.properties,
   })),
   ...table.indexes
-    .map((index) => ({ ...holdIndex(job, table, index), list: 'Indxs' as const, row: index.properties }))
+    .map((index) => ({ ...describeIndex(job, table, index), list: 'Indxs' as const, row: index.properties }))
     .filter(({ statement }) => statement !== ''),
 ];
 
-const placeKey = ({ keyType, properties: row }: Key): HeldRow => ({
+const placeKey = ({ keyType, properties: row }: Key): PlaceInModel => ({
   list: keyType === 'PRIMARY KEY' ? 'primaryKey' : 'uniqueKey',
   row,
 });
 
-const holdKey = (job: DdlJob, table: Table, key: Key): Held => {
+const describeKey = (job: DdlJob, table: Table, key: Key): KeyOrIndex => {
   const columns = key.parts.map(({ name }) => name);
   const keys = listActiveNames(key.parts);
-  return holdConstraint(job, table, {
+  return describeConstraint(job, table, {
     kind: key.keyType,
     constraint: job.provider.createKeyConstraint(key, table),
     identity: job.provider.createKeyConstraint(withDefaults(key), table).statement,
@@ -70,7 +70,7 @@ const holdKey = (job: DdlJob, table: Table, key: Key): Held => {
 const withDefaults = (key: Key): Key =>
   key.keyType === 'PRIMARY KEY' ? { ...key, properties: { clustered: true, ...key.properties } } : key;
 
-interface HeldConstraint {
+interface ConstraintOfTable {
   readonly kind: Key['keyType'] | 'CHECK';
   readonly constraint: Constraint;
   /** A more complete text than the statement, where that may leave something out. */
@@ -80,11 +80,11 @@ interface HeldConstraint {
   readonly members?: readonly string[];
 }
 
-const holdConstraint = (
+const describeConstraint = (
   { provider }: DdlJob,
   table: Table,
-  { kind, constraint, identity = constraint.statement, columns, members = columns }: HeldConstraint,
-): Held => {
+  { kind, constraint, identity = constraint.statement, columns, members = columns }: ConstraintOfTable,
+): KeyOrIndex => {
   const { name, isActivated } = constraint;
   const isCheck = kind === 'CHECK';
   const own = table.columns.map((column) => column.name).filter((each) => columns.includes(each.toLowerCase()));
@@ -111,7 +111,7 @@ const holdConstraint = (
   };
 };
 
-const holdIndex = ({ provider }: DdlJob, table: Table, index: Index): Held => {
+const describeIndex = ({ provider }: DdlJob, table: Table, index: Index): KeyOrIndex => {
   const statement = provider.createIndex(index, table);
   const columns = [...index.keys, ...index.include].map(({ name }) => name);
   const named = [...findNames(index.filterExpression)];

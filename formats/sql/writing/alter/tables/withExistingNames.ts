@@ -1,5 +1,5 @@
 import { withoutSpelling } from '../../expressions.ts';
-import type { DdlProvider, StandingConstraint } from '../../provider.ts';
+import type { DdlProvider, ExistingConstraint } from '../../provider.ts';
 import type { Check, Key, Named, Table } from '../../sqlObjects.ts';
 
 /**
@@ -7,17 +7,17 @@ import type { Check, Key, Named, Table } from '../../sqlObjects.ts';
  * database has the names that the server made up, and another one has none: both mean the same. If a key got another
  * name, the server would build its index again, and lock the table meanwhile.
  */
-export const withStandingNames = (
+export const withExistingNames = (
   { isGeneratedName }: DdlProvider,
   { old, table }: Readonly<Record<'old' | 'table', Table>>,
   isNameTaken: (name: string) => boolean,
 ): Table => {
   const withNames = <Item extends Named>(
     items: readonly Item[],
-    standing: readonly Item[],
-    describe: (item: Item) => readonly [kind: StandingConstraint['kind'], content: string],
+    existing: readonly Item[],
+    describe: (item: Item) => readonly [kind: ExistingConstraint['kind'], content: string],
   ) => {
-    const named = new Map(standing.map((item) => [describe(item).join(), item.name]));
+    const named = new Map(existing.map((item) => [describe(item).join(), item.name]));
     return items.map((item) => {
       const [kind, content] = describe(item);
       const name = named.get([kind, content].join());

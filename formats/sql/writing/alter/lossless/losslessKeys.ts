@@ -20,7 +20,7 @@ export interface NeededColumns {
   readonly isKey: boolean;
 }
 
-export interface BetweenKeys {
+export interface LosslessKeys {
   readonly relationships: readonly RelationshipRecord[];
   /** What old foreign keys need, for which there are no new ones yet. */
   readonly needed: readonly NeededColumns[];
@@ -30,15 +30,15 @@ export interface BetweenKeys {
 
 /**
  * The foreign keys that the tables can have.
- * @param between has the tables
+ * @param lossless has the tables
  */
-export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): BetweenKeys => {
+export const findLosslessKeys = (jobs: Jobs, delta: Delta, lossless: DdlJob): LosslessKeys => {
   const needed: NeededColumns[] = [];
   const needing: ForeignKey[] = [];
   const before = indexById(delta.old.relationships);
   const keep = (old: RelationshipRecord): RelationshipRecord => {
-    const record = withoutLostActions(between, old);
-    const own = findNeeded(jobs, between, record);
+    const record = withoutLostActions(lossless, old);
+    const own = findNeeded(jobs, lossless, record);
     const key = own.length > 0 ? findKey(jobs.renamed, old.id) : undefined;
     needed.push(...own);
     if (key) needing.push(key);
@@ -48,13 +48,13 @@ export const findBetweenKeys = (jobs: Jobs, delta: Delta, between: DdlJob): Betw
   const relationships = present.flatMap((relationship): RelationshipRecord | readonly RelationshipRecord[] => {
     const { id } = relationship;
     const old = before.get(id);
-    const standing = old && findKey(jobs.old, id)?.isActivated ? old : undefined;
+    const existing = old && findKey(jobs.old, id)?.isActivated ? old : undefined;
     if (!isItemActivated(relationship)) return relationship;
     const next = findKey(jobs.present, id);
-    if (!next?.isActivated) return standing ? keep(standing) : relationship.keyFault || next?.fault ? relationship : [];
-    const isPossible = findNeeded(jobs, between, relationship).length === 0;
+    if (!next?.isActivated) return existing ? keep(existing) : relationship.keyFault || next?.fault ? relationship : [];
+    const isPossible = findNeeded(jobs, lossless, relationship).length === 0;
     if (isPossible) return relationship;
-    return standing ? keep(standing) : [];
+    return existing ? keep(existing) : [];
   });
   const now = indexById(present);
   const staying = (delta.old.relationships ?? []).flatMap((relationship): RelationshipRecord | readonly [] => {
@@ -97,15 +97,15 @@ const losesEnd = (
 };
 
 /** What would have to be otherwise for the foreign key. Nothing if it can be there. */
-const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecord): readonly NeededColumns[] => {
+const findNeeded = (jobs: Jobs, lossless: DdlJob, relationship: RelationshipRecord): readonly NeededColumns[] => {
   const { parentCollection = '', childCollection = '', parentField, childField } = relationship;
   const parent = { id: parentCollection, columns: listColumnsOf(parentField) };
   const child = { id: childCollection, columns: listColumnsOf(childField) };
   const ends = [parent, child].map((end) => ({ ...end, isKey: false }));
-  const alone = { ...between, model: { ...between.model, relationships: [relationship] } };
+  const alone = { ...lossless, model: { ...lossless.model, relationships: [relationship] } };
   if (!findKey(alone, relationship.id)?.isActivated) return ends;
 
-  const table = indexById(between.model.collections).get(parentCollection);
+  const table = indexById(lossless.model.collections).get(parentCollection);
   const keys = table && !table.compMod ? listUniqueKeys(table) : undefined;
   const wanted = parent.columns.toSorted().join();
   const hasKey =
@@ -117,16 +117,16 @@ const findNeeded = (jobs: Jobs, between: DdlJob, relationship: RelationshipRecor
           .toSorted()
           .join() === wanted,
     ) ?? true;
-  const isJoined = joinsTypes(jobs, between, relationship);
+  const isJoined = joinsTypes(jobs, lossless, relationship);
   return [...(hasKey ? [] : [{ ...parent, isKey: true }]), ...(isJoined ? [] : ends)];
 };
 
 /** No action can empty a column that needs a value by then. */
-const withoutLostActions = (between: DdlJob, relationship: RelationshipRecord): RelationshipRecord => {
+const withoutLostActions = (lossless: DdlJob, relationship: RelationshipRecord): RelationshipRecord => {
   const lostActions = listEmptyingActions(relationship);
   const { childCollection = '', childField } = relationship;
-  if (lostActions.length === 0 || !indexById(between.model.collections).has(childCollection)) return relationship;
-  const { name, columns } = describeOne(between, childCollection);
+  if (lostActions.length === 0 || !indexById(lossless.model.collections).has(childCollection)) return relationship;
+  const { name, columns } = describeOne(lossless, childCollection);
   const ids = new Set(listColumnsOf(childField));
   const own = columns.filter(({ properties }) => ids.has(properties.id));
   if (!own.some(({ isRequired }) => isRequired)) return relationship;

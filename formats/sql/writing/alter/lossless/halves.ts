@@ -17,13 +17,13 @@ import { type Delta, replaceVersion, sortChanges } from '../../../../delta/delta
 import { sortByNames, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { ForeignKey, SchemaObject } from '../../sqlObjects.ts';
-import { type BetweenTable, findBetweenTable, type NeededOfTable } from './betweenTable.ts';
-import { findBetweenKeys } from './betweenKeys.ts';
-import { findBetweenViews, isUntouched } from './betweenViews.ts';
+import { type LosslessTable, findLosslessTable, type NeededOfTable } from './losslessTable.ts';
+import { findLosslessKeys } from './losslessKeys.ts';
+import { findLosslessViews, isUntouched } from './losslessViews.ts';
 import { sortTables } from '../tables/changeTables.ts';
-import { freeNamesBetween } from './freedNames.ts';
+import { freeNamesForNew } from './freedNames.ts';
 import { describeOne, type Jobs } from '../common/jobs.ts';
-import { freeSchemaNames } from '../common/standingModels.ts';
+import { freeSchemaNames } from '../common/interimModels.ts';
 import { keepRefusedTypes } from '../change/joinedTypes.ts';
 import type { PreparedChange } from '../change/prepareChange.ts';
 
@@ -39,18 +39,18 @@ export interface Halves {
 }
 
 export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
-  const { between, needing } = findBetween(jobs, delta);
-  const types = [...delta.definitions.new, ...findTypesInUse(delta, between)];
+  const { lossless, needing } = findLosslessModel(jobs, delta);
+  const types = [...delta.definitions.new, ...findTypesInUse(delta, lossless)];
   const [first, second] = [
-    replaceVersion(delta, 'new', between, types),
-    replaceVersion(delta, 'old', keepRefusedTypes(jobs, delta, between), types),
+    replaceVersion(delta, 'new', lossless, types),
+    replaceVersion(delta, 'old', keepRefusedTypes(jobs, delta, lossless), types),
   ];
-  const isLeftAlone = ({ id }: View): boolean => indexById(between.views).has(id) && isUntouched(jobs.old, delta, id);
+  const isLeftAlone = ({ id }: View): boolean => indexById(lossless.views).has(id) && isUntouched(jobs.old, delta, id);
   const keepNote = (view: View): View => {
     const noted = indexById(delta.views.old).get(view.id);
     return noted && isLeftAlone(view) ? withNote(view, 'lostNames', getLostNames(noted)) : view;
   };
-  const { old: views, new: viewsBetween } = first.views;
+  const { old: views, new: losslessViews } = first.views;
   // Types of columns may change although the tables don't.
   const isDone = ({ id }: Entity): boolean =>
     delta.definitions.old.length + delta.definitions.new.length === 0 &&
@@ -58,7 +58,7 @@ export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
   const { old: tables, new: nextTables } = second.entities;
   return {
     needing,
-    first: { ...first, views: { old: without(views, isLeftAlone), new: without(viewsBetween, isLeftAlone) } },
+    first: { ...first, views: { old: without(views, isLeftAlone), new: without(losslessViews, isLeftAlone) } },
     second: {
       ...second,
       entities: { old: without(tables, isDone), new: without(nextTables, isDone) },
@@ -68,12 +68,12 @@ export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
 };
 
 /** Deleted types of columns that stay for now. */
-const findTypesInUse = ({ definitions }: Delta, between: Model): readonly Definition[] => {
-  const users = indexUsers(between);
+const findTypesInUse = ({ definitions }: Delta, lossless: Model): readonly Definition[] => {
+  const users = indexUsers(lossless);
   return sortChanges(definitions).deleted.filter(({ id }) => users.has(id)) as readonly Definition[];
 };
 
-const findBetween = (jobs: Jobs, delta: Delta) => {
+const findLosslessModel = (jobs: Jobs, delta: Delta) => {
   const needing = new Map<Id, ForeignKey>();
   // What is switched off stays in the database.
   const keepActive = (bucket: Container): Container =>
@@ -87,7 +87,7 @@ const findBetween = (jobs: Jobs, delta: Delta) => {
   for (;;) {
     const tables = settleTables(needed);
     const model = { ...jobs.present.model, buckets, collections: tables.collections };
-    const keys = findBetweenKeys(jobs, delta, { ...jobs.present, model });
+    const keys = findLosslessKeys(jobs, delta, { ...jobs.present, model });
     let isOpen = false;
     for (const { id, columns, isKey } of keys.needed) {
       const known = needed.get(id) ?? { keys: new Set(), columns: new Set() };
@@ -100,38 +100,38 @@ const findBetween = (jobs: Jobs, delta: Delta) => {
     }
     if (isOpen) for (const key of keys.needing) needing.set(key.properties.id, key);
     if (isOpen) continue;
-    const joined = freeNamesBetween(jobs, {
+    const joined = freeNamesForNew(jobs, {
       ...jobs.present,
       model: { ...model, relationships: keys.relationships },
     });
-    const between = findBetweenViews(jobs, delta, { ...jobs.present, model: joined }, tables);
-    return { between, needing: [...needing.values()] };
+    const lossless = findLosslessViews(jobs, delta, { ...jobs.present, model: joined }, tables);
+    return { lossless, needing: [...needing.values()] };
   }
 };
 
-export interface TablesBetween {
+export interface LosslessTables {
   readonly collections: readonly Entity[];
-  /** Whether a table or view, or one of these columns, doesn't have its new name yet. */
-  readonly isLate: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
+  /** Whether a table or view, or the new name of one of these columns, has to wait for the deletions. */
+  readonly isWaiting: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
 }
 
 const createTables = (jobs: Jobs, delta: Delta) => {
   const { created, dropped, changed } = sortTables(jobs, delta);
   const { old, present } = jobs;
-  const held = new Set(dropped.map(({ id }) => toObjectKey(describeOne(jobs.standing, id))));
+  const taken = new Set(dropped.map(({ id }) => toObjectKey(describeOne(jobs.inNewSchemas, id))));
   const getNames = (pair: (typeof changed)[number]) => ({
-    old: toObjectKey(pair.standing),
+    old: toObjectKey(pair.existing),
     new: toObjectKey(pair.table),
   });
-  const late = new Set<Id>();
-  for (const { item, needsDrop } of sortByNames(changed, getNames, [...held])) {
+  const waitingIds = new Set<Id>();
+  for (const { item, needsDrop } of sortByNames(changed, getNames, [...taken])) {
     if (!needsDrop) continue;
-    late.add(item.table.id);
-    held.add(toObjectKey(item.standing));
+    waitingIds.add(item.table.id);
+    taken.add(toObjectKey(item.existing));
   }
-  for (const { id } of created) if (held.has(toObjectKey(describeOne(present, id)))) late.add(id);
+  for (const { id } of created) if (taken.has(toObjectKey(describeOne(present, id)))) waitingIds.add(id);
   // What is switched off stays in the database, too.
-  for (const { id } of dropped) if (indexById(present.model.collections).has(id)) late.add(id);
+  for (const { id } of dropped) if (indexById(present.model.collections).has(id)) waitingIds.add(id);
 
   const before = indexById(old.model.collections);
   const keepType = createTypeKeeper(present, delta);
@@ -141,15 +141,15 @@ const createTables = (jobs: Jobs, delta: Delta) => {
   });
   const states = new Map(changed.map((pair) => [pair.table.id, pair]));
   const nothing: NeededOfTable = { keys: new Set(), columns: new Set() };
-  return (needed: ReadonlyMap<Id, NeededOfTable>): TablesBetween => {
-    const tables = new Map<Id, BetweenTable>();
+  return (needed: ReadonlyMap<Id, NeededOfTable>): LosslessTables => {
+    const tables = new Map<Id, LosslessTable>();
     const collections = (present.model.collections ?? []).flatMap((entity): Entity | readonly Entity[] => {
       const known = before.get(entity.id);
-      if (late.has(entity.id)) return known ? keepWhole(known) : [];
+      if (waitingIds.has(entity.id)) return known ? keepWhole(known) : [];
       const pair = states.get(entity.id);
       if (!pair || !known) return entity;
       const records = { old: known, new: entity };
-      const table = findBetweenTable(present, {
+      const table = findLosslessTable(present, {
         states: pair,
         records,
         keepType,
@@ -161,10 +161,10 @@ const createTables = (jobs: Jobs, delta: Delta) => {
     const gone = dropped.filter(({ id }) => !indexById(present.model.collections).has(id)).map(keepWhole);
     return {
       collections: [...collections, ...gone],
-      isLate: (object, columns) =>
-        late.has(object.id) ||
-        held.has(toObjectKey(object)) ||
-        [...(tables.get(object.id)?.late ?? [])].some((name) => columns.has(name)),
+      isWaiting: (object, columns) =>
+        waitingIds.has(object.id) ||
+        taken.has(toObjectKey(object)) ||
+        [...(tables.get(object.id)?.waitingNames ?? [])].some((name) => columns.has(name)),
     };
   };
 };

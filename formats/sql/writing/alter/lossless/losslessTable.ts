@@ -22,8 +22,8 @@ import {
   pairColumns,
   type TableStates,
 } from '../common/columnPairs.ts';
-import { type Held, type HeldRow, listHeld } from '../tables/held.ts';
-import { describe, findReferable, isSuccessor } from '../tables/heldChanges.ts';
+import { type KeyOrIndex, type PlaceInModel, listKeysAndIndexes } from '../tables/keysAndIndexes.ts';
+import { describe, findReferable, isSuccessor } from '../tables/changeKeysAndIndexes.ts';
 
 /** What foreign keys that stay need of a table. */
 export interface NeededOfTable {
@@ -33,10 +33,10 @@ export interface NeededOfTable {
   readonly columns: ReadonlySet<Id>;
 }
 
-export interface BetweenTable {
+export interface LosslessTable {
   readonly entity: Entity;
-  /** New names of columns that the table doesn't have yet, in small letters. */
-  readonly late: ReadonlySet<string>;
+  /** New names that columns only get with the deletions, in small letters. */
+  readonly waitingNames: ReadonlySet<string>;
 }
 
 interface Given {
@@ -51,11 +51,11 @@ interface Given {
  * The table with all that it can have without losing anything. Whatever would lose something stays as it is, with all
  * that can't be without it.
  */
-export const findBetweenTable = (job: DdlJob, given: Given): BetweenTable => {
+export const findLosslessTable = (job: DdlJob, given: Given): LosslessTable => {
   const { records, keepType } = given;
   const { old, new: now } = records;
   const columns = settleColumns(job, given);
-  const { late, unchanged, pairs } = columns;
+  const { waitingIds, unchanged, pairs } = columns;
   const before = indexById(old.properties);
   const stay = pairs.flatMap(({ old: column, new: next }) => {
     const field = column && !next && !isDroppedAtOnce(column) ? before.get(column.properties.id) : undefined;
@@ -64,33 +64,33 @@ export const findBetweenTable = (job: DdlJob, given: Given): BetweenTable => {
   const properties = [
     ...(now.properties ?? []).flatMap((field): Field | readonly Field[] => {
       const known = before.get(field.id);
-      if (late.has(field.id)) return known ? keepType(known) : [];
+      if (waitingIds.has(field.id)) return known ? keepType(known) : [];
       if (!unchanged.has(field.id) || !known) return field;
       return { ...omit(keepType(known), nameKeys), ...pick(field, nameKeys) } as unknown as Field;
     }),
     ...stay,
   ];
-  const lists = settleHeld(job, given, columns);
-  if (late.size + unchanged.size + stay.length + lists.waiting.length + lists.kept.length === 0)
-    return { late: columns.lateNames, entity: now };
-  const entity = { ...keepOptions(records, late), properties };
+  const lists = settleKeysAndIndexes(job, given, columns);
+  if (waitingIds.size + unchanged.size + stay.length + lists.waiting.length + lists.kept.length === 0)
+    return { waitingNames: columns.waitingNames, entity: now };
+  const entity = { ...keepOptions(records, waitingIds), properties };
   const written = { old, now: entity };
   const rename = (sql: string): string => renameInSql(sql, written).text;
   return {
-    late: columns.lateNames,
+    waitingNames: columns.waitingNames,
     entity: {
       ...entity,
       properties: properties.map((field) => {
-        const isOld = field.expression !== undefined && (unchanged.has(field.id) || late.has(field.id));
+        const isOld = field.expression !== undefined && (unchanged.has(field.id) || waitingIds.has(field.id));
         return isOld ? { ...field, expression: rename(String(field.expression)) } : field;
       }),
       ...Object.fromEntries(
-        heldLists.map((list) => {
+        listsOfKeys.map((list) => {
           const { waiting, kept } = lists;
-          const rows = listRows(now[list]).filter((row) => !waiting.some((held) => isRow(held, list, row)));
+          const rows = listRows(now[list]).filter((row) => !waiting.some((item) => isRow(item, list, row)));
           return [
             list,
-            [...rows, ...kept.filter((held) => held.list === list).map(({ row }) => renameInRow(row, rename))],
+            [...rows, ...kept.filter((item) => item.list === list).map(({ row }) => renameInRow(row, rename))],
           ];
         }),
       ),
@@ -98,10 +98,15 @@ export const findBetweenTable = (job: DdlJob, given: Given): BetweenTable => {
   };
 };
 
-const heldLists = ['primaryKey', 'uniqueKey', 'chkConstr', 'Indxs'] as const satisfies readonly HeldRow['list'][];
+const listsOfKeys = [
+  'primaryKey',
+  'uniqueKey',
+  'chkConstr',
+  'Indxs',
+] as const satisfies readonly PlaceInModel['list'][];
 
-const isRow = (held: HeldRow, list: string, row: Properties): boolean =>
-  held.list === list && (held.row === row || (row['id'] !== undefined && held.row['id'] === row['id']));
+const isRow = (item: PlaceInModel, list: string, row: Properties): boolean =>
+  item.list === list && (item.row === row || (row['id'] !== undefined && item.row['id'] === row['id']));
 
 const renameInRow = (row: Properties, rename: (sql: string) => string): Properties =>
   ['constrExpression', 'indxFilterExpression'].reduce((result, keyword) => {
@@ -114,9 +119,9 @@ const isDroppedAtOnce = (column: Table['columns'][number]): boolean => isActive(
 
 interface SettledColumns {
   readonly pairs: readonly ColumnPair[];
-  /** Those that keep their old names, or aren't there yet. */
-  readonly late: ReadonlySet<Id>;
-  readonly lateNames: ReadonlySet<string>;
+  /** Those that keep their old names, or aren't there, until the deletions. */
+  readonly waitingIds: ReadonlySet<Id>;
+  readonly waitingNames: ReadonlySet<string>;
   /** Those that only have their new names. */
   readonly unchanged: ReadonlySet<Id>;
   /** Those that go with the deletions. */
@@ -134,7 +139,7 @@ const settleColumns = (job: DdlJob, { states, needed }: Given): SettledColumns =
     nameColumns,
     gone.map(({ name }) => name.toLowerCase()),
   );
-  const late = new Set(names.flatMap(({ item, needsDrop }) => (needsDrop ? item.new.properties.id : [])));
+  const waitingIds = new Set(names.flatMap(({ item, needsDrop }) => (needsDrop ? item.new.properties.id : [])));
   const unchanged = new Set(
     staying.flatMap((pair) => {
       const { id } = pair.new.properties;
@@ -146,49 +151,55 @@ const settleColumns = (job: DdlJob, { states, needed }: Given): SettledColumns =
   // It would come to life with what it is computed from.
   for (const { old, new: column } of staying) {
     if (!isActive(column) && isItemActivated(column.properties) && !(old && isActive(old)))
-      late.add(column.properties.id);
+      waitingIds.add(column.properties.id);
   }
-  const listLateNames = () =>
-    new Set(staying.flatMap(({ new: { name, properties } }) => (late.has(properties.id) ? name.toLowerCase() : [])));
+  const listWaitingNames = () =>
+    new Set(
+      staying.flatMap(({ new: { name, properties } }) => (waitingIds.has(properties.id) ? name.toLowerCase() : [])),
+    );
   // Columns may be computed from others that are.
-  for (let count = -1; count < late.size + unchanged.size;) {
-    count = late.size + unchanged.size;
-    const lateNames = listLateNames();
+  for (let count = -1; count < waitingIds.size + unchanged.size;) {
+    count = waitingIds.size + unchanged.size;
+    const waitingNames = listWaitingNames();
     for (const { old, new: column } of staying) {
       const { id } = column.properties;
-      if (late.has(id) || unchanged.has(id)) continue;
-      if ([...findNames(getExpression(column))].some((name) => lateNames.has(name))) (old ? unchanged : late).add(id);
+      if (waitingIds.has(id) || unchanged.has(id)) continue;
+      if ([...findNames(getExpression(column))].some((name) => waitingNames.has(name)))
+        (old ? unchanged : waitingIds).add(id);
     }
   }
   return {
     pairs,
-    late,
-    lateNames: listLateNames(),
+    waitingIds,
+    waitingNames: listWaitingNames(),
     unchanged,
     gone: new Set(gone.map(({ properties }) => properties.id)),
   };
 };
 
-type HeldOne = Held & HeldRow & { readonly ids: readonly Id[] };
+type PlacedKey = KeyOrIndex & PlaceInModel & { readonly ids: readonly Id[] };
 
 /** The keys, checks and indexes that the table can't have yet, and the old ones that it keeps instead. */
-const settleHeld = (
+const settleKeysAndIndexes = (
   job: DdlJob,
-  { states: { standing, renamed, table }, needed }: Given,
-  { pairs, late, lateNames, unchanged, gone }: SettledColumns,
-): { readonly waiting: readonly HeldRow[]; readonly kept: readonly HeldRow[] } => {
-  const withIds = (held: Held & HeldRow, owner: Table): HeldOne => ({ ...held, ids: listIds(held, owner) });
-  const before = listHeld(job, standing).map((held) => withIds(held, standing));
-  const old = listHeld(job, renamed).flatMap((held, place) =>
-    held.isActivated ? { ...held, row: before[place]?.row ?? held.row, ids: before[place]?.ids ?? [] } : [],
+  { states: { existing, renamed, table }, needed }: Given,
+  { pairs, waitingIds, waitingNames, unchanged, gone }: SettledColumns,
+): { readonly waiting: readonly PlaceInModel[]; readonly kept: readonly PlaceInModel[] } => {
+  const withIds = (item: KeyOrIndex & PlaceInModel, owner: Table): PlacedKey => ({
+    ...item,
+    ids: listIds(item, owner),
+  });
+  const before = listKeysAndIndexes(job, existing).map((item) => withIds(item, existing));
+  const old = listKeysAndIndexes(job, renamed).flatMap((item, place) =>
+    item.isActivated ? { ...item, row: before[place]?.row ?? item.row, ids: before[place]?.ids ?? [] } : [],
   );
   // With a column that is only switched off, it would come to life.
-  const isInert = ({ isActivated, row, ids }: HeldOne): boolean =>
-    !isActivated && isItemActivated(row) && ids.some((id) => late.has(id) || unchanged.has(id));
-  const wanted = listHeld(job, table)
-    .map((held) => withIds(held, table))
-    .filter((held) => held.isActivated || isInert(held));
-  const isSame = (one: HeldOne, other: HeldOne): boolean =>
+  const isInert = ({ isActivated, row, ids }: PlacedKey): boolean =>
+    !isActivated && isItemActivated(row) && ids.some((id) => waitingIds.has(id) || unchanged.has(id));
+  const wanted = listKeysAndIndexes(job, table)
+    .map((item) => withIds(item, table))
+    .filter((item) => item.isActivated || isInert(item));
+  const isSame = (one: PlacedKey, other: PlacedKey): boolean =>
     describe(one) === describe(other) && one.ids.join() === other.ids.join();
   const unfilled = new Set(
     job.provider.canRequireValues(table)
@@ -196,46 +207,47 @@ const settleHeld = (
       : pairs.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new?.name.toLowerCase() ?? []) : [])),
   );
 
-  const waiting = new Set<HeldOne>();
-  const kept = new Set<HeldOne>();
-  for (const held of wanted) {
-    const same = old.find((each) => isSame(each, held));
-    const known = same ?? old.find((each) => isSuccessor(held, each));
+  const waiting = new Set<PlacedKey>();
+  const kept = new Set<PlacedKey>();
+  for (const item of wanted) {
+    const same = old.find((each) => isSame(each, item));
+    const known = same ?? old.find((each) => isSuccessor(item, each));
     const isMissing = (id: Id): boolean =>
-      (late.has(id) || unchanged.has(id)) && (!known?.ids.includes(id) || (held.isPrimaryKey && !known.isPrimaryKey));
-    const isUnfilled = held.isPrimaryKey && held.columns.some((name) => unfilled.has(name));
-    if (isInert(held) || held.named.some((name) => lateNames.has(name)) || held.ids.some(isMissing) || isUnfilled)
-      waiting.add(held);
-    if (same && waiting.has(held)) kept.add(same);
+      (waitingIds.has(id) || unchanged.has(id)) &&
+      (!known?.ids.includes(id) || (item.isPrimaryKey && !known.isPrimaryKey));
+    const isUnfilled = item.isPrimaryKey && item.columns.some((name) => unfilled.has(name));
+    if (isInert(item) || item.named.some((name) => waitingNames.has(name)) || item.ids.some(isMissing) || isUnfilled)
+      waiting.add(item);
+    if (same && waiting.has(item)) kept.add(same);
   }
   for (const one of old) {
-    if (wanted.some((held) => isSame(one, held))) continue;
-    const successors = wanted.filter((held) => isSuccessor(held, one) && !waiting.has(held));
+    if (wanted.some((item) => isSame(one, item))) continue;
+    const successors = wanted.filter((item) => isSuccessor(item, one) && !waiting.has(item));
     const left = one.ids.filter((id) => !gone.has(id));
     const isReduced = left.length < one.ids.length;
     const isNeeded = findReferable(one).length > 0 && needed.keys.has(one.ids.toSorted().join());
     const isReplaced = successors.some(({ ids }) => !isReduced || ids.join() !== left.join());
-    const isAwaited = wanted.some((held) => isSuccessor(held, one) && waiting.has(held));
+    const isAwaited = wanted.some((item) => isSuccessor(item, one) && waiting.has(item));
     if (!isNeeded && (isReplaced || !(isReduced || isAwaited))) continue;
     kept.add(one);
-    for (const held of successors) waiting.add(held);
+    for (const item of successors) waiting.add(item);
   }
   return { waiting: [...waiting], kept: [...kept] };
 };
 
-const listIds = ({ columns }: Held, table: Table): readonly Id[] =>
+const listIds = ({ columns }: KeyOrIndex, table: Table): readonly Id[] =>
   columns.flatMap((name) =>
     table.columns.flatMap((column) => (column.name.toLowerCase() === name ? column.properties.id : [])),
   );
 
 /** The new table with its old options where the new ones need columns that it doesn't have yet. */
-const keepOptions = ({ old, new: now }: Versions<Entity>, late: ReadonlySet<Id>): Entity => {
-  const isLate = (value: unknown): boolean => {
-    const text = late.size > 0 ? (JSON.stringify(value) ?? '') : '';
-    return [...late].some((id) => text.includes(id));
+const keepOptions = ({ old, new: now }: Versions<Entity>, waitingIds: ReadonlySet<Id>): Entity => {
+  const usesWaiting = (value: unknown): boolean => {
+    const text = waitingIds.size > 0 ? (JSON.stringify(value) ?? '') : '';
+    return [...waitingIds].some((id) => text.includes(id));
   };
-  const keywords = Object.keys(omit(now, ['id', 'properties', ...heldLists])).filter((each) =>
-    isLate((now as Readonly<Record<string, unknown>>)[each]),
+  const keywords = Object.keys(omit(now, ['id', 'properties', ...listsOfKeys])).filter((each) =>
+    usesWaiting((now as Readonly<Record<string, unknown>>)[each]),
   );
   return keywords.length > 0 ? ({ ...omit(now, keywords), ...pick(old, keywords) } as Entity) : now;
 };

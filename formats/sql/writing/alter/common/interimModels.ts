@@ -11,22 +11,22 @@ import { getNameInDatabase, nameInSmallLetters } from '../../../../../modelling/
 import { freeDefaultNames } from './defaultNames.ts';
 
 /** The old model in the states of the database during a script. */
-export interface StandingModels {
+export interface InterimModels {
   /**
    * Schemas have their new names, new ones exist, and dropped ones no longer have names that others need. The same goes
    * for defaults.
    */
-  readonly standing: Model;
+  readonly inNewSchemas: Model;
   /** Tables and columns have their new names, too: all remaining differences are more than a name. */
   readonly renamed: Model;
 }
 
-export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): StandingModels => {
+export const getInterimModels = ({ old, new: present }: Pick<Delta, 'old' | 'new'>): InterimModels => {
   const { buckets = [], views = [] } = old;
   const collections = mapList(old.collections ?? [], freeDefaultNames(present));
   const created = (present.buckets ?? []).filter(({ id }) => !indexById(buckets).has(id));
   const freeName = freeSchemaNames(present);
-  const standing = {
+  const inNewSchemas = {
     ...old,
     collections,
     buckets: [...buckets.map((bucket) => renameLike(freeName(bucket), present.buckets)), ...created],
@@ -38,8 +38,8 @@ export const getStandingModels = ({ old, new: present }: Pick<Delta, 'old' | 'ne
     return { ...renameLike(item, entities, [...nameKeys, 'bucketId']), ...(properties && { properties }) };
   };
   return {
-    standing,
-    renamed: { ...standing, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
+    inNewSchemas,
+    renamed: { ...inNewSchemas, collections: mapList(collections, renameWhole), views: mapList(views, renameWhole) },
   };
 };
 

@@ -12,13 +12,13 @@ import { nameFully } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import { findUsedColumns } from '../../queries.ts';
 import { renameInView } from '../../renameInQueries.ts';
-import type { TablesBetween } from './halves.ts';
+import type { LosslessTables } from './halves.ts';
 import type { Jobs } from '../common/jobs.ts';
 import { findLostNames } from '../change/lostNames.ts';
 import { writePlainly } from '../common/plainView.ts';
 
 /** The model with the views that its tables allow. Those that read what isn't there yet stay as they were. */
-export const findBetweenViews = (jobs: Jobs, delta: Delta, between: DdlJob, { isLate }: TablesBetween): Model => {
+export const findLosslessViews = (jobs: Jobs, delta: Delta, lossless: DdlJob, { isWaiting }: LosslessTables): Model => {
   const read = (job: DdlJob, views: readonly View[]) =>
     new Map(
       views.flatMap(({ id }) => {
@@ -32,46 +32,46 @@ export const findBetweenViews = (jobs: Jobs, delta: Delta, between: DdlJob, { is
   const [before, now] = [read(jobs.old, delta.views.old), read(jobs.present, delta.views.new)];
   // As long as a person hasn't adapted a query, the old one stays as it is.
   const unadapted = new Set(delta.views.new.filter((view) => getLostNames(view).length > 0).map(({ id }) => id));
-  const late = new Set(unadapted);
-  for (let count = -1; count < late.size;) {
-    count = late.size;
+  const waitingIds = new Set(unadapted);
+  for (let count = -1; count < waitingIds.size;) {
+    count = waitingIds.size;
     for (const [id, { view, sources, usedColumns }] of now) {
       // What is switched off stays, and so does a view that is off with it.
       if (
         !isActive(view) ||
-        isLate(view, new Set()) ||
-        sources.some((source) => late.has(source.id) || isLate(source, usedColumns))
+        isWaiting(view, new Set()) ||
+        sources.some((source) => waitingIds.has(source.id) || isWaiting(source, usedColumns))
       )
-        late.add(id);
+        waitingIds.add(id);
     }
     // An old view that stays needs the old ones that it reads.
-    for (const id of late)
-      for (const source of before.get(id)?.sources ?? []) if (before.has(source.id)) late.add(source.id);
+    for (const id of waitingIds)
+      for (const source of before.get(id)?.sources ?? []) if (before.has(source.id)) waitingIds.add(source.id);
   }
-  const { collections = [] } = between.model;
+  const { collections = [] } = lossless.model;
   const { views = [] } = jobs.present.model;
   const names = new Set(
-    [...collections, ...views.filter(({ id }) => !late.has(id))].map((item) =>
-      nameFully(describeObject(between, item)).toLowerCase(),
+    [...collections, ...views.filter(({ id }) => !waitingIds.has(id))].map((item) =>
+      nameFully(describeObject(lossless, item)).toLowerCase(),
     ),
   );
   const kept = [...before].flatMap(([id, { view }]) => {
-    const record = late.has(id) && isActive(view) ? indexById(delta.old.views).get(id) : undefined;
+    const record = waitingIds.has(id) && isActive(view) ? indexById(delta.old.views).get(id) : undefined;
     if (!record) return [];
-    return names.has(nameFully(describeObject(between, record)).toLowerCase()) ? [] : record;
+    return names.has(nameFully(describeObject(lossless, record)).toLowerCase()) ? [] : record;
   });
   const old = indexById(
     withSources(kept, (id) => (before.get(id)?.sources ?? []).filter((each) => before.has(each.id))),
   );
   const remaining = kept.filter(({ id }) => old.has(id));
-  const model = { ...between.model, views: [...views.filter(({ id }) => !late.has(id)), ...remaining] };
+  const model = { ...lossless.model, views: [...views.filter(({ id }) => !waitingIds.has(id)), ...remaining] };
   const adapt = (view: View): View => {
     if (!old.has(view.id) || isUntouched(jobs.old, delta, view.id)) return view;
     const adapted = renameInView(view, { model, before: delta.old });
     if (!unadapted.has(view.id) || adapted === view) return adapted;
-    const present = { ...between, model: { ...model, views: [adapted] } };
+    const present = { ...lossless, model: { ...model, views: [adapted] } };
     const entities = { old: delta.entities.old, new: collections };
-    const [written, standing] = [describeView(present, adapted), before.get(view.id)?.view];
+    const [written, existing] = [describeView(present, adapted), before.get(view.id)?.view];
     const isWhole =
       findLostNames(
         {
@@ -79,7 +79,7 @@ export const findBetweenViews = (jobs: Jobs, delta: Delta, between: DdlJob, { is
           delta: { ...delta, entities, views: { old: delta.views.old, new: model.views } },
         },
         written,
-        standing,
+        existing,
       ).length === 0;
     return isWhole ? adapted : view;
   };

@@ -17,8 +17,8 @@ import type { Jobs } from '../common/jobs.ts';
  * In some databases, names of keys and checks are unique within a schema. So those that only stay for now give up names
  * that new ones need.
  */
-export const freeNamesBetween = ({ present }: Jobs, between: DdlJob): Model => {
-  const { model, provider } = between;
+export const freeNamesForNew = ({ present }: Jobs, lossless: DdlJob): Model => {
+  const { model, provider } = lossless;
   const { collections = [], relationships = [] } = model;
   if (!provider.sharesNames) return model;
 
@@ -26,8 +26,8 @@ export const freeNamesBetween = ({ present }: Jobs, between: DdlJob): Model => {
   const toOwned = ([key, id]: readonly [key: string, id: Id]): string =>
     `${id} ${(JSON.parse(key) as readonly string[]).at(-1)}`;
   const wanted = new Set(listConstraints(present, present.model.collections).map(toOwned));
-  const names = Map.groupBy(listConstraints(between, collections), ([name]) => name);
-  const schemas = new Map(collections.map((entity) => [entity.id, describeObject(between, entity).schema.name]));
+  const names = Map.groupBy(listConstraints(lossless, collections), ([name]) => name);
+  const schemas = new Map(collections.map((entity) => [entity.id, describeObject(lossless, entity).schema.name]));
   const free = (name: string, tableId: Id, id = tableId): string => {
     const key = toNameKey(schemas.get(tableId) ?? '', name);
     const isWanted =

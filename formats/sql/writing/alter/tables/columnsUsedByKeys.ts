@@ -4,7 +4,7 @@ import { listColumnsOf } from '../common/keyColumns.ts';
 import type { Jobs } from '../common/jobs.ts';
 
 /** Creates a function that tells whether keys use a column of a table, before or after the update. */
-export const findHeldColumns = ({ old, present }: Jobs) => {
+export const createKeyUseCheck = ({ old, present }: Jobs) => {
   if (present.provider.holdsColumns !== 'always') return () => () => false;
   const joined = new Set(
     [old, present].flatMap(({ model }) =>
@@ -12,12 +12,12 @@ export const findHeldColumns = ({ old, present }: Jobs) => {
     ),
   );
   return (tables: Versions<Table>) => {
-    const held = new Set(
+    const inKeys = new Set(
       [tables.old, tables.new].flatMap(({ keys, columns }) => {
         const names = new Set(keys.flatMap(({ parts }) => parts.map(({ name }) => name)));
         return columns.flatMap(({ name, properties }) => (names.has(name) ? properties.id : []));
       }),
     );
-    return ({ properties: { id } }: Column): boolean => joined.has(id) || held.has(id);
+    return ({ properties: { id } }: Column): boolean => joined.has(id) || inKeys.has(id);
   };
 };
