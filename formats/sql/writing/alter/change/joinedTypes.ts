@@ -8,12 +8,11 @@ import type { Model } from '../../../../../model/model.ts';
 import { omit, pick } from '../../../../../model/objects.ts';
 import { sizeKeys, typeKeys } from '../../../../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../../../../model/relationship.ts';
-import { canRefer } from '../../../../../modelling/columnTypes/spellType.ts';
 import { isReference } from '../../../../../modelling/navigation.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { SchemaObject } from '../../sqlObjects.ts';
-import { findType, listColumnsOf } from '../common/keyColumns.ts';
+import { findType, type KeyEnd, pairEnds } from '../common/keyColumns.ts';
 import { createJobs, describeOne, findKey, type Jobs } from '../common/jobs.ts';
 
 export interface JoinedColumn {
@@ -30,7 +29,7 @@ export const keepJoinedTypes = (job: DdlJob, given: Delta) => {
   const joined: JoinedColumn[] = [];
   for (let delta = given; ;) {
     const jobs = createJobs(job, delta);
-    const isKept = ({ tableId, id }: End): boolean =>
+    const isKept = ({ tableId, id }: KeyEnd): boolean =>
       joined.some((each) => each.table.id === tableId && each.id === id);
     const ends = (delta.new.relationships ?? []).flatMap((relationship) =>
       findParted({ jobs, delta, isKept }, relationship),
@@ -45,39 +44,26 @@ export const keepJoinedTypes = (job: DdlJob, given: Delta) => {
   }
 };
 
-interface End {
-  readonly tableId: Id;
-  readonly id: Id;
-}
-
 interface JoiningTypes {
   readonly jobs: Jobs;
   readonly delta: Delta;
   /** Whether the column keeps its type for another one. */
-  readonly isKept: (end: End) => boolean;
+  readonly isKept: (end: KeyEnd) => boolean;
 }
 
 /** The columns of a foreign key whose new types the other end can't have. */
-const findParted = ({ jobs, delta, isKept }: JoiningTypes, relationship: RelationshipRecord): readonly End[] => {
+const findParted = ({ jobs, delta, isKept }: JoiningTypes, relationship: RelationshipRecord): readonly KeyEnd[] => {
   const { id, parentCollection = '', childCollection = '', parentField, childField } = relationship;
   const old = indexById(delta.old.relationships).get(id);
   const isSame = isEqual([old?.parentField, old?.childField], [parentField, childField]);
   const isChanged = [parentCollection, childCollection].some((each) => indexById(delta.entities.new).has(each));
   if (!isSame || !isChanged || ![jobs.old, jobs.present].every((job) => findKey(job, id)?.isActivated)) return [];
-  const [parents, children] = [listColumnsOf(parentField), listColumnsOf(childField)];
-  return children.flatMap((child, place) => {
-    const [follower, key] = [
-      { tableId: childCollection, id: child },
-      { tableId: parentCollection, id: parents[place] ?? '' },
-    ];
-    const [own, other] = [follower, key].map((end) => findType(jobs, jobs.present, end.tableId, end.id));
-    if (!own || !other) return [];
-    const canStay = canRefer(jobs.present.dialect, own, other);
-    if (canStay && !isKept(key) && isTaken(jobs, key)) return [];
-    return (canStay ? [follower] : [follower, key]).filter((end) => {
+  return pairEnds(jobs, jobs.present, relationship).flatMap(({ child, parent, isJoined }) => {
+    if (isJoined && !isKept(parent) && isTaken(jobs, parent)) return [];
+    return (isJoined ? [child] : [child, parent]).filter((end) => {
       const [before, now] = [delta.old, delta.new].map((model) => findField(model.collections, end));
       const isPlain = before && now && !isReference(before) && !isReference(now);
-      return isPlain && changesKeywords(before, now, canStay ? plainKeywords : typeKeywords) && isTaken(jobs, end);
+      return isPlain && changesKeywords(before, now, isJoined ? plainKeywords : typeKeywords) && isTaken(jobs, end);
     });
   });
 };
@@ -106,16 +92,16 @@ export const keepRefusedTypes = (jobs: Jobs, { entities, old }: Delta, lossless:
 const changesKeywords = (before: Field, now: Field, keywords = typeKeywords): boolean =>
   !isEqual(pick(before, keywords), pick(now, keywords));
 
-const findField = (entities: readonly Entity[] | undefined, { tableId, id }: End): Field | undefined =>
+const findField = (entities: readonly Entity[] | undefined, { tableId, id }: KeyEnd): Field | undefined =>
   indexById(indexById(entities).get(tableId)?.properties).get(id);
 
 /** Whether the database gives the column its new type. */
-const isTaken = (jobs: Jobs, { tableId, id }: End, job = jobs.present): boolean => {
-  const column = describeOne(job, tableId).columns.find(({ properties }) => properties.id === id);
-  return findType(jobs, job, tableId, id) === column?.properties;
+const isTaken = (jobs: Jobs, end: KeyEnd, job = jobs.present): boolean => {
+  const column = describeOne(job, end.tableId).columns.find(({ properties }) => properties.id === end.id);
+  return findType(jobs, job, end) === column?.properties;
 };
 
-const keepTypes = (delta: Delta, ends: readonly End[]): Delta => {
+const keepTypes = (delta: Delta, ends: readonly KeyEnd[]): Delta => {
   const keep = (entity: Entity): Entity => {
     const own = new Set(ends.flatMap(({ tableId, id }) => (tableId === entity.id ? id : [])));
     if (own.size === 0) return entity;

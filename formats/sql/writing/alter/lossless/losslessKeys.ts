@@ -10,7 +10,7 @@ import { isItemActivated } from '../../../../writing/deactivated.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { ForeignKey } from '../../sqlObjects.ts';
 import { describeOne, findKey, type Jobs } from '../common/jobs.ts';
-import { joinsTypes, listColumnsOf } from '../common/keyColumns.ts';
+import { findKeyNeeds, listColumnsOf } from '../common/keyColumns.ts';
 import { withoutActions } from '../change/judgedKeys.ts';
 
 /** Columns of a table that must stay as they are, alone or as a key. */
@@ -102,13 +102,10 @@ const findNeeded = (jobs: Jobs, lossless: DdlJob, relationship: RelationshipReco
   const parent = { id: parentCollection, columns: listColumnsOf(parentField) };
   const child = { id: childCollection, columns: listColumnsOf(childField) };
   const ends = [parent, child].map((end) => ({ ...end, isKey: false }));
-  const alone = { ...lossless, model: { ...lossless.model, relationships: [relationship] } };
-  if (!findKey(alone, relationship.id)?.isActivated) return ends;
-
   const table = indexById(lossless.model.collections).get(parentCollection);
   const keys = table && !table.compMod ? listUniqueKeys(table) : undefined;
   const wanted = parent.columns.toSorted().join();
-  const hasKey =
+  const hasParentKey =
     keys?.some(
       ({ columns }) =>
         columns
@@ -117,8 +114,10 @@ const findNeeded = (jobs: Jobs, lossless: DdlJob, relationship: RelationshipReco
           .toSorted()
           .join() === wanted,
     ) ?? true;
-  const isJoined = joinsTypes(jobs, lossless, relationship);
-  return [...(hasKey ? [] : [{ ...parent, isKey: true }]), ...(isJoined ? [] : ends)];
+  const alone = { ...lossless, model: { ...lossless.model, relationships: [relationship] } };
+  const needs = findKeyNeeds(jobs, lossless, { key: findKey(alone, relationship.id), hasParentKey });
+  if (needs.includes('its columns')) return ends;
+  return needs.flatMap((need) => (need === 'the key of its parent' ? { ...parent, isKey: true } : ends));
 };
 
 /** No action can empty a column that needs a value by then. */

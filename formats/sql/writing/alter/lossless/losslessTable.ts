@@ -18,11 +18,10 @@ import {
   isNarrowed,
   losesValues,
   nameColumns,
-  needsValues,
   pairColumns,
   type TableStates,
 } from '../common/columnPairs.ts';
-import { type KeyOrIndex, type PlaceInModel, listKeysAndIndexes } from '../tables/keysAndIndexes.ts';
+import { createFillCheck, type KeyOrIndex, type PlaceInModel, listKeysAndIndexes } from '../tables/keysAndIndexes.ts';
 import { describe, findReferable, isSuccessor } from '../tables/changeKeysAndIndexes.ts';
 
 /** What foreign keys that stay need of a table. */
@@ -201,11 +200,7 @@ const settleKeysAndIndexes = (
     .filter((item) => item.isActivated || isInert(item));
   const isSame = (one: PlacedKey, other: PlacedKey): boolean =>
     describe(one) === describe(other) && one.ids.join() === other.ids.join();
-  const unfilled = new Set(
-    job.provider.canRequireValues(table)
-      ? []
-      : pairs.flatMap((pair) => (needsValues(pair, job.provider) ? (pair.new?.name.toLowerCase() ?? []) : [])),
-  );
+  const isUnfilled = createFillCheck(job, table, pairs);
 
   const waiting = new Set<PlacedKey>();
   const kept = new Set<PlacedKey>();
@@ -215,8 +210,12 @@ const settleKeysAndIndexes = (
     const isMissing = (id: Id): boolean =>
       (waitingIds.has(id) || unchanged.has(id)) &&
       (!known?.ids.includes(id) || (item.isPrimaryKey && !known.isPrimaryKey));
-    const isUnfilled = item.isPrimaryKey && item.columns.some((name) => unfilled.has(name));
-    if (isInert(item) || item.named.some((name) => waitingNames.has(name)) || item.ids.some(isMissing) || isUnfilled)
+    if (
+      isInert(item) ||
+      item.named.some((name) => waitingNames.has(name)) ||
+      item.ids.some(isMissing) ||
+      isUnfilled(item)
+    )
       waiting.add(item);
     if (same && waiting.has(item)) kept.add(same);
   }

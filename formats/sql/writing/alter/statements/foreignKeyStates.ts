@@ -11,6 +11,7 @@ import type { DdlJob, ExistingForeignKey } from '../../provider.ts';
 import type { ForeignKey } from '../../sqlObjects.ts';
 import { examineEnds, type KeySurroundings } from './foreignKeyEnds.ts';
 import { findKey, type Jobs } from '../common/jobs.ts';
+import { findKeyNeeds, type KeyNeed } from '../common/keyColumns.ts';
 
 /** What becomes of a foreign key that the database has. */
 type KeyState =
@@ -25,16 +26,14 @@ type KeyState =
   /** The database doesn't have it. */
   | 'is new';
 
-/** What the key of the new model needs before it can be added. */
-type Need = 'nothing' | 'the key of its parent' | 'equal types';
-
 export interface KeyPlan {
   readonly state: KeyState;
   /** The key that the database has, or may have, unless that stays. */
   readonly existing?: ExistingForeignKey | undefined;
   /** The key of the new model, unless the existing one stands for it. */
   readonly successor?: ForeignKey | undefined;
-  readonly need: Need;
+  /** What the key of the new model needs before it can be added. */
+  readonly need: KeyNeed | 'nothing';
   /** Why the relationship is only half-finished, so that the existing key stays. */
   readonly fault?: string | undefined;
 }
@@ -52,7 +51,7 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: KeySurro
     const leftover = planLeftover(jobs, id);
     if (isSame && !isInTheWay) return { state: 'stays', need: 'nothing', ...leftover };
 
-    const need = next ? findNeed(ends, next) : 'nothing';
+    const need = next ? findNeed(jobs, ends, next) : 'nothing';
     if (!old?.isActivated || !renamed) {
       const mayBeThere = next?.isActivated && next.name !== '' && (next.properties.mayStand || (old && !old.fault));
       return { state: 'is new', ...leftover, ...(mayBeThere && { state: 'may be there' }), successor: next, need };
@@ -67,10 +66,11 @@ export const planForeignKeys = (jobs: Jobs, delta: Delta, surroundings: KeySurro
 
 type Ends = ReturnType<typeof examineEnds>;
 
-const findNeed = (ends: Ends, key: ForeignKey): Need => {
-  if (ends.isKeyUnfinished(key)) return 'the key of its parent';
-  return key.isActivated && !ends.joinTypes(key) ? 'equal types' : 'nothing';
-};
+/** A key that is switched off is only a comment, so its columns make no difference. */
+const findNeed = (jobs: Jobs, ends: Ends, key: ForeignKey): KeyPlan['need'] =>
+  findKeyNeeds(jobs, jobs.present, { key, hasParentKey: !ends.isKeyUnfinished(key) }).find(
+    (need) => need !== 'its columns',
+  ) ?? 'nothing';
 
 interface Planning {
   readonly jobs: Jobs;

@@ -1,6 +1,6 @@
 import type { DdlJob } from '../../provider.ts';
 import type { ChangedTable } from './changeTable.ts';
-import { type KeyOrIndex, listKeysAndIndexes } from './keysAndIndexes.ts';
+import { createFillCheck, type KeyOrIndex, listKeysAndIndexes } from './keysAndIndexes.ts';
 import type { ColumnPlan } from './planColumns.ts';
 
 export interface KeyAndIndexChanges {
@@ -22,21 +22,11 @@ interface ConstrainedOne {
   readonly replaced?: KeyOrIndex | undefined;
 }
 
-interface ColumnChanges extends Pick<ColumnPlan, 'remade' | 'lengthened' | 'lost' | 'renamed'> {
-  /** New names of columns that can't be made required, although a primary key needs that. */
-  readonly unfilled: ReadonlySet<string>;
-}
-
 /** Changes keys, checks and indexes. Those that use a column which changes make room for that. */
-export const changeKeysAndIndexes = (
-  job: DdlJob,
-  changed: ChangedTable,
-  columns: ColumnChanges,
-): KeyAndIndexChanges => {
+export const changeKeysAndIndexes = (job: DdlJob, changed: ChangedTable, plan: ColumnPlan): KeyAndIndexChanges => {
   const existing = listKeysAndIndexes(job, changed.existing);
   const wanted = listKeysAndIndexes(job, changed.table);
-  const isLeft = (item: KeyOrIndex): boolean =>
-    item.isActivated && item.isPrimaryKey && item.columns.some((name) => columns.unfilled.has(name));
+  const isLeft = createFillCheck(job, changed.table, plan.columns);
   const future = new Set(wanted.map(describe));
   const renamed = listKeysAndIndexes(job, changed.renamed);
   const old = renamed.flatMap((each, place) => {
@@ -45,7 +35,7 @@ export const changeKeysAndIndexes = (
     const successor = wanted.find((other) => isSuccessor(other, each));
     const isAwaited = !future.has(describe(each)) && successor !== undefined && isLeft(successor);
     const isReplaced = !future.has(describe(each)) && !isAwaited;
-    const hasToGo = isInTheWay(each, existingOne, columns);
+    const hasToGo = isInTheWay(each, existingOne, plan);
     return { each, existingOne, successor, isAwaited, isAway: isReplaced || hasToGo };
   });
   // Checks on the same columns without names can only be removed together.
@@ -56,7 +46,7 @@ export const changeKeysAndIndexes = (
   const goes = new Set(away.map(({ each }) => describe(each)));
   // A table keeps its old key until it can have the next one.
   const canReturn = ({ isAwaited, existingOne }: (typeof old)[number]): boolean =>
-    isAwaited && !existingOne.columns.some((name) => columns.lost.has(name));
+    isAwaited && !existingOne.columns.some((name) => plan.lost.has(name));
   const returning = away.filter(canReturn).map(({ each }) => ({ item: each, isLeft: false }));
   const added = wanted.flatMap((item): ConstrainedOne | readonly ConstrainedOne[] => {
     const text = describe(item);
@@ -76,7 +66,7 @@ export const changeKeysAndIndexes = (
 const isInTheWay = (
   each: KeyOrIndex,
   existingOne: KeyOrIndex,
-  { remade, lengthened, lost, renamed }: ColumnChanges,
+  { remade, lengthened, lost, renamed }: ColumnPlan,
 ): boolean =>
   each.columns.some(
     (name) => remade.has(name) && (!lengthened.has(name) || each.isPrimaryKey || each.named.includes(name)),

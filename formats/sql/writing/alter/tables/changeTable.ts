@@ -50,8 +50,7 @@ export const changeTable = (job: DdlJob, given: ChangedTable, remadeTypes: Reado
   const { existing, table, interimName } = changed;
   const plan = planColumns(job, changed, remadeTypes);
   const { lost, filled } = plan;
-  const unfilled = new Set(provider.canRequireValues(table) ? [] : filled.map(({ name }) => name.toLowerCase()));
-  const keys = changeKeysAndIndexes(job, changed, { ...plan, unfilled });
+  const keys = changeKeysAndIndexes(job, changed, plan);
   const interim = interimName === undefined ? existing : { ...existing, name: interimName };
   const work = { job, changed, plan, interim };
 

@@ -2,6 +2,7 @@ import { findNames, withoutSpelling } from '../../expressions.ts';
 import { listActiveNames } from '../../lists.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Constraint, Index, Key, Properties, Table } from '../../sqlObjects.ts';
+import { type ColumnPair, needsValues } from '../common/columnPairs.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
 export interface KeyOrIndex {
@@ -23,6 +24,17 @@ export interface KeyOrIndex {
   readonly drop: readonly Change[];
   readonly add: Change;
 }
+
+/** Creates a function that tells whether a primary key has to wait until a person has filled its columns. */
+export const createFillCheck = ({ provider }: DdlJob, table: Table, pairs: readonly ColumnPair[]) => {
+  const unfilled = new Set(
+    provider.canRequireValues(table)
+      ? []
+      : pairs.flatMap((pair) => (needsValues(pair, provider) ? (pair.new?.name.toLowerCase() ?? []) : [])),
+  );
+  return ({ isActivated, isPrimaryKey, columns }: KeyOrIndex): boolean =>
+    isActivated && isPrimaryKey && columns.some((name) => unfilled.has(name));
+};
 
 /** The list in which the model has it, and its row there. */
 export interface PlaceInModel {
