@@ -9,12 +9,12 @@ import type { Document } from '../model/document.ts';
 import { createPerson } from './person.ts';
 
 /** Opens a document with entities in a real but invisible window, with a person who uses it. */
-export const openWindowOn = async (document: Document, target: TargetConfigs) => {
+export const openWindowOn = async (document: Document, target: TargetConfigs, open = openApplication) => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-window-'));
   const modelToOpen = join(folder, 'model.json');
   await writeFile(modelToOpen, prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }));
   const settings = openSettings(join(folder, 'settings'));
-  const application = await openApplication({
+  const application = await open({
     isHidden: true,
     isMeasured: true,
     settings,
