@@ -10,6 +10,9 @@ import { entity, field, modelOf, referTo } from './documentModels.ts';
 import { examplePluginFolder, exampleTarget } from './examplePlugin.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { openWindowOn } from './openWindowOn.ts';
+import { shareBrowser } from './shareBrowser.ts';
+
+const openInBrowser = shareBrowser();
 
 beforeAll(() => {
   const home = join(process.env['TMPDIR'] ?? '', 'home');
@@ -19,7 +22,7 @@ beforeAll(() => {
 
 const sitDown = async (model: Model = shopModel, target: TargetConfigs = mongoDbTarget) => {
   const layout = model === shopModel ? shopLayout : emptyLayout;
-  const { page, person, close } = await openWindowOn({ model, layout }, target);
+  const { page, person, close } = await openWindowOn({ model, layout }, target, openInBrowser);
   onTestFinished(close);
   const path = await page.evaluate(() => globalThis.measuring!.store.getState().openFile.path!);
   const row = async (name: string) => (await page.waitForSelector(`.object-tree .tree-row[title="${name}"]`))!;
