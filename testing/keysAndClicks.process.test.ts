@@ -273,8 +273,9 @@ test('what is let go where nobody sees it stays where it was', { timeout: 120_00
   await page.mouse.down();
   await page.mouse.move(behindBrowser.x, buyer.y, { steps: 3 });
   await page.mouse.move(buyer.x + 200, buyer.y, { steps: 3 });
-  // The view has followed the pointer.
-  const moved = await findBox('orders');
+  // The view has followed the pointer, and comes to rest.
+  let moved = await findBox('orders');
+  for (let x = NaN; x !== moved.x; moved = await findBox('orders')) x = moved.x;
   await page.mouse.move(moved.x + 60, moved.y + (34 * moved.width) / 240, { steps: 3 });
   await page.mouse.up();
   expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);

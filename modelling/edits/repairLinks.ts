@@ -194,11 +194,14 @@ const removeLostKeys = <Item extends TreeItem>(
   const source = category === 'view' ? indexById(model.collections).get(textOf(item.viewOn) ?? '') : undefined;
   const isKnown = (id: Id): boolean => shown.has(id) || (source !== undefined && indexFields(source).has(id));
   const isOwn = (id: Id): boolean => category === 'view' || indexFields(item).has(id);
+  const formerItem = former && indexById(former.collections).get(item.id);
+  // A field that has moved to another entity is still there, but no longer one that this key can have. Some keys name
+  // fields of others from the start.
+  const hasLeft = ({ path: [owner, ...path] = [item.id] }: KeyRow): boolean =>
+    owner !== item.id && formerItem !== undefined && path.some((id) => indexFields(formerItem).has(id));
   const change = (row: KeyRow): KeyRow | undefined => {
     if (!row.keyId) return row;
-    // A field that has moved to another entity is still there, but no longer one that this key can have.
-    const isElsewhere = category === 'collection' && row.path !== undefined && row.path[0] !== item.id;
-    if (isElsewhere || (row.path ? !isThere(model, row.path) : !isKnown(row.keyId))) return undefined;
+    if (hasLeft(row) || (row.path ? !isThere(model, row.path) : !isKnown(row.keyId))) return undefined;
     return former && !isOwn(row.keyId) ? keepMeaning(row, { model, former }, item.id) : row;
   };
   return changeShownItem(model, item, (each) => {
