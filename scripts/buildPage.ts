@@ -12,10 +12,12 @@ export const buildPage = (purpose: 'production' | 'measuring' = 'production'): P
   return whenChanged(
     {
       stamp: `${folder}/.stamp`,
-      sources: [`{${folders.join()}}/**/*.*`, 'vite.config.ts', 'package-lock.json'],
+      sources: [`{${folders.join()}}/**/*.*`, 'vite.config.ts', 'scripts/buildPage.ts', 'package-lock.json'],
     },
     async () => {
       console.log(purpose === 'production' ? 'Building the window…' : 'Building the window for measuring…');
+      // Whoever builds from within a test, or has set it otherwise, would get the slow libraries of developers.
+      process.env['NODE_ENV'] = 'production';
       const { build } = await import('vite');
       const outDir = join(projectRoot, folder);
       const built = await build({ logLevel: 'error', mode: purpose, build: { outDir } });
