@@ -173,7 +173,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const notedSource = findNotedSource({ ...about, path: file.path, parts: traced });
     if (file.hasAllObjects) wholeSources.add(notedSource);
     const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
-    const parts = sendToDestination(placeInKeyTables(model, traced, joining), placing, file);
+    const parts = sendToDestination(traced, { ...placing, joining }, file);
     joinedParts.push(parts);
     const joiningFile = { ...joining, ...about, ownWords, source: notedSource };
     const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
@@ -273,24 +273,35 @@ const traceParts = async (parts: ModelParts, sourceId: Id, breathe: Breathe): Pr
 };
 
 const sendToDestination = (
-  parts: ModelParts,
-  request: PartsImport & Pick<Joining, 'openContainerIds' | 'source'>,
+  read: ModelParts,
+  request: PartsImport & Pick<Joining, 'openContainerIds' | 'source'> & { readonly joining: Joining },
   { containerName }: FileParts,
 ): ModelParts => {
   const { target, model, destination, container } = request;
-  if (destination === 'model_definition') return asDefinitions(target, model, parts);
+  if (destination === 'model_definition') return asDefinitions(target, model, read);
 
+  const { parts, owners } = placeInKeyTables(
+    container ? withinContainer(model, container) : model,
+    read,
+    request.joining,
+  );
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
   const outside = leaveOutsideSchemas(model, parts);
   const placed = placeAsInModel({ target, model }, followMoves(model, outside.parts, request), {
     ...request,
     containerName,
+    owners,
   });
   const outsideIds = new Set([...placed.outsideIds, ...outside.outsideIds]);
   return nameContainerKeys(
     request,
     containerName === undefined ? placed.parts : addContainer({ ...placed, outsideIds }, containerName, request),
   );
+};
+
+const withinContainer = (model: Model, name: string): Model => {
+  const container = model.buckets?.find((each) => listNames(each).includes(name));
+  return { ...model, collections: model.collections?.filter(({ bucketId }) => bucketId && bucketId === container?.id) };
 };
 
 /**

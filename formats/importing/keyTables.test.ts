@@ -9,35 +9,58 @@ import { readJson } from '../documents/readFile.ts';
 
 const people = 'CREATE TABLE people (id int PRIMARY KEY, home_id int, work_id int';
 const address = 'CREATE TABLE address (address_id int PRIMARY KEY, street varchar(40)); ';
+const documents = { home: { street: 'x', zip: 1 }, work: { floor: 2 } };
 
 test.each([
   [
     'the table that its foreign key refers to',
     `${address}${people}, FOREIGN KEY (home_id) REFERENCES address(address_id), FOREIGN KEY (work_id) REFERENCES address(address_id));`,
+    documents,
     [
       'address { address_id!* int, street varchar, zip int, floor int }',
       'people { id!* int, home_id int, work_id int }',
+      'people.home_id -> address.address_id (1..n)',
+      'people.work_id -> address.address_id (1..n)',
     ],
+  ],
+  [
+    'that table with the key beside it, too, in the spelling of the model and with hardly a field of it',
+    `CREATE TABLE Address (Id int PRIMARY KEY, Street varchar(40));
+     CREATE TABLE people (id int PRIMARY KEY, HomeId int REFERENCES Address(Id));`,
+    { id: 1, home_id: 5, home: { id: 5, city: 'Bern' } },
+    [
+      'Address { Id!* int, Street varchar, city varchar }',
+      'people { id!* int, HomeId int }',
+      'people.HomeId -> Address.Id (1..n)',
+    ],
+  ],
+  [
+    'the table that holds it, if its key refers to that',
+    'CREATE TABLE people (id int PRIMARY KEY, boss_id int REFERENCES people(id));',
+    { id: 1, boss: { id: 5, title: 'x' } },
+    ['people { id!* int, boss_id int, title varchar }', 'people.boss_id -> people.id (1..n)'],
   ],
   [
     'a table of its own without a foreign key',
     `${address}${people});`,
+    documents,
     [
       'address { address_id!* int, street varchar }',
       'people { id!* int, home_id int, work_id int }',
       'home { id!* bigint, street! varchar, zip! int }',
       'work { id!* bigint, floor! int }',
+      'people.home_id -> home.id (1)',
+      'people.work_id -> work.id (1)',
     ],
   ],
-])('a nested document belongs to %s', async (_, script, tables) => {
+])('a nested document belongs to %s', async (_, script, content, outline) => {
   const path = 'people.json';
-  const text = JSON.stringify({ home: { street: 'x', zip: 1 }, work: { floor: 2 } });
   const read = async (model: Model) => {
-    const result = await readText(readJson, { text, target, path, options: { normalization: true } });
+    const options = { normalization: true };
+    const result = await readText(readJson, { text: JSON.stringify(content), target, path, options });
     return mergeFile(target, model, { path, format: 'json', result });
   };
   const model = await read(await modelOfDdl(script));
-  expect(outlineParts({ collections: model.collections })).toEqual(tables);
-  expect(model.relationships).toHaveLength(2);
+  expect(outlineParts({ collections: model.collections, relationships: model.relationships })).toEqual(outline);
   expect(await read(model)).toEqual(model);
 });

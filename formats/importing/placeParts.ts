@@ -93,7 +93,12 @@ export const placeAsInModel = (
     containerName,
     openContainerIds,
     source,
-  }: { readonly containerName: string | undefined } & Pick<Joining, 'openContainerIds' | 'source'>,
+    owners,
+  }: Pick<Joining, 'openContainerIds' | 'source'> & {
+    readonly containerName: string | undefined;
+    /** The model's entities for some of the file's, by the ids of these. */
+    readonly owners?: ReadonlyMap<Id, Entity>;
+  },
 ): PlacedParts => {
   const namesOf = (item: TreeItem): readonly string[] => [...new Set([getName(item), item.code ?? ''])];
   const listFieldsOf = (whole: Model, { properties = [] }: Entity): readonly Field[] =>
@@ -135,6 +140,8 @@ export const placeAsInModel = (
     return { ...item, bucketId: destination.id };
   };
   const collections = parts.collections?.map((entity) => {
+    const owner = owners?.get(entity.id);
+    if (owner && !entity.bucketId) return moveTo(owner, entity);
     const [origin, ...namesakes] = known.get(digestStatement(describeName(entity))) ?? [];
     const isOnly = origin && namesakes.length === 0;
     const [own, ...others] = isOnly ? [origin] : findNamesakes(getObjectName(entity, 'technical'));

@@ -1,12 +1,16 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, withIdsOf } from '../../model/ids.ts';
-import { omit } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { takeType } from '../columnTypes/takeType.ts';
+import { listJoined } from '../columnTypes/unsizedColumns.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField } from '../items/newFields.ts';
+import { hasSameWords } from '../names/splitWords.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
+import { hasTypeToJoin } from '../relationships/joinableTypes.ts';
 import { copyAs } from './unfold.ts';
 
 /** An entity whose fields are still being collected. */
@@ -43,6 +47,10 @@ export interface KeyMaking {
   readonly target: TargetConfigs;
   /** The type of the keys that are made for entities without one. */
   readonly keyType?: { readonly type: string; readonly values?: Readonly<Record<string, unknown>> };
+  /**
+   * Items that were made of the same model before. They keep their names and keys, even if others would be made now.
+   */
+  readonly former?: readonly TreeItem[] | undefined;
 }
 
 interface Linking {
@@ -56,6 +64,7 @@ interface Linking {
 export const addForeignKeys = (making: KeyMaking, { tables, links, relationships }: Linking) => {
   const byChild = Map.groupBy(relationships, ({ childCollection }) => childCollection);
   const byId = new Map(tables.map((table) => [table.entity.id, table]));
+  const joined = new Set(listJoined(relationships));
   const holders = Map.groupBy(links, ({ kind, child }) => (kind === 'document' ? undefined : child));
 
   const ends = links.flatMap((link) => {
@@ -67,7 +76,10 @@ export const addForeignKeys = (making: KeyMaking, { tables, links, relationships
 
     const mayJoin = (kind === 'items' || kind === 'values') && child.isMade && holders.get(child)?.length === 1;
     const isJunction = mayJoin && !hasKey(child) && makeJunction(link, known, byId);
-    return [addForeignKey(making, link, isJunction || (kind === 'part' && !hasKey(child)))];
+    const isPartOfKey = isJunction || (kind === 'part' && !hasKey(child));
+    const end = useKeyBeside(making, link, joined) ?? addForeignKey(making, link, isPartOfKey);
+    for (const [, id = ''] of end.childField) joined.add(id);
+    return [end];
   });
   // The items of an array have no key of their own until they are rows.
   for (const table of tables) if (table.isMade) ensureKeys(making, table);
@@ -133,6 +145,40 @@ const nameForeignKey = ({ fields, nameKey }: Table, prefix: Names, key: Field): 
   };
 };
 
+/**
+ * A document's key may stand beside it already, as `home_id` does beside `home`. If the document has none itself, it gets
+ * one of that type.
+ */
+const useKeyBeside = (making: KeyMaking, link: Link, joined: ReadonlySet<Id>) => {
+  const { target, former = [] } = making;
+  const { fields } = link.parent;
+  const beside = findKeyBeside(link, joined);
+  if (!beside) return undefined;
+
+  const isKeyless = !hasKey(link.parent);
+  const [key] = ensureKeys(making, link.parent);
+  const madeId = key && getAssociatedId(key.id, link.id);
+  if (!key || former.some(({ properties }) => properties?.some(({ id }) => id === madeId))) return undefined;
+  if (isKeyless)
+    fields.splice(fields.indexOf(key), 1, { ...takeType(target, key, beside), ...pick(beside, ['_hasNoSize']) });
+  else if (!hasTypeToJoin(target, beside, key)) return undefined;
+  return joinKeys(link, [key], [beside]);
+};
+
+/** Finds the field beside a document that is called as the document's foreign key would be, in any spelling. */
+export const findKeyBeside = (
+  { kind, parent, child, prefix }: Link,
+  joined: ReadonlySet<Id> = new Set(),
+): Field | undefined => {
+  const [key, ...others] = parent.fields.filter(isKey);
+  if (kind !== 'document' || others.length > 0) return undefined;
+  const name = key?.name ?? parent.fields.find(isCalledId)?.name ?? 'id';
+  const wanted = joinNames(prefix.name, name);
+  return child.fields.find(
+    (field) => !joined.has(field.id) && field.type !== 'multiple' && hasSameWords(field.name ?? '', wanted),
+  );
+};
+
 const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
   const { kind, parent, child, prefix, required = false, description } = link;
   const keys = ensureKeys(making, parent);
@@ -143,6 +189,14 @@ const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
     ...(description && { description }),
   }));
   child.fields.splice(isPartOfKey ? 0 : child.fields.length, 0, ...foreignKeys);
+  return joinKeys(link, keys, foreignKeys);
+};
+
+const joinKeys = (
+  { id, kind, parent, child, required }: Link,
+  keys: readonly Field[],
+  foreignKeys: readonly Field[],
+) => {
   const cardinalities: Record<Link['kind'], Cardinality> = {
     document: '1',
     part: required ? '1' : '0..1',
@@ -151,9 +205,9 @@ const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
   };
 
   return {
-    id: link.id,
-    parentField: keys.map(({ id }) => [parent.entity.id, id]),
-    childField: foreignKeys.map(({ id }) => [child.entity.id, id]),
+    id,
+    parentField: keys.map((key) => [parent.entity.id, key.id]),
+    childField: foreignKeys.map((key) => [child.entity.id, key.id]),
     childCardinality: cardinalities[kind],
   };
 };

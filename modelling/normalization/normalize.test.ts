@@ -9,6 +9,7 @@ import { getEmptyModel } from '../items/newEntities.ts';
 import { type Normalization, normalize } from './normalize.ts';
 
 const key = (id: string): Field => text(id, { primaryKey: true });
+const int = { type: 'numeric', childType: 'int', mode: 'int' };
 const document = (id: string, properties: readonly Field[]): Field => ({ id, name: id, type: 'document', properties });
 const array = (id: string, item: Field): Field => ({
   id,
@@ -71,17 +72,49 @@ test('items that say more than what they refer to may do so twice', () => {
 test('names that are made differ from all others by more than the case of their letters', () => {
   const entities = [
     table('Tags', []),
-    table('film', [key('ID'), text('Home_id'), document('home', [text('city')]), array('tags', text('tag'))]),
+    table('film', [
+      key('ID'),
+      { ...text('Home_id'), ...int },
+      document('home', [key('id')]),
+      array('tags', text('tag')),
+    ]),
   ];
 
   expect(outline(entities)).toEqual([
     'Tags',
-    'film { ID* varchar, Home_id varchar, home_id_1 varchar }',
-    'home { id!* varchar, city varchar }',
+    'film { ID* varchar, Home_id int, home_id_1 varchar }',
+    'home { id* varchar }',
     'tags_1 { id!* varchar, tags varchar, film_ID varchar }',
     'film.home_id_1 -> home.id (1)',
     'tags_1.film_ID -> film.ID (n)',
   ]);
+});
+
+test('the key of a document may stand beside it, unless an earlier update has made one', () => {
+  const cast = array('cast', document('item', [text('film_no')]));
+  const inside = [document('home', [text('city')]), document('studio', [key('no')]), cast];
+  const [before, now] = [[], [{ ...text('home_id'), ...int }, text('studioNo')]].map((beside) => [
+    table('film', [key('no'), ...beside, ...inside]),
+  ]) as [Entity[], Entity[]];
+  const items = ['cast { id!* varchar, film_no varchar, film_no_1 varchar }', 'cast.film_no_1 -> film.no (n)'];
+
+  expect(outline(now)).toEqual([
+    'film { no* varchar, home_id int, studioNo varchar }',
+    'home { id!* int, city varchar }',
+    'studio { no* varchar }',
+    items[0],
+    'film.home_id -> home.id (1)',
+    'film.studioNo -> studio.no (1)',
+    items[1],
+  ]);
+  const former = normalize({
+    target: exampleTarget,
+    model: getEmptyModel(exampleTarget),
+    collections: before,
+  }).collections;
+  expect(outline(now, { former })[0]).toBe(
+    'film { no* varchar, home_id int, studioNo varchar, home_id_1 varchar, studio_no varchar }',
+  );
 });
 
 test('a table has the description of the field that it was, and leads to a required object with a required key', () => {

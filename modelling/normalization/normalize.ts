@@ -14,7 +14,15 @@ import { getNewEntity, getEmptyDefinitions } from '../items/newEntities.ts';
 import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
-import { addForeignKeys, getNames, hasKey, type KeyMaking, type Link, type Table } from './foreignKeys.ts';
+import {
+  addForeignKeys,
+  findKeyBeside,
+  getNames,
+  hasKey,
+  type KeyMaking,
+  type Link,
+  type Table,
+} from './foreignKeys.ts';
 import { getMadeId, getValuesId } from './madeIds.ts';
 import { copyAs, createUnfolder, type Unfolded } from './unfold.ts';
 
@@ -25,11 +33,6 @@ export interface Normalization extends Partial<Normalized>, KeyMaking {
    * none.
    */
   readonly invertsDocuments?: boolean | undefined;
-  /**
-   * Entities that were made of the same model before. They keep their names, even if other items have the same ones
-   * now.
-   */
-  readonly former?: readonly TreeItem[] | undefined;
 }
 
 interface Normalized {
@@ -231,7 +234,7 @@ const invert = (links: readonly Link[]): readonly Link[] => {
   return links.map((link) => {
     const { id, kind, parent: document, child: holder, required } = link;
     const isOwn = kind === 'document' && document.isMade && uses.get(document)?.length === 1;
-    return isOwn && hasKey(holder) && !hasKey(document)
+    return isOwn && hasKey(holder) && !hasKey(document) && !findKeyBeside(link)
       ? { id, kind: 'part', parent: holder, child: document, prefix: getNames(holder), required }
       : link;
   });
