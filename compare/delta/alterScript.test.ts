@@ -666,6 +666,15 @@ ALTER TABLE s.t RENAME COLUMN b TO a;
 `);
 });
 
+test('a new type of rows has its columns, in the types that the model has already', async () => {
+  const [types, table] = ['CREATE TYPE s.code FROM int\nGO\n', 'CREATE TABLE s.t (a s.code)'];
+  const old = await modelOfDdl(types + table);
+  const present = await modelOfDdl(`${types}CREATE TYPE s.pairs AS TABLE (a s.code NOT NULL, b int)\nGO\n${table}`);
+  expect(await writeAlter(old, present)).toContain(
+    'CREATE TYPE [s].[pairs] AS TABLE (\n\t[a] INT NOT NULL,\n\t[b] INT\n)',
+  );
+});
+
 test('a type gives its name to another, and one whose column is to go waits for that', async () => {
   const old = await modelOfDdl(`CREATE TYPE s.money FROM decimal(9,2)
 GO

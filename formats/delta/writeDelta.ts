@@ -87,7 +87,11 @@ const addDefinitions = (model: Model, delta: Delta): Model => {
   const { definitions, externalDefinitions, collections: [comparison] = [] } = model;
   const needed = new Map<Id, Definition>();
   for (const side of ['old', 'new'] as const) {
-    const owners: readonly TreeItem[] = [...delta.entities[side], ...delta.relationships[side]];
+    const owners: readonly TreeItem[] = [
+      ...delta.entities[side],
+      ...delta.relationships[side],
+      ...delta.definitions[side],
+    ];
     const used = owners.flatMap((item) => [...findUsedDefinitions(delta[side], item)]);
     for (const definition of used) needed.set(definition.id, omit(definition, ['definitionRefs']));
   }

@@ -456,6 +456,34 @@ test('a type of rows keeps its primary key, and columns that are unique alone', 
   );
 });
 
+test('a schema gets one type of a name, even if several tables and the model have one', async () => {
+  const model = await modelOfDdl(
+    'CREATE TYPE Code FROM int; CREATE TABLE a (c Code); CREATE TABLE b (c Code); CREATE TABLE hr.b (p int)',
+  );
+  const collections = model.collections!.map((entity): Entity => {
+    const block = `types of ${entity.id}`;
+    const types = ['code', 'Phone'].map((name) => ({ id: entity.id + name, name, type: 'string', childType: 'char' }));
+    const fields = types.map(({ id, name }): Field => {
+      const refIdPath = [entity.id, block, id];
+      return { id: `${id} here`, name: `own ${name}`, type: 'reference', refType: 'internal', ref: id, refIdPath };
+    });
+    return { ...entity, properties: fields, definitions: { id: block, properties: types } };
+  });
+  const script = await writeDdl({ ...model, collections });
+  expect(script.match(/CREATE TYPE .*|\[own.*\w/g)).toEqual([
+    'CREATE TYPE [dbo].[Code] FROM INT',
+    'CREATE TYPE [dbo].[Phone] FROM CHAR',
+    '[own code] CHAR',
+    '[own Phone] [dbo].[Phone',
+    '[own code] CHAR',
+    '[own Phone] CHAR',
+    'CREATE TYPE [hr].[code] FROM CHAR',
+    'CREATE TYPE [hr].[Phone] FROM CHAR',
+    '[own code] [hr].[code',
+    '[own Phone] [hr].[Phone',
+  ]);
+});
+
 test('a type that is another type of rows by now has the columns of that', async () => {
   const model = await modelOfDdl(
     'CREATE TYPE dbo.Place AS TABLE (a int); CREATE TYPE dbo.Address AS TABLE (b int); CREATE TABLE t (a int)',

@@ -2,7 +2,14 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import { commentLines } from '../../writing/comments.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
-import { describeColumn, describeType, isEmptyTable, isKeySeparate, isSeparate } from './describeTable.ts';
+import {
+  describeColumn,
+  describeType,
+  isEmptyTable,
+  isKeySeparate,
+  isSeparate,
+  listOwnTypes,
+} from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../../../modelling/fieldTypes/jsonTypes.ts';
@@ -63,20 +70,25 @@ export const createTypesDdl = (
     }),
   );
 
-/** Types that no column has. A type with columns describes whole rows; the parts of a JSON text are no columns. */
+/** Types that no column has. */
 export const createFreeTypesDdl = (job: DdlJob, definitions: readonly Field[], schema: Schema): string =>
   joinStatements(
     definitions.map((definition) => {
       const type = describeType(job, definition);
-      const { properties = [] } = getShownDefinition(job.model, definition);
-      const isText = properties.some((field) => isJsonType(job.target, typeOf(field)));
-      const columns = isText ? [] : properties.map((field) => describeColumn(job, field)).filter(isActive);
-      const tableType = columns.length > 0 ? job.provider.createTableType(type, columns, type.schema ?? schema) : '';
+      const tableType = writeTableType(job, definition, type.schema ?? schema);
       return tableType
         ? job.provider.commentIfDeactivated(tableType, schema.isActivated ? type : schema)
         : createTypesDdl(job, [definition], schema);
     }),
   );
+
+/** A type with columns describes whole rows, if no column has it. The parts of a JSON text are no columns. */
+export const writeTableType = (job: DdlJob, definition: Field, schema: Schema): string => {
+  const { properties = [] } = getShownDefinition(job.model, definition);
+  const isText = properties.some((field) => isJsonType(job.target, typeOf(field)));
+  const columns = isText ? [] : properties.map((field) => describeColumn(job, field)).filter(isActive);
+  return columns.length > 0 ? job.provider.createTableType(describeType(job, definition), columns, schema) : '';
+};
 
 /** The table's own types, the table with these foreign keys inside, the separate constraints, and its indexes. */
 export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly ForeignKey[]): string => {
@@ -92,7 +104,7 @@ export const createTableDdl = (job: DdlJob, table: Table, foreignKeys: readonly 
   for (const key of foreignKeys) inside.push(provider.createForeignKeyConstraint(key));
 
   const statements = [
-    createTypesDdl(job, table.properties.definitions?.properties ?? [], { ...table.schema, isActivated: true }),
+    createTypesDdl(job, listOwnTypes(job, table.properties), { ...table.schema, isActivated: true }),
     provider.createTable(table, inside),
     ...behind.map((constraint) => provider.commentIfDeactivated(provider.addConstraint(constraint, table), constraint)),
     provider.hasIndexesInside(table)

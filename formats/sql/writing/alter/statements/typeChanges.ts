@@ -8,6 +8,7 @@ import { describeSchema, describeType } from '../../describeTable.ts';
 import { toNameKey } from '../../order.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Schema, Statement } from '../../sqlObjects.ts';
+import { writeTableType } from '../../statements.ts';
 import { at, type Step } from '../common/steps.ts';
 
 /** The changes of user-defined types. Each schema has those that its tables use. */
@@ -89,7 +90,8 @@ const listTypes = (job: DdlJob, definitions: readonly Definition[]): ReadonlyMap
       const described = type.schema ?? describeSchema(job, bucketId);
       // The type may be in the schema already: a script of the whole model also creates types that no table uses.
       const schema = { ...described, properties: { ...described.properties, ifNotExist: true } };
-      const statement = job.provider.createUdt(type, schema);
+      const tableType = users.size === 0 && writeTableType(job, definition, schema);
+      const statement = tableType || job.provider.createUdt(type, schema);
       const isActivated = schema.isActivated && type.isActivated;
       const drop = job.provider.dropUdt(type, schema);
       const name = toNameKey(schema.name, type.name);
