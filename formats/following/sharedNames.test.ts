@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { builtInRegistry } from '../../config/registry/targetRegistry.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -69,6 +70,31 @@ test.each<[string, readonly Renames[], readonly string[]]>([
   let model = shop;
   for (const names of steps) model = rename(exampleTarget, model, names);
   expect(readTexts(model)).toEqual(expected);
+});
+
+const renameTotal = (before: Model): Model => rename(exampleTarget, before, { total: 'tax' });
+const deleteTax = (before: Model): Model => {
+  const withoutTax = <Item extends TreeItem>(item: Item): Item => ({
+    ...item,
+    properties: item.properties?.filter(({ id, refIdPath }) => id !== 'tax' && refIdPath?.at(-1) !== 'tax'),
+  });
+  const { collections = [], views = [] } = before;
+  const model = { ...before, collections: collections.map(withoutTax), views: views.map(withoutTax) };
+  return followNames({ target: exampleTarget, model, before });
+};
+
+test.each([
+  ['before', [deleteTax, renameTotal]],
+  ['after', [renameTotal, deleteTax]],
+])('a text keeps a name that it has for a column which was deleted %s another one took it', (_, steps) => {
+  const [view] = shop.views!;
+  let model: Model = {
+    ...shop,
+    views: [{ ...view!, selectStatement: 'SELECT total, tax FROM orders o WHERE total > o.tax' }],
+  };
+  for (const step of steps) model = step(model);
+  expect(readTexts(model)).toEqual([undefined, 'total - tax', 'SELECT total FROM orders o WHERE total > o.tax']);
+  expect(model.collections?.[0]?.properties?.at(-1)?.quorvelanMeta).toEqual({ lostColumn: 'total' });
 });
 
 const reopen = (model: Model): Model => {

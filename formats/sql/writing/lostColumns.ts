@@ -5,20 +5,23 @@ import { replaceNames, splitIntoTokens, toName, unquote } from './expressions.ts
 import { reservedWords } from './providers/reservedWords.ts';
 
 /**
- * The first name in an expression that may only be a column, and that the table doesn't have. A database would refuse
- * the table for it. Where a word may also be a type, a part of a date or a function, it is taken for that.
+ * The names in an expression that may only be columns, and that the table doesn't have. A database would refuse the table
+ * for them. Where a word may also be a type, a part of a date or a function, it is taken for that.
  */
-export const findLostColumn = (expression: string, table: TreeItem): string | undefined => {
+export const findLostColumns = (expression: string, table: TreeItem): readonly string[] => {
   const columns = listNames(table);
   const tokens = splitIntoTokens(expression);
-  let lost: string | undefined;
+  const lost: string[] = [];
   replaceNames(expression, (name, place) => {
-    if (lost === undefined && !columns.has(name) && isColumn(tokens, place, nameInSmallLetters(table)))
-      lost = unquote(tokens[place] ?? '');
+    if (!columns.has(name) && isColumn(tokens, place, nameInSmallLetters(table)))
+      lost.push(unquote(tokens[place] ?? ''));
     return undefined;
   });
   return lost;
 };
+
+export const findLostColumn = (expression: string, table: TreeItem): string | undefined =>
+  findLostColumns(expression, table)[0];
 
 const listNames = memoize(
   ({ properties = [] }: TreeItem): ReadonlySet<string> => new Set(properties.map((field) => nameInSmallLetters(field))),

@@ -117,7 +117,7 @@ const listBehind = (tokens: readonly string[], last: number): readonly string[] 
 const innerQueryStart = /^(?:\(|as|materialized|from|join|lateral)$/i;
 
 /** Whether a name is compared, calculated, sorted by or given to a function alone: `a > 1`, `NOT a`, `lower(a)`. */
-const isInCondition = (tokens: readonly string[], place: number): boolean => {
+export const isInCondition = (tokens: readonly string[], place: number): boolean => {
   const [before = '', after = ''] = [tokens[place - 1], tokens[place + 1]];
   // In `f(day => 1)`, the function has the name.
   if (!conditionEnd.test(after) || (after === '=' && tokens[place + 2] === '>')) return false;

@@ -7,7 +7,7 @@ import { getProperty, listRows, textOrEmpty, withChanges } from '../../../model/
 import { withNote } from '../../../model/systemData.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { findNames, quoteLike, replaceNames } from './expressions.ts';
-import { findLostColumn } from './lostColumns.ts';
+import { findLostColumn, findLostColumns } from './lostColumns.ts';
 
 interface Renaming {
   /** The table with its old names. */
@@ -52,22 +52,39 @@ export const renameInExpressions = (entity: Entity, { before, now, quote }: Rena
   });
 };
 
-/** The expression of a table, as that has been, with the names that its columns have now. */
-export const renameInSql = (expression: string, columns: Readonly<Record<'old' | 'now', Entity>>) => {
-  const gone = listGone(columns);
-  const named = gone.length > 0 ? findNames(expression) : new Set();
+type Versions = Readonly<Record<'old' | 'now', Entity>>;
+
+/**
+ * The expression of a table, as that has been, with the names that its columns have now. It stays as it is if one of them
+ * is also what it calls a column that is gone: after `total - tax`, `tax - tax` would be something else.
+ */
+export const renameInSql = (expression: string, columns: Versions) => {
+  const names = listAllNames(columns);
+  const { gone, taken, kept } = listGone(columns);
+  const named = gone.length + names.size > 0 ? findNames(expression) : new Set<string>();
+  const meetings = [...named].flatMap((name) => {
+    const newName = names.get(name)?.toLowerCase() ?? '';
+    return named.has(newName) && !names.has(newName) ? newName : [];
+  });
+  const met = new Set(meetings.length > 0 ? findLostColumns(expression, kept).map((name) => name.toLowerCase()) : []);
+  const isMistakable = meetings.some((name) => met.has(name));
   return {
-    text: replaceColumns(expression, listAllNames(columns), quoteLike),
-    lost: gone.filter((name) => named.has(name.toLowerCase())),
+    text: isMistakable ? expression : replaceColumns(expression, names, quoteLike),
+    lost: gone.filter((name) => {
+      const key = name.toLowerCase();
+      return named.has(key) && (!taken.has(key) || (isMistakable && met.has(key)));
+    }),
   };
 };
 
-/** Columns that are gone, and whose names no other one has now. */
-const listGone = memoize(({ old, now }: Readonly<Record<'old' | 'now', Entity>>): readonly string[] => {
-  const kept = indexById(now.properties);
-  const gone = (old.properties ?? []).filter(({ id }) => !kept.has(id));
+/** The columns that are gone, the names that others have now, and the former table without those. */
+const listGone = memoize(({ old, now }: Versions) => {
+  const present = indexById(now.properties);
+  const [kept = [], gone = []] = [true, false].map((isThere) =>
+    (old.properties ?? []).filter(({ id }) => present.has(id) === isThere),
+  );
   const taken = new Set(gone.length > 0 ? now.properties?.map((field) => nameInSmallLetters(field)) : []);
-  return gone.map(getNameInDatabase).filter((name) => name && !taken.has(name.toLowerCase()));
+  return { gone: gone.map(getNameInDatabase).filter(Boolean), taken, kept: { ...old, properties: kept } };
 });
 
 const replaceColumns = (expression: string, names: ReadonlyMap<string, string>, quote: Renaming['quote']): string =>
@@ -77,7 +94,7 @@ const replaceColumns = (expression: string, names: ReadonlyMap<string, string>, 
   });
 
 /** The same for an expression that surely has the old names: two columns may have changed theirs for each other's. */
-const listAllNames = memoize(({ old, now }: Readonly<Record<'old' | 'now', Entity>>): ReadonlyMap<string, string> => {
+const listAllNames = memoize(({ old, now }: Versions): ReadonlyMap<string, string> => {
   const known = indexById(now.properties);
   return new Map(
     (old.properties ?? []).flatMap((field) => {

@@ -1,5 +1,6 @@
 import { findColumnUses, type KnownSource } from './columnUses.ts';
 import { quoteLike, replaceNames, toName } from './expressions.ts';
+import { isInCondition } from './missingNames.ts';
 import { nameOwners } from './nameOwners.ts';
 import type { QuerySource } from './queries.ts';
 
@@ -32,8 +33,17 @@ export const renameInQuery = (given: string, sources: readonly NamedSource[]): s
     if (known) renameSource(first, last, known.now);
     if (toName(tokens[alias]) === source.name) rename(alias, known?.now.name);
   }
+  // A column doesn't take the name of one that is gone and that the query still reads: `total > tax`.
+  const isWhole = named.every(({ known }) => known?.names?.size);
+  const lost = new Set(
+    uses.flatMap(({ place, name, owner, meant }) => {
+      if (!isWhole || meant.some((source) => source?.columns.has(name))) return [];
+      return (owner === undefined ? isInCondition(tokens, place) : meant.length > 0) ? name : [];
+    }),
+  );
   for (const { place, name, owner, isOfInnerQuery, meant } of uses) {
-    rename(place, findOnly(meant.flatMap((source) => source?.columns.get(name) ?? [])));
+    const newName = findOnly(meant.flatMap((source) => source?.columns.get(name) ?? []));
+    if (!lost.has(newName?.toLowerCase() ?? '')) rename(place, newName);
     const source = findOnly(meant);
     const first = tokens[place - 3] === '.' ? place - 4 : place - 2;
     if (source && source.old.name === owner && !isOfInnerQuery)
