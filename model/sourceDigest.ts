@@ -57,7 +57,13 @@ export const readDigest = (text = ''): Digest => {
   const entries = new Set(splitDigest(text));
   const values = new Map([...entries].map((entry) => [getPlaceOfEntry(entry), entry.slice(placeLength)]));
   let places: ReadonlyMap<string, readonly string[]> | undefined;
-  const listPlaces = () => Map.groupBy(values.keys(), (place) => values.get(place) ?? '');
+  const listPlaces = () =>
+    new Map(
+      [...Map.groupBy(entries, (entry) => entry.slice(placeLength))].map(([value, found]) => [
+        value,
+        found.map(getPlaceOfEntry),
+      ]),
+    );
   return {
     isEmpty: entries.size === 0,
     has: (place) => values.has(digestPlace(place)),

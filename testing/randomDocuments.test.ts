@@ -13,6 +13,7 @@ import type { Model } from '../model/model.ts';
 import { omit, recordOrEmpty } from '../model/objects.ts';
 import { collectIds } from '../model/replaceIds.ts';
 import { listFields } from '../model/treeWalks.ts';
+import { updateReferenceNames } from '../modelling/references/referenceNames.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createValidator } from '../workers/sampleWorker/findViolations.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
@@ -197,9 +198,9 @@ test('the application’s own Mongoose file only says what was added, though it 
     const known = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
     const subject = { level: 'entity', id: known.collections![0]!.id } as const;
     const writeModule = (model: Model) => scriptOf({ target, model, kindKey: 'Mongoose Schema' }, subject);
-    const readBack = async (text: string) => {
-      const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
-      return withoutUses(await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result }));
+    const readBack = async (text: string, into = known) => {
+      const result = await readText(readMongoose, { text, target, model: into, path: 'order.js' });
+      return withoutUses(await mergeFile(target, into, { path: 'order.js', format: 'mongoose', result }));
     };
     const { collections, definitions } = withoutUses(known);
     expect(await readBack(await writeModule(known)), String(seed)).toMatchObject({ collections, definitions });
@@ -214,5 +215,13 @@ test('the application’s own Mongoose file only says what was added, though it 
     // Of alternatives that allow no other fields, each one that may be meant gets it.
     expect([...new Set(added.map(({ name }) => name))], String(seed)).toEqual(['extra']);
     expect(fields.length, String(seed)).toBe(before.length + added.length);
+
+    const edit = (field: Field): Field => ({
+      ...field,
+      ...(field.name && !field.isPatternField && pick([true, false]) && { name: `${field.name} of ours` }),
+      ...(field.type === 'string' && { maxLength: 99, description: 'ours' }),
+    });
+    const edited = updateReferenceNames(mapFields(model, edit));
+    expect(await readBack(text, edited), String(seed)).toEqual(edited);
   }
 });

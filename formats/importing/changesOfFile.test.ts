@@ -78,3 +78,48 @@ test('what people have made of a module’s fields outlasts the next reading, al
   const { replaced } = await importParts({ target, model: extended, files, choose: async () => 'merge' });
   expect(replaced).toEqual(['Event.size, Max value: "20" was replaced by "8".']);
 });
+
+test('people’s edits outlast a module that has a schema of its own for what the model shares under another name', async () => {
+  const text = { type: 'string', maxLength: 5 };
+  const documents = ['card', 'iban'].map((name) => ({ type: 'object', properties: { [name]: text } }));
+  const known = await mergeOrder(target, getEmptyModel(target), {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { first: { $ref: '#/definitions/payment' }, last: { $ref: '#/definitions/payment' } },
+    definitions: { payment: { type: 'object', oneOf: documents } },
+  });
+  const module = `const { Schema, model } = require('mongoose');
+    const pay = new Schema({ card: { type: String, maxlength: 5 }, iban: { type: String, maxlength: 9 }, at: Date }, { _id: false });
+    model('order', new Schema({ first: pay, last: pay }), 'order');`;
+  const read = async (model: Model) => {
+    const result = await readText(readMongoose, { text: module, target, model, path: 'order.js' });
+    return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
+  };
+  const merged = await read(known);
+  const [order] = merged.collections!;
+  expect(outlineParts({ collections: [order!], definitions: order!.definitions!.properties! })).toEqual([
+    'order { first #payment, last #payment }',
+    '#payment document { at date, oneOf { document { card string }, document { iban string } } }',
+  ]);
+  expect(merged.definitions!.properties).toEqual([]);
+  const edited = mapFields(merged, (each) =>
+    each.name === 'iban' ? { ...each, name: 'account', maxLength: 34 } : each,
+  );
+  expect(await read(edited)).toEqual(edited);
+});
+
+test('a module brings new discriminators, and those that it has lost stay and are named', async () => {
+  const read = async (model: Model, ...kinds: readonly string[]) => {
+    const text = `const { Schema, model } = require('mongoose');
+      const Event = model('Event', new Schema({ at: Date }));
+      ${kinds.map((kind) => `Event.discriminator('${kind}', new Schema({ ${kind.toLowerCase()}: String }));`).join('\n')}`;
+    const result = await readText(readMongoose, { text, target, model, path: 'event.js' });
+    const files = [getFileParts(target, model, { path: 'event.js', format: 'mongoose', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(target), 'Click', 'View');
+  const { keptNames, ...result } = await read(model, 'View', 'Buy');
+  expect(outlineParts({ collections: result.model.collections! })).toEqual([
+    'Event { _id!* objectId, at date, oneOf { document { __t! string, click string }, document { __t! string, view string }, document { __t! string, buy string }, document { not } } }',
+  ]);
+  expect(keptNames).toEqual(['Event.Click']);
+});

@@ -1,24 +1,17 @@
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick, textOf } from '../../model/objects.ts';
+import { pointingKeys } from '../../model/propertyRoles.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getFieldKey } from './findPartners.ts';
 import { placeOf, type ObjectDigest } from '../reading/objectNotes.ts';
-import {
-  describeType,
-  getTypeKeywords,
-  isSilent,
-  isStated,
-  joinPlace,
-  listPlaces,
-  withoutIds,
-  type Places,
-} from './statements.ts';
+import { describeType, getTypeKeywords, isSilent, isStated, joinPlace, withoutIds, type Places } from './statements.ts';
 
 // A Mongoose file has no words for alternatives, whole numbers or a schema that contains itself. So it is compared with
 // the file that the model itself would give, and only what differs goes into the model, to the places of these fields.
@@ -38,70 +31,106 @@ export interface ChangesOfFile {
   readonly lostNames: readonly string[];
 }
 
-/** Nothing if the two have other choices, which are no fields. */
+/** Compares what was read with what the model itself would say. */
 export const listChangesOfFile = (
   target: TargetConfigs,
   { told, read }: { readonly told: Told; readonly read: Told },
-  { digest, isShared }: Known,
-): ChangesOfFile | undefined => {
-  const places = listPlaces(read.item);
+  { digest, places, isSame }: Known,
+): ChangesOfFile => {
   const isKnown = digest.own.has(placeOf('name'));
   const values = new Map<Id, object>();
   const lostNames: string[] = [];
-  let hasOtherChoices = false;
-  const open = ({ file }: Told, field: Field): TreeItem =>
-    isReference(field) ? getShownDefinition(file, field) : field;
-
   const compare = (own: TreeItem, other: TreeItem, { names, above }: Way): readonly Field[] => {
     const known = Map.groupBy(own.properties ?? [], keyOf);
     const fields = (other.properties ?? []).map((field): Field => {
       const same = known.get(keyOf(field))?.shift();
-      if (!same && field.choice) hasOtherChoices = true;
       if (!same) return field;
       const [before, now] = [open(told, same), open(read, field)];
       const way = `${before.id} ${now.id}`;
       // The model has this definition, too, and it is compared by itself.
-      const isOther = before !== same && isShared(before);
+      const isOther = before !== same && now !== field && isSame(before, now);
       const isOpen = !isOther && !above.includes(way) && !isReference(before) && !isReference(now);
       const content = isOpen ? now : omit<TreeItem>(now, ['properties']);
-      const shown = isOther ? { before: same, now: field } : { before, now };
+      const shown = isOther ? { before: same, now: { ...field, ...pick(same, pointingKeys) } } : { before, now };
       const differing = isOpen || isOther ? listValues(target, { ...shown, same, field }) : {};
       const changed = isKnown ? withoutRepeated(target, differing, { field, places, digest }) : differing;
       if (Object.keys(changed).length > 0) values.set(field.id, changed);
       const below = { names: getName(field) ? [...names, getName(field)] : names, above: [...above, way] };
       return {
         ...pick(content, ['type', 'childType', 'mode', 'subtype', 'multipleTypes']),
-        ...pick(field, ['id', 'name', 'code', 'arrayItem', 'isPatternField', 'sampleName', 'choice', 'subschema']),
+        ...pick(field, [
+          'id',
+          'name',
+          'code',
+          'arrayItem',
+          'enum',
+          'isPatternField',
+          'sampleName',
+          'choice',
+          'subschema',
+        ]),
         _fallbackType: 'told',
         ...(isOpen && now.properties && { properties: compare(before, now, below) }),
       } as Field;
     });
     const lost = [...known.values()].flat();
-    if (lost.some(({ choice }) => choice)) hasOtherChoices = true;
     const place = isKnown ? places.get(other.id) : undefined;
     const hasSaid = (field: Field): boolean =>
-      place === undefined || digest.own.has(joinPlace(`${place}/${keyOf(field).toLowerCase()}`, 'type'));
+      place === undefined ||
+      digest.own.has(joinPlace(`${place}/${getFieldKey(field, 'technical').toLowerCase()}`, 'type'));
     lostNames.push(
-      ...lost.flatMap((field) => (getName(field) && hasSaid(field) ? [...names, getName(field)].join('.') : [])),
+      ...lost.flatMap((field) => (nameOf(field) && hasSaid(field) ? [...names, nameOf(field)].join('.') : [])),
     );
     return fields;
   };
   const fields = compare(told.item, read.item, { names: [getName(read.item)], above: [] });
-  return hasOtherChoices ? undefined : { fields, values, lostNames };
+  return { fields, values, lostNames };
+};
+
+const open = ({ file }: Told, field: Field): TreeItem => (isReference(field) ? getShownDefinition(file, field) : field);
+
+/**
+ * The paths of references in the read object to schemas that the model would not share with these places. What the file
+ * says of them is said of each place, and noted there.
+ */
+export const listUnshared = (
+  { told, read }: { readonly told: Told; readonly read: Told },
+  isSame: Known['isSame'],
+): readonly IdPath[] => {
+  const list = (own: TreeItem, other: TreeItem, path: IdPath): readonly IdPath[] => {
+    const known = Map.groupBy(own.properties ?? [], keyOf);
+    return (other.properties ?? []).flatMap((field): readonly IdPath[] => {
+      const same = known.get(keyOf(field))?.shift();
+      const before = same && open(told, same);
+      if (!before?.properties) return [];
+      const way = [...path, field.id];
+      if (!isReference(field)) return list(before, field, way);
+      const now = open(read, field);
+      return isReference(now) || isSame(before, now) ? [] : [way];
+    });
+  };
+  const isEntity = indexById(read.file.collections).has(read.item.id);
+  return list(
+    told.item,
+    read.item,
+    isEntity ? [read.item.id] : [read.file.id, read.file.definitions?.id ?? '', read.item.id],
+  );
 };
 
 interface Known {
   /** What the file has said of the object before. */
   readonly digest: ObjectDigest;
-  /** Whether the model has a definition that it would write itself. */
-  readonly isShared: (definition: TreeItem) => boolean;
+  /** Where the file has the fields, which have the names of the model by now. */
+  readonly places: Places;
+  /** Whether a definition that the model would write itself, and one that was read, are the same one of the model. */
+  readonly isSame: (told: TreeItem, read: TreeItem) => boolean;
 }
 
 /** What the file has said before is no news, whatever a person has made of it. */
 const withoutRepeated = (
   target: TargetConfigs,
   values: object,
-  { field, places, digest }: Pick<Known, 'digest'> & { readonly field: Field; readonly places: Places },
+  { field, places, digest }: Pick<Known, 'digest' | 'places'> & { readonly field: Field },
 ): object => {
   const place = places.get(field.id);
   if (place === undefined) return values;
@@ -117,37 +146,19 @@ const withoutRepeated = (
   return Object.fromEntries(Object.entries(values).filter((entry) => !isRepeated(entry)));
 };
 
-/**
- * Whether a file tells all that an object of the model is made of. Then it is compared as any other, and with what it has
- * said before.
- */
-export const isWhollyTold = (own: Told, told: Told): boolean => isEqual(listShapes(own), listShapes(told));
-
-/** The choices and patterns below an item and in its definitions, and whether any of these contains itself. */
-const listShapes = ({ item, file }: Told): readonly string[] => {
-  const shapes = new Set<string>();
-  const passed = new Set<Id>();
-  const visit = (each: TreeItem, name: string, above: readonly Id[]): void => {
-    if (above.includes(each.id)) shapes.add('contains itself');
-    if (passed.has(each.id)) return;
-    passed.add(each.id);
-    for (const field of each.properties ?? []) {
-      if (field.choice) shapes.add(`${name} ${field.choice}`);
-      if (field.isPatternField) shapes.add(`${name} ${field.name}`);
-      const shown = isReference(field) ? getShownDefinition(file, field) : field;
-      visit(shown, getName(field) || name, [...above, each.id]);
-    }
-  };
-  visit(item, '', []);
-  return [...shapes].toSorted();
-};
-
 interface Way {
   readonly names: readonly string[];
   readonly above: readonly string[];
 }
 
-const keyOf = (field: Field): string => (field.arrayItem ? 'item' : getFieldKey(field, 'technical'));
+/** Alternatives are discriminators, which have names of their own. */
+const nameOf = (field: Field): string => getName(field) || (textOf(field.displayName) ?? '');
+
+const keyOf = (field: Field): string => {
+  if (field.subschema) return `kind ${nameOf(field)}`;
+  if (field.isPatternField) return 'pattern';
+  return field.arrayItem ? 'item' : getFieldKey(field, 'technical');
+};
 
 const listValues = (
   target: TargetConfigs,

@@ -123,7 +123,7 @@ export const decideObjects = async (
       },
     });
   const align = <Item extends TreeItem>(decisions: readonly Decision<Item>[], read: ModelParts) => {
-    const aligning = { ...joining, moves, shared, widened, formerPlaces, file: asModel(model, read) };
+    const aligning = { ...joining, moves, shared, widened, formerPlaces, successors, file: asModel(model, read) };
     return mapBreathing(decisions, (decision) => alignWithModel(model, decision, aligning), joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
@@ -135,6 +135,7 @@ export const decideObjects = async (
     definitions,
     nameTypesOfSchemas(model, definitions, parts.definitions),
   );
+  const successors = new Map(ofDefinitions.map(({ item, existing }) => [item.id, existing?.id]));
   const { parts: inPlace, formerPlaces } = await openReferences(
     model,
     parts,
@@ -211,6 +212,7 @@ export const alignWithModel = <Item extends TreeItem>(
     readonly widened: Map<Id, TreeItem>;
     readonly file: Model;
     readonly formerPlaces: Places;
+    readonly successors: ReadonlyMap<Id, Id | undefined>;
   },
 ): Decision<Item> => {
   const { target, displayName } = joining;
@@ -229,11 +231,15 @@ export const alignWithModel = <Item extends TreeItem>(
       { own: shown, read: decision.item },
     );
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const changes = joining.ownWords?.listChanges(shown, decision.item, digest);
+  const changes = joining.ownWords?.listChanges(
+    shown,
+    () => withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model }),
+    { ...joining, digest, places: listPlaces(decision.item) },
+  );
   const inOwnWords = changes ? { ...(told ?? decision.item), properties: changes.fields } : (told ?? decision.item);
   joining.keptNames.push(...(changes?.lostNames ?? []));
   const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
-  const placesInFile = [...listPlaces(inOwnWords)].map(([id, place]) => {
+  const placesInFile = [...listPlaces(changes ? decision.item : inOwnWords)].map(([id, place]) => {
     const former = isNoted(place) ? undefined : joining.formerPlaces.get(id);
     return [id, former && isNoted(former) ? former : place] as const;
   });

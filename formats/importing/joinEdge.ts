@@ -22,6 +22,7 @@ export const joinEdge = (
     shared: [],
     file: model,
     formerPlaces: new Map(),
+    successors: new Map(),
     widened: new Map(),
   });
   const { item, arranged = own, edits = [], isKeyNew = false, tellsSizes = false } = aligned;

@@ -15,6 +15,7 @@ import type { Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
+import { withFieldNamesOf } from './namesOfModel.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { listPlaces, type Places } from './statements.ts';
 
@@ -42,6 +43,7 @@ export const openReferences = async (
     return { parts, formerPlaces };
 
   const read = asModel(model, parts);
+  const successors = new Map(decisions.map(({ item, existing }) => [item.id, existing?.id]));
   let file = read;
   for (;;) {
     const replacements: Replacement[] = [];
@@ -50,7 +52,9 @@ export const openReferences = async (
       const object = findObject(file, item.id);
       if (!object || !existing || strategy !== 'merge') continue;
       const own = getShownContent(model, existing);
-      for (const path of listOpenPaths({ model, file, joining, own, read: object })) {
+      const nameFields = () => withFieldNamesOf({ own, read: object }, { ...joining, model });
+      const ofOwnWords = joining.ownWords?.listUnshared(own, nameFields, { file, successors });
+      for (const path of ofOwnWords ?? listOpenPaths({ model, file, joining, own, read: object })) {
         const replaced = putContentInField({ target, model: file }, path);
         if (!replaced) continue;
         file = replaced.model;

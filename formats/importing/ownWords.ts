@@ -1,9 +1,10 @@
 import { isEqual, mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdMap } from '../../model/ids.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, omit, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
 import { isNameKey, placeKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -14,14 +15,14 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
-import type { ObjectDigest } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
-import { isWhollyTold, listChangesOfFile, type ChangesOfFile } from './changesOfFile.ts';
+import { listChangesOfFile, listUnshared, type ChangesOfFile } from './changesOfFile.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
-import { asModel, listUsed } from './openReferences.ts';
+import { asModel } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
+import type { PartnerSearch } from './partnersInPlace.ts';
 import { toPlainQuery, toServerExpression } from './plainExpression.ts';
 import {
   describeKey,
@@ -56,6 +57,11 @@ interface Comparison {
   readonly untoldIds: Set<Id>;
 }
 
+/** The ids of the model's definitions that those of the file are merged with. */
+export interface Successors {
+  readonly successors: ReadonlyMap<Id, Id | undefined>;
+}
+
 export interface OwnWords {
   /** The parts without types that a script of the model would have, too, though the model has none of them. */
   readonly withoutAdded: (parts: ModelParts) => ModelParts;
@@ -69,9 +75,20 @@ export interface OwnWords {
     findPartners: () => ReadonlyMap<Id, Field>,
   ) => Item;
   /**
-   * For files of nested fields: where the read object differs from what the model itself would say. Nothing for others.
+   * For files of nested fields: the references to schemas that the model doesn't share, or shares otherwise.
+   * @param nameFields gives the read object with the model's names
    */
-  readonly listChanges: (own: TreeItem, read: TreeItem, digest: ObjectDigest) => ChangesOfFile | undefined;
+  readonly listUnshared: (
+    own: TreeItem,
+    nameFields: () => TreeItem,
+    known: Successors & { readonly file: Model },
+  ) => readonly IdPath[] | undefined;
+  /** For such files: where the read object differs from what the model itself would say. */
+  readonly listChanges: (
+    own: TreeItem,
+    nameFields: () => TreeItem,
+    known: Successors & Pick<PartnerSearch, 'digest' | 'places'>,
+  ) => ChangesOfFile | undefined;
   /** The same for a relationship, with the ids of the model. */
   readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;
   /** Whether the model itself says that there is this key. */
@@ -89,11 +106,14 @@ export const createOwnWords = (
   const places = new Map([...listAllPlaces(told), ...listAllPlaces(read)]);
   const comparison: Comparison = { target, places, ...noting };
   const byPlace = new Map(listObjects(told).map(([kind, item]) => [`${kind} ${getPlaceOf(told, item)}`, item]));
+  // They have no containers, and no words for much of a model, such as alternatives.
+  const isOfSchemas = !told.buckets;
   const findTold = (kind: string, own: TreeItem): TreeItem | undefined => {
     const isPlaced = kind !== 'table' || indexById(model.buckets).has(own.bucketId ?? '');
     const schemas = isPlaced ? [''] : schemasOfNameless;
-    // Some files have no containers at all.
-    const place = told.buckets ? getPlaceOf(model, own) : nameInSmallLetters(own);
+    if (isOfSchemas)
+      return byPlace.get(`${kind} ${nameInSmallLetters(own)}`) ?? byPlace.get(`${kind} ${getConstantName(own)}`);
+    const place = getPlaceOf(model, own);
     return schemas.flatMap((schema) => byPlace.get(`${kind} ${schema}${place}`) ?? [])[0];
   };
   const toldItems = new Map<Id, TreeItem>();
@@ -119,33 +139,33 @@ export const createOwnWords = (
     }
   }
   const toldModel = asModel(model, told);
-  const isWhole = (own: TreeItem, item: TreeItem): boolean =>
-    told.buckets !== undefined || isWhollyTold({ item: own, file: model }, { item, file: toldModel });
+  const createSameCheck =
+    ({ successors }: Successors) =>
+    (one: TreeItem, other: TreeItem): boolean =>
+      Object.hasOwn(toldIds, one.id) && successors.get(other.id) === toldIds[one.id];
   const toOwn = (id: unknown): string => toldIds[String(id)] ?? String(id);
   const ownKeys = new Set(model.relationships?.map((each) => getRelationshipKey(each)));
   const keys = new Map((told.relationships ?? []).map((each) => [getRelationshipKey(each, toOwn), each]));
   return {
     withoutAdded: (parts) => {
+      if (isOfSchemas || !parts.definitions) return parts;
       const toldPlaces = new Set(listAllPlaces(told).map(([, place]) => place));
       const fields = [...(parts.collections ?? []), ...(parts.definitions ?? [])].flatMap(listFields);
       // All others take over the types of the model.
       const isNew = ({ id }: Field): boolean => !toldPlaces.has(places.get(id) ?? '');
       const used = new Set(fields.filter(isNew).map(({ ref }) => ref));
-      const partlyTold = new Set(
-        model.collections?.flatMap((own) => {
-          const item = toldItems.get(own.id);
-          return item && !isWhole(getShownContent(model, own), item) ? getPlaceOf(told, item) : [];
-        }),
-      );
-      const collections = parts.collections?.filter((item) => partlyTold.has(getPlaceOf(read, item)));
-      const opened = listUsed(asModel(model, { collections, definitions: parts.definitions }));
       const isAdded = (type: Definition): boolean => {
         const same = byPlace.get(`type ${getPlaceOf(read, type)}`);
-        // What is new in these schemas goes to the places that the model has for it.
-        const isCovered = same !== undefined && (opened.has(type.id) || isSame(comparison, same, type));
-        return same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id) && isCovered;
+        const isToldOnly = same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id);
+        return isToldOnly && isSame(comparison, same, type);
       };
-      return parts.definitions ? { ...parts, definitions: without(parts.definitions, isAdded) } : parts;
+      return { ...parts, definitions: without(parts.definitions, isAdded) };
+    },
+    listUnshared: (own, nameFields, { file, ...known }) => {
+      const item = toldItems.get(own.id);
+      if (!item || !isOfSchemas) return undefined;
+      const files = { told: { item, file: toldModel }, read: { item: nameFields(), file } };
+      return listUnshared(files, createSameCheck(known));
     },
     takeOver: (own, item, findPartners) => {
       const toldItem = toldItems.get(own.id);
@@ -153,11 +173,11 @@ export const createOwnWords = (
       if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
       return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
     },
-    listChanges: (own, item, digest) => {
-      const toldItem = toldItems.get(own.id);
-      if (!toldItem || isWhole(own, toldItem)) return undefined;
-      const files = { told: { item: toldItem, file: toldModel }, read: { item, file: asModel(model, read) } };
-      return listChangesOfFile(target, files, { digest, isShared: ({ id }) => Object.hasOwn(toldIds, id) });
+    listChanges: (own, nameFields, known) => {
+      const item = toldItems.get(own.id);
+      if (!item || !isOfSchemas) return undefined;
+      const files = { told: { item, file: toldModel }, read: { item: nameFields(), file: asModel(model, read) } };
+      return listChangesOfFile(target, files, { ...known, isSame: createSameCheck(known) });
     },
     takeOverKey: (own, key) => {
       const toldKey = keys.get(getRelationshipKey(own));
@@ -173,6 +193,9 @@ const schemasOfNameless = [
   '',
   ...sqlDialects.flatMap(({ defaultSchemaName: name }) => (name ? `${name.toLowerCase()}.` : [])),
 ];
+
+/** A definition is a constant in a program. */
+const getConstantName = (item: TreeItem): string => nameInSmallLetters(item).replace(/[^\p{ID_Continue}$]+/gu, '_');
 
 const listObjects = ({ buckets = [], collections = [], views = [], definitions = [] }: Partial<ModelParts>) => [
   ...buckets.map((item) => ['schema', item as TreeItem] as const),

@@ -27,8 +27,8 @@ import type { ModelParts } from '../reading/reader.ts';
 import { foldName, sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
 import { asModel } from './openReferences.ts';
-import { listNotes, placeOf } from '../reading/objectNotes.ts';
-import { describeName } from './statements.ts';
+import { listNotes, placeOf, readNotes } from '../reading/objectNotes.ts';
+import { describeName, listPlaces } from './statements.ts';
 
 /** Puts everything into one container: the first of the file, under this name, or a new one. */
 export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name: string): ModelParts => {
@@ -109,7 +109,12 @@ export const placeAsInModel = (
   const isSame = (known: Entity, entity: Entity): boolean => {
     const [own, read] = [listFieldsOf(model, known), listFieldsOf(file, entity)];
     const names = new Set(own.flatMap(namesOf).map((name) => foldName(target, name)));
-    const shared = read.filter((field) => names.has(foldName(target, getObjectName(field, 'technical'))));
+    const digest = readNotes(model, known.id, { source });
+    // People may have given most of them other names.
+    const isKnown = (field: Field): boolean =>
+      names.has(foldName(target, getObjectName(field, 'technical'))) ||
+      digest.own.findPlaces(listPlaces(entity).get(field.id)).length > 0;
+    const shared = read.filter(isKnown);
     const count = Math.min(own.length, read.length);
     return count === 0 || shared.length > count / 2;
   };
