@@ -20,6 +20,7 @@ import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName, changeFieldTechnicalName, coupleFieldNames } from './fieldNames.ts';
 import { addFieldToMultiple as addTypeToField, changeTypeOfField } from './fieldType.ts';
 import { changeForeignEntityOfField, changeForeignOfField, removeForeignOfField } from './foreignKeys.ts';
+import { renameRelationship } from '../relationships/names.ts';
 import { cutPasteDroppedFields, moveDownField, moveUpField } from './moveFields.ts';
 import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
 import { copyPasteDroppedFields, pasteFields } from './pasteFields.ts';
@@ -292,6 +293,19 @@ test('a field refers to the chosen entity by its key, or says that a field is st
   expect(halfway.model.relationships).toMatchObject([
     { parentCollection: 'orders', parentField: [], childField: [buyer] },
   ]);
+});
+
+test('a relationship that nobody has named is called after the entity that is chosen instead', () => {
+  const choose = (value: string) => changeForeignEntityOfField({ path: buyer, value });
+  const nameOf = ({ relationships: [relationship] = [] }: Model) => relationship?.name;
+  const chosen = run([choose(''), choose('customers')]).model;
+  expect(nameOf(chosen)).toBe('fk_customers_customerId_to_orders_buyer');
+  const other = run([choose('orders')], chosen).model;
+  expect(nameOf(other)).toBe('fk_orders_orderId_to_orders_buyer');
+
+  const { id = '' } = other.relationships?.[0] ?? {};
+  const named = run([renameRelationship({ relationshipId: id, value: 'paid by' }), choose('customers')], other).model;
+  expect(nameOf(named)).toBe('paid by');
 });
 
 describe('a definition', () => {

@@ -4,6 +4,12 @@ import type { Model } from '../../../model/model.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
 import { checkRelationshipNames, getNameGroup } from '../../../modelling/checks/relationshipNames.ts';
+import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
+import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
+import { changeName } from '../../../modelling/names/coupledNames.ts';
+import { getCheckedName } from '../../../modelling/names/uniqueNames.ts';
+import { withEdges } from '../../../modelling/relationships/edges.ts';
+import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import { getTarget } from '../../store/targets.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -22,20 +28,45 @@ export const editRelationships = (
   function editRelationshipsAction(dispatch, getState) {
     const { mainModel: model } = getState();
     const { relationships = [] } = model;
-    const changed = changeByIds(relationships, ids, (relationship) => change(relationship, model));
+    const target = getTarget(getState());
+    const { namingConvention } = getState().options;
+    const changed = changeByIds(relationships, ids, (before) => {
+      const now = change(before, model);
+      return now === before ? before : nameAfterEnds({ target, model }, { before, now }, namingConvention);
+    });
     if (changed === relationships) return;
 
-    const target = getTarget(getState());
     const groupOf = (relationship: RelationshipRecord | undefined) =>
-      relationship && getNameGroup(target, relationship);
-    const isJoinedAnew = changed.some(
+      relationship && `${getNameGroup(target, relationship)} ${relationship.name}`;
+    const isNamedAnew = changed.some(
       (each, index) => each !== relationships[index] && groupOf(each) !== groupOf(relationships[index]),
     );
-    const joined = withRelationships(model, isJoinedAnew ? checkRelationshipNames(target, changed) : changed);
+    const checked = isNamedAnew ? checkRelationshipNames(target, changed) : changed;
+    const joined = withEdges({ target, model: withRelationships(model, checked) });
     dispatch(modelReplaced({ model: checkChangedNames({ target, model: joined }, model) }));
     dispatch(updateGraphConnectionsInDiagramViews);
     dispatch(fitEnds(changed.filter(({ id }) => ids.has(id))));
+    // What a relationship carries is called after it, on its box and on its tab.
+    const { graphConnections } = joined;
+    if (graphConnections && graphConnections !== model.graphConnections)
+      dispatch(autoExpandEntities(graphConnections.flatMap(({ id }) => (ids.has(id) ? id : []))));
   };
+
+/** A relationship that nobody has named is called after what it joins, also when that is something else now. */
+const nameAfterEnds = (
+  { target, model }: ModelOfTarget,
+  { before, now }: Readonly<Record<'before' | 'now', RelationshipRecord>>,
+  convention: NamingConvention,
+): RelationshipRecord => {
+  const [former = '', name = ''] = [before, now].map((relationship) =>
+    getForeignKeyRelationshipName({ target, model, relationship }),
+  );
+  const isUnnamed = before.name === now.name && before.name.replace(/_\d+$/, '') === former.replace(/_\d+$/, '');
+  if (!isUnnamed || name === former || !now.parentCollection || !now.childCollection) return now;
+  const siblings = model.relationships?.filter((each) => each !== before);
+  const value = getCheckedName({ name, fieldKeyword: 'name', siblings });
+  return changeName(now, 'name', { fieldKeyword: 'name', value, convention });
+};
 
 export const fitEnds = (relationships: readonly RelationshipRecord[]): Thunk =>
   autoExpandEntities([

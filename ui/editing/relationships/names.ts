@@ -6,8 +6,6 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { checkRelationshipNames } from '../../../modelling/checks/relationshipNames.ts';
 import { applyNamingOptions, changeName, coupleNames } from '../../../modelling/names/coupledNames.ts';
-import { withEdges } from '../../../modelling/relationships/edges.ts';
-import { autoExpandEntities } from '../diagramViews/fitBoxes.ts';
 import { editRelationship, editRelationships } from './editRelationship.ts';
 import { withRenameInLineage } from '../items/sources.ts';
 import type { NamingConvention } from '../../../modelling/names/conventions/namingOptions.ts';
@@ -61,12 +59,5 @@ const changeNames = (
 ): Thunk =>
   function changeNamesAction(dispatch, getState) {
     dispatch(editRelationships(ids, (each) => change(each, getState().options.namingConvention)));
-    // What a relationship carries is called after it, on its box and on its tab.
-    const { mainModel: model } = getState();
-    const { graphConnections } = withEdges({ target: getTarget(getState()), model });
-    if (graphConnections && graphConnections !== model.graphConnections) {
-      dispatch(modelPropertiesChanged({ graphConnections }));
-      dispatch(autoExpandEntities(graphConnections.flatMap(({ id }) => (ids.has(id) ? id : []))));
-    }
     dispatch(validateNamesOfRelationships(ids));
   };
