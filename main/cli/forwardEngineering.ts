@@ -18,6 +18,7 @@ import {
   type KindChoice,
 } from '../../formats/scripts/kinds.ts';
 import type { ScriptOptions } from '../../formats/writing/writer.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { findFakerProblems } from '../../ui/scripts/fakerProblems.ts';
@@ -38,14 +39,11 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   const target = getTarget(window.getState());
   const { mainModel: model } = window.getState();
   const isApplied = options.connectName !== undefined || options.connectFile !== undefined;
-  const kind = isApplied
-    ? chooseAppliedKind(target, run)
-    : { target, ...getForwardScriptType(target, options.outputType, options.format) };
+  const kind = isApplied ? chooseAppliedKind(target, run) : chooseWrittenKind({ target, model }, options);
   checkFormat(kind, options.outputType);
 
   const level = chooseLevel(kind, options.level);
-  // Containers may have a script of their own, such as the indexes of a bucket.
-  const hasContainers = Boolean(model.buckets?.length) && getLevels(getKind(kind)).includes('container');
+  const hasContainers = Boolean(model.buckets?.length) && writesContainers(kind);
   if (!hasEntities(model) && !options.generateDefinitions && !hasContainers)
     throw new Error(getText('FE_CLI___ERROR_EMPTY_MODEL'));
   const choice = {
@@ -90,6 +88,24 @@ const printTable = ({ title = '', columns, rows }: ResultTable): string => {
   const printed = lines.map((cells) => cells.map((cell, place) => cell.padEnd(widths[place] ?? 0)).join('  '));
   return [title, ...printed.map((line) => line.trimEnd())].filter(Boolean).join('\n');
 };
+
+/**
+ * Chooses the kind of script that was named, or else the usual one for the target's database. Where that has nothing to
+ * say of containers alone, it is one that has: buckets may have indexes, and no documents yet.
+ */
+const chooseWrittenKind = (
+  { target, model }: ModelOfTarget,
+  { outputType, format, generateDefinitions = false }: Run['options'],
+): KindChoice => {
+  const kind = { target, ...getForwardScriptType(target, outputType, format) };
+  const isNamed = outputType !== 'script' || format !== undefined;
+  if (isNamed || hasEntities(model) || generateDefinitions || writesContainers(kind)) return kind;
+  const others = listTargetKinds(target).map((kindKey) => ({ target, kindKey }));
+  return others.find(writesContainers) ?? kind;
+};
+
+/** Containers may have a script of their own, such as the indexes of a bucket. */
+const writesContainers = (kind: KindChoice): boolean => getLevels(getKind(kind)).includes('container');
 
 /** Chooses the kind of script to apply: the one that was named, or the first that a server accepts. */
 const chooseAppliedKind = (target: TargetConfigs, { options: { outputType, format } }: Run): KindChoice => {

@@ -119,7 +119,7 @@ test('a script of Couchbase becomes its buckets and their indexes', async () => 
   ]);
 
   // A bucket without documents has a script, and no schemas.
-  expect(await run('forweng --model indexes.json --format n1ql --path scripts')).toMatchObject({ status: 0 });
+  expect(await run('forweng --model indexes.json --path scripts')).toMatchObject({ status: 0 });
   expect(read('scripts/indexes.n1ql')).toContain('CREATE INDEX `i`');
   expect(await run('forweng --model indexes.json --outputtype jsonschema --path schemas')).toMatchObject({
     status: 1,
