@@ -136,6 +136,7 @@ export const scriptsTexts = {
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
   SCRIPTS___NO_FOREIGN_PART: 'the database has no ${foreign}',
   SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',
+  SCRIPTS___LOST_UNKNOWN_PART: 'One of its columns is gone, and without that this would refuse rows that are right.',
   SCRIPTS___LOST_FIELD_OF_INDEX: 'The collection has no field ${name} any more, and without it this would be a different index.',
   SCRIPTS___FOREIGN: 'The database has no ${foreign}.',
   SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',

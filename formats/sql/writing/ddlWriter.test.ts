@@ -109,19 +109,27 @@ describe('order', () => {
   });
 });
 
-test('a key or an index that names a field inside of a column is left out, and never written shorter', async () => {
+test.each([
+  ['inside of a column', 'code', 'The table has no column state.code, and without it'],
+  ['inside of its type', 'zip', 'The table has no column home.zip, and without it'],
+  ['nowhere', 'gone', 'One of its columns is gone, and without that'],
+])('a key or an index that leads %s is left out with the reason, and never written shorter', async (_, keyId, why) => {
   const model = await modelOfDdl(`CREATE TABLE tax (state json, kind int, CONSTRAINT uq UNIQUE (state, kind));
     CREATE UNIQUE INDEX ix ON tax (state, kind);`);
   const [tax] = model.collections!;
-  const [state] = tax!.properties!;
-  const inside = { ...tax!, properties: [{ ...state!, properties: [{ id: 'code', name: 'code', type: 'string' }] }] };
-  const keyed = JSON.parse(JSON.stringify(inside).replaceAll(`"keyId":"${state!.id}"`, '"keyId":"code"')) as Entity;
+  const [state, kind] = tax!.properties!;
+  const [code, zip] = ['code', 'zip'].map((name): Field => ({ id: name, name, type: 'string' })) as [Field, Field];
+  const address: Field = { id: 'address', name: 'address', type: 'document', properties: [zip] };
+  const refIdPath = [model.id, model.definitions!.id, address.id];
+  const home: Field = { id: 'home', name: 'home', type: 'reference', refType: 'model', ref: address.id, refIdPath };
+  const keyed = JSON.parse(JSON.stringify(tax).replaceAll(`"keyId":"${state!.id}"`, `"keyId":"${keyId}"`)) as Entity;
   const script = await writeDdl({
     ...model,
-    collections: [{ ...keyed, properties: [...keyed.properties!, tax!.properties![1]!] }],
+    collections: [{ ...keyed, properties: [{ ...state!, properties: [code] }, home, kind!] }],
+    definitions: { ...model.definitions!, properties: [address] },
   });
 
-  const reason = 'The table has no column code, and without it this would refuse rows that are right.';
+  const reason = `${why} this would refuse rows that are right.`;
   expect(script).toContain(`\n\t-- CONSTRAINT [uq] UNIQUE ([kind]) /* ${reason} */`);
   expect(script).toContain(`\n-- ${reason}\n-- CREATE UNIQUE`);
 });

@@ -9,12 +9,11 @@ import { getProperty, isTextList, listRows, omit, recordOrEmpty, textOf, textOrE
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { getDefaultIndexName } from '../../../modelling/entities/indexes.ts';
-import { findFieldById } from '../../../modelling/fieldIndex.ts';
 import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDatabaseName } from '../../../modelling/items/databaseName.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
-import { findWayToKey } from '../../../modelling/keys/keyFieldNames.ts';
+import { findWayToKey, getFieldNameHelper } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
 import { isDefaultRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
@@ -254,11 +253,14 @@ export const readKeyList = (list: unknown, find: (id: Id) => KeyPart | undefined
   });
 
 /** The name of a part that is no column, for which the whole key is left out: a shorter one would be another key. */
-const findLostPart = (owner: TreeItem, list: unknown, findKeys: Table['findKeys']): string | undefined => {
+const findLostPart = (
+  { model }: DdlJob,
+  { properties: fields }: TreeItem,
+  { list, findKeys }: { readonly list: unknown } & Pick<Table, 'findKeys'>,
+): string | undefined => {
   const lost = listRows(list).find((part) => findKeys([part]).length === 0);
-  return (
-    lost && (trimmedText(lost['name']) || getNameInDatabase(findFieldById(owner, textOf(lost['keyId']) ?? '') ?? {}))
-  );
+  const keyId = textOf(lost?.['keyId']) ?? '';
+  return lost && (trimmedText(lost['name']) || getFieldNameHelper({ fields, keyId, model, nameOf: getNameInDatabase }));
 };
 
 const primary = {
@@ -292,7 +294,10 @@ const placeKeys = (job: DdlJob, entity: TreeItem, given: readonly Column[]): Pic
   let others: readonly Column[] = [];
   for (const kind of [primary, unique]) {
     const add = (parts: readonly KeyPart[], properties: Properties = {}): void => {
-      const lost = findLostPart(entity, properties[kind.list], (list) => findKeysIn(job, entity, list));
+      const lost = findLostPart(job, entity, {
+        list: properties[kind.list],
+        findKeys: (list) => findKeysIn(job, entity, list),
+      });
       const foreign = findForeignPart(parts);
       const isActivated = isItemActivated(properties) && parts.some(isActive) && lost === undefined && !foreign;
       const name = trimmedText(properties['constraintName']);
@@ -345,7 +350,7 @@ export const describeIndexes = (job: DdlJob, owner: TreeItem, findKeys: Table['f
     const given = trimmedText(row['indxFilterExpression']);
     const { sql: filterExpression, foreign = findForeignPart(keys) ?? findForeignColumn(job, owner, given) } =
       translateForModel(job, given);
-    const lost = findLostPart(owner, row['indxKey'], findKeys);
+    const lost = findLostPart(job, owner, { list: row['indxKey'], findKeys });
     return {
       name: trimmedText(row['indxName']) || getDefaultIndexName(getNameInDatabase(owner), place),
       lost,

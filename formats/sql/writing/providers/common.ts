@@ -111,7 +111,8 @@ const explainRefusal = (part: string, foreign: string | undefined): string =>
   );
 
 /** A comment on a key or an index that is deactivated since one of its columns is gone. */
-export const explainLost = (name: string): string => getText('SCRIPTS___LOST_PART', { name: name || '?' });
+export const explainLost = (name: string): string =>
+  name ? getText('SCRIPTS___LOST_PART', { name }) : getText('SCRIPTS___LOST_UNKNOWN_PART');
 
 /** A comment on a check or an index that is deactivated for this reason. */
 export const explainForeign = (foreign: string): string => getText('SCRIPTS___FOREIGN', { foreign });
