@@ -55,9 +55,11 @@ export const joinRelationships = (
       const inOwnWords = joining.ownWords?.takeOverKey(own, found) ?? found;
       const { read, edits } = keepEditsOfRecord(before, { own, read: inOwnWords }, joining);
       if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
-      // A line that a person has drawn keeps its cardinalities, unless the source has told other ones before.
+      // A line that a person has drawn keeps its cardinalities, unless a source has told other ones before. Whatever
+      // nests doesn't know how many share a row, so it only changes what it has told itself.
       const digest = readNotes(before, own.id, joining);
-      const told = cardinalityKeys.filter((keyword) => digest.has(joinPlace('', keyword)));
+      const { has } = joining.isOfDocuments || joining.isSchema ? digest.own : digest;
+      const told = cardinalityKeys.filter((keyword) => has(joinPlace('', keyword)));
       const ends = connectsEntitiesOnly(target) ? [] : endsInFields;
       const values = lasting.has(own.id) ? read : pick(read, [...ends, ...told, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }, joining) : undefined;

@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
-import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
+import { readDdl } from '../sql/readDdl.ts';
 
 const people = 'CREATE TABLE people (id int PRIMARY KEY, home_id int, work_id int';
 const address = 'CREATE TABLE address (address_id int PRIMARY KEY, street varchar(40)); ';
@@ -41,6 +42,20 @@ test.each([
     ['people { id!* int, boss_id int, title varchar }', 'people.boss_id -> people.id (1..n)'],
   ],
   [
+    'the table that an earlier reading has joined by a key of its own',
+    `CREATE TABLE home (id int PRIMARY KEY);
+     CREATE TABLE people (id int PRIMARY KEY, home_id int, home_id_1 int NOT NULL REFERENCES home(id));`,
+    { id: 1, home_id: 5, home: { id: 5 } },
+    ['home { id!* int }', 'people { id!* int, home_id int, home_id_1! int }', 'people.home_id_1 -> home.id (1..n)'],
+  ],
+  [
+    'the table that has shared the key of its holder since an earlier reading',
+    `CREATE TABLE people (id int PRIMARY KEY, home_id int);
+     CREATE TABLE home (id int PRIMARY KEY REFERENCES people(id));`,
+    { id: 1, home_id: 5, home: { id: 5 } },
+    ['people { id!* int, home_id int }', 'home { id!* int }', 'home.id -> people.id (0..1)'],
+  ],
+  [
     'a table of its own without a foreign key',
     `${address}${people});`,
     documents,
@@ -60,7 +75,8 @@ test.each([
     const result = await readText(readJson, { text: JSON.stringify(content), target, path, options });
     return mergeFile(target, model, { path, format: 'json', result });
   };
-  const model = await read(await modelOfDdl(script));
+  const result = await readText(readDdl, { text: script, target, options: { dialect: 'mssql' } });
+  const model = await read(await mergeFile(target, getEmptyModel(target), { path: 'a.sql', format: 'ddl', result }));
   expect(outlineParts({ collections: model.collections, relationships: model.relationships })).toEqual(outline);
   expect(await read(model)).toEqual(model);
 });

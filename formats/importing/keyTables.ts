@@ -1,6 +1,6 @@
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById, changeByIds } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -28,8 +28,9 @@ export const placeInKeyTables = (model: Model, parts: ModelParts, joining: Joini
   const owners = new Map<Id, Entity>();
   const placed = (parts.relationships ?? []).reduce((changed, { id }) => {
     const relationship = indexById(changed.relationships).get(id);
-    const table = relationship && findKeyTable(model, changed, relationship);
-    if (!table) return changed;
+    const ends = relationship && findReadEnds(model, changed, relationship);
+    const table = ends && findKeyTable(model, ends);
+    if (!table) return ends ? withEarlierKey(model, changed, { id, ...ends }) : changed;
 
     const { own, readId, holderId, partners } = table;
     const nameFields = (entity: Entity): Entity => ({
@@ -58,8 +59,8 @@ export const placeInKeyTables = (model: Model, parts: ModelParts, joining: Joini
 
 const isCalled = (own: TreeItem, read: TreeItem): boolean => listNames(own).includes(getObjectName(read, 'technical'));
 
-/** Finds the model's table for one that was made of a document, and the model's fields for those at both ends of the key. */
-const findKeyTable = (
+/** What a foreign key of the file joins, if its table was made of a document, and the holder of that in the model. */
+const findReadEnds = (
   model: Model,
   { collections }: ModelParts,
   { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
@@ -69,20 +70,64 @@ const findKeyTable = (
   const ownHolders = model.collections?.filter((each) => each.id === holder.id || isCalled(each, holder)) ?? [];
   const [foreignKey = ''] = findEnds(childField);
   const field = indexById(holder.properties).get(foreignKey);
-  const ownField = ownHolders.length === 1 && field && findKey(ownHolders[0], field);
+  const [ownHolder] = ownHolders;
+  return ownHolder && ownHolders.length === 1 && field
+    ? { read, holder, ownHolder, field, keyIds: findEnds(parentField) }
+    : undefined;
+};
+
+type ReadEnds = NonNullable<ReturnType<typeof findReadEnds>>;
+
+/** Finds the model's table for one that was made of a document, and the model's fields for those at both ends of the key. */
+const findKeyTable = (model: Model, { read, holder, ownHolder, field, keyIds }: ReadEnds) => {
+  const ownField = findKey(ownHolder, field);
   const key = ownField && model.relationships?.find((each) => findEnds(each.childField).join() === ownField.id);
   const own = key && indexById(model.collections).get(key.parentCollection ?? '');
   if (!own) return undefined;
 
   const ownKeys = findEnds(key.parentField).map((id) => indexById(own.properties).get(id));
-  const keys = findEnds(parentField).map((id, index) => [id, ownKeys[index]] as const);
-  return { own, readId: read.id, holderId: holder.id, partners: new Map([...keys, [foreignKey, ownField]]) };
+  const keys = keyIds.map((id, index) => [id, ownKeys[index]] as const);
+  return { own, readId: read.id, holderId: holder.id, partners: new Map([...keys, [field.id, ownField]]) };
+};
+
+/**
+ * The model may have been read when a document still got a key of its own beside `home_id`, called `home_id_1`, or shared
+ * that of its holder. It keeps this one.
+ */
+const withEarlierKey = (
+  { collections, relationships = [] }: Model,
+  parts: ModelParts,
+  { id, read, holder, ownHolder, field }: ReadEnds & { readonly id: Id },
+): ModelParts => {
+  const own = collections?.find((each) => each.bucketId === ownHolder.bucketId && isCalled(each, read));
+  const findKeysBetween = (parent: Entity | undefined, child: Entity | undefined): readonly Field[] =>
+    relationships
+      .filter((each) => each.parentCollection === parent?.id && each.childCollection === child?.id)
+      .flatMap(({ childField }) => indexById(child?.properties).get(findEnds(childField).join()) ?? []);
+  if (findKeysBetween(ownHolder, own).some(({ primaryKey }) => primaryKey))
+    return { ...parts, relationships: parts.relationships?.filter((each) => each.id !== id) };
+
+  const name = getObjectName(field, 'technical');
+  const made = findKeysBetween(own, ownHolder).find((key) =>
+    listNames(key).some((each) => each !== name && each.replace(/_\d+$/, '') === name),
+  );
+  if (!made) return parts;
+  const key = { ...made, id: getNewGuid() };
+  const addKey = (entity: Entity): Entity => ({ ...entity, properties: [...(entity.properties ?? []), key] });
+  return {
+    ...parts,
+    collections: changeById(parts.collections ?? [], holder.id, addKey),
+    relationships: changeById(parts.relationships ?? [], id, (each) => ({
+      ...each,
+      childField: [[holder.id, key.id]],
+    })),
+  };
 };
 
 const findEnds = (end: RelationshipRecord['childField']): readonly Id[] =>
   getFieldPaths(end).map((path) => path.at(-1) ?? '');
 
 /** The foreign key may be called `HomeId` in the model. */
-const findKey = ({ properties = [] }: TreeItem = { id: '' }, read: Field): Field | undefined =>
+const findKey = ({ properties = [] }: TreeItem, read: Field): Field | undefined =>
   properties.find((own) => isCalled(own, read)) ??
   properties.find((own) => listNames(own).some((name) => hasSameWords(name, getObjectName(read, 'technical'))));

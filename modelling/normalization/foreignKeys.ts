@@ -1,7 +1,8 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import { getAssociatedId, type Id, withIdsOf } from '../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id, withIdsOf } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { type Cardinality, getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { takeType } from '../columnTypes/takeType.ts';
@@ -152,7 +153,7 @@ const nameForeignKey = ({ fields, nameKey }: Table, prefix: Names, key: Field): 
 const useKeyBeside = (making: KeyMaking, link: Link, joined: ReadonlySet<Id>) => {
   const { target, former = [] } = making;
   const { fields } = link.parent;
-  const beside = findKeyBeside(link, joined);
+  const beside = findKeyBeside(link, { joined, former });
   if (!beside) return undefined;
 
   const isKeyless = !hasKey(link.parent);
@@ -165,17 +166,23 @@ const useKeyBeside = (making: KeyMaking, link: Link, joined: ReadonlySet<Id>) =>
   return joinKeys(link, [key], [beside]);
 };
 
-/** Finds the field beside a document that is called as the document's foreign key would be, in any spelling. */
+/**
+ * Finds the field beside a document that is called as the document's foreign key would be, in any spelling. It stays the
+ * key if either of them gets another name.
+ */
 export const findKeyBeside = (
-  { kind, parent, child, prefix }: Link,
-  joined: ReadonlySet<Id> = new Set(),
+  { id, kind, parent, child, prefix }: Link,
+  { joined = new Set(), former = [] }: { readonly joined?: ReadonlySet<Id> } & Pick<KeyMaking, 'former'> = {},
 ): Field | undefined => {
   const [key, ...others] = parent.fields.filter(isKey);
   if (kind !== 'document' || others.length > 0) return undefined;
   const name = key?.name ?? parent.fields.find(isCalledId)?.name ?? 'id';
   const wanted = joinNames(prefix.name, name);
-  return child.fields.find(
-    (field) => !joined.has(field.id) && field.type !== 'multiple' && hasSameWords(field.name ?? '', wanted),
+  const free = child.fields.filter((field) => !joined.has(field.id) && field.type !== 'multiple');
+  const known: Partial<RelationshipRecord> | undefined = indexById(former).get(withIdsOf(id, getNewGuid));
+  const knownIds = getFieldPaths(known?.childField).map((path) => path.at(-1));
+  return (
+    free.find((field) => knownIds.includes(field.id)) ?? free.find((field) => hasSameWords(field.name ?? '', wanted))
   );
 };
 

@@ -90,7 +90,7 @@ test('names that are made differ from all others by more than the case of their 
   ]);
 });
 
-test('the key of a document may stand beside it, unless an earlier update has made one', () => {
+test('the key of a document may stand beside it, unless an earlier update has made one, and keeps its place under other names', () => {
   const cast = array('cast', document('item', [text('film_no')]));
   const inside = [document('home', [text('city')]), document('studio', [key('no')]), cast];
   const [before, now] = [[], [{ ...text('home_id'), ...int }, text('studioNo')]].map((beside) => [
@@ -107,14 +107,25 @@ test('the key of a document may stand beside it, unless an earlier update has ma
     'film.studioNo -> studio.no (1)',
     items[1],
   ]);
-  const former = normalize({
-    target: exampleTarget,
-    model: getEmptyModel(exampleTarget),
-    collections: before,
-  }).collections;
-  expect(outline(now, { former })[0]).toBe(
+  const derive = (collections: readonly Entity[]) => {
+    const derived = normalize({ target: exampleTarget, model: getEmptyModel(exampleTarget), collections });
+    return [...derived.collections, ...derived.relationships] as unknown as readonly TreeItem[];
+  };
+  expect(outline(now, { former: derive(before) })[0]).toBe(
     'film { no* varchar, home_id int, studioNo varchar, home_id_1 varchar, studio_no varchar }',
   );
+
+  const renamed = now.map((film) => ({
+    ...film,
+    properties: film.properties?.map((field) => ({
+      ...field,
+      name: { home_id: 'address', studio: 'company' }[field.id] ?? field.name,
+    })),
+  })) as Entity[];
+  const outlined = outline(renamed, { former: derive(now) });
+  expect(outlined[0]).toBe('film { no* varchar, address int, studioNo varchar }');
+  expect(outlined).toContain('film.address -> home.id (1)');
+  expect(outlined).toContain('film.studioNo -> company.no (1)');
 });
 
 test('a table has the description of the field that it was, and leads to a required object with a required key', () => {
