@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
+import { omit } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { field } from '../../testing/documentModels.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
@@ -48,6 +49,39 @@ test('a field that somebody adds to the documents of a list is read from the own
   const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
   const { collections } = await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result });
   expect(outlineParts({ collections })).toEqual(['order { lines array { document { due date, sku string } } }']);
+});
+
+test('a field that leaves a shared schema changes alone, and a new one shares what the model has for that', async () => {
+  const home = { $ref: '#/definitions/address' };
+  const known = await mergeOrder(target, getEmptyModel(target), {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home, ship: home, work: home },
+    definitions: { address: { type: 'object', properties: { floor: { type: 'integer' } } } },
+  });
+  const script = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const text = script
+    .replace(
+      /"home": \{\s+"type": addressSchema/,
+      '"shop": { "type": addressSchema }, "home": { "type": Schema.Types.ObjectId',
+    )
+    .replace(/"ship": \{\s+"type": addressSchema/, '"ship": { "type": [addressSchema]');
+  const read = async (model: Model) => {
+    const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
+    return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
+  };
+  const model = await read(known);
+  const [order] = model.collections!;
+  expect(outlineParts({ collections: [order!], definitions: order!.definitions!.properties! })).toEqual([
+    'order { shop #address, home objectId, ship array { #address }, work #address }',
+    '#address document { floor integer64 }',
+  ]);
+  expect(model.definitions!.properties).toEqual([]);
+  // Only the notes of its source get what is behind the new references.
+  const { quorvelanMeta, ...noted } = await read(model);
+  expect(noted).toEqual(omit(model, ['quorvelanMeta']));
+
+  const renamed = { ...noted, quorvelanMeta, collections: [{ ...order!, collectionName: 'purchase' }] };
+  expect(await read(renamed)).toEqual(renamed);
 });
 
 test('what people have made of a module’s fields outlasts the next reading, also beside its discriminators', async () => {

@@ -1,10 +1,14 @@
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { without } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { isBlank, withChanges } from '../../model/objects.ts';
 import { putContentInField, redirectLinks, type Replacement } from '../../modelling/edits/referenceUse.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { hasSameWords } from '../../modelling/names/splitWords.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -44,6 +48,7 @@ export const openReferences = async (
 
   const read = asModel(model, parts);
   const successors = new Map(decisions.map(({ item, existing }) => [item.id, existing?.id]));
+  const openedIds = new Set<Id | undefined>();
   let file = read;
   for (;;) {
     const replacements: Replacement[] = [];
@@ -59,6 +64,7 @@ export const openReferences = async (
         if (!replaced) continue;
         file = replaced.model;
         replacements.push(replaced.replacement);
+        openedIds.add(replaced.replacement.oldPath.at(-1));
         for (const [id, copyId] of Object.entries(replaced.replacement.idMap))
           formerPlaces.set(copyId, formerPlaces.get(id) ?? listPlaces(object).get(id) ?? '');
       }
@@ -67,6 +73,7 @@ export const openReferences = async (
     file = redirectLinks({ target, model: file }, replacements);
   }
   if (file === read) return { parts, formerPlaces };
+  file = shareOwnDefinitions(file, { decisions, openedIds });
   const { collections: opened, relationships, definitions: left } = withoutUnusedDefinitions(read, file);
   return { parts: { ...parts, collections: opened, relationships, definitions: left?.properties }, formerPlaces };
 };
@@ -129,6 +136,33 @@ const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): re
 /** Whether an object of the file has a definition of its own where the model has one for all of its objects. */
 export const isOwnOfObject = (own: Field, read: Field): boolean =>
   own.refType === 'model' && read.refType === 'internal';
+
+/**
+ * Fields that the model lacks refer to its own definition of an object, where that is what the file has put in place of
+ * all others.
+ */
+const shareOwnDefinitions = (
+  file: Model,
+  {
+    decisions,
+    openedIds,
+  }: { readonly decisions: readonly Decision<TreeItem>[]; readonly openedIds: ReadonlySet<Id | undefined> },
+): Model => {
+  const owners = new Map(decisions.map(({ item, existing }) => [item.id, existing]));
+  const link = (entity: Entity): Entity => {
+    const owner = owners.get(entity.id);
+    const { id = '', properties: own = [] } = owner?.definitions ?? {};
+    if (!owner || own.length === 0) return entity;
+    return mapFieldsBelow(entity, (field) => {
+      const read = openedIds.has(field.ref) && indexById(file.definitions?.properties).get(field.ref ?? '');
+      const same = read && own.find((each) => hasSameWords(getName(each), getName(read)));
+      if (!same) return field;
+      const place = { ref: same.id, refIdPath: [owner.id, id, same.id], $ref: `#/definitions/${getName(same)}` };
+      return { ...field, ...place, refType: 'internal' };
+    });
+  };
+  return withChanges(file, { collections: mapList(file.collections ?? [], link) });
+};
 
 /** A definition that nobody has referred to before stays, too. */
 const withoutUnusedDefinitions = (before: Model, file: Model): Model => {

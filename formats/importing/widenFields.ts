@@ -7,7 +7,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
-import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { fieldRoleKeys, nameKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
@@ -131,9 +131,9 @@ const widen = (scope: Scope, group: readonly Place[], read: Field): void => {
   const { search, joining, places } = scope;
   const type = { place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(joining.target, read) };
   const isRepeated = search.digest.hasSaid(type);
-  const shown = group.map((place) => follow(scope, place));
   const values = scope.values?.get(read.id);
   if (values) for (const place of group) changeValues(scope, place, { values, read });
+  const shown = group.map((place) => follow(scope, { ...place, item: look(scope, place.item) }));
   if (isTold(read)) {
     if (isArray(joining.target, getHeldType(joining.target, read))) widenItems(scope, shown, read);
     else if (read.properties) widenDocuments(scope, shown, read);
@@ -166,13 +166,18 @@ const changeValues = (
   const field = look(scope, content.item) as Field;
   if (content.use === 'elsewhere') return void joining.missedNames.push(content.names.join('.'));
   const { target } = joining;
-  noteEdits(scope, content, { values: others, read });
   const isPlain = (each: Field): boolean => !isComplexType(target, getHeldType(target, each)) && !each.multipleTypes;
-  if (others.type !== undefined && !(isPlain(field) && isPlain(read) && field.type !== 'any')) {
-    const value = omit<Field>(read, ['_fallbackType']) as Field;
-    if (!accepts(scope, field, value)) addValue(scope, { ...content, use: 'own' }, value);
-    return;
+  const isOtherType = others.type !== undefined && !(isPlain(field) && isPlain(read) && field.type !== 'any');
+  const value = omit<Field>(read, ['_fallbackType']) as Field;
+  const isAccepted = isOtherType && accepts(scope, field, value);
+  // Others use the definition, too, so a field that is something else now leaves it.
+  const leaves = isOtherType && !isAccepted && isReference(place.item);
+  noteEdits(scope, leaves ? place : content, { values: others, read });
+  if (leaves) {
+    const left = omit<TreeItem>(look(scope, place.item), referenceOnlyKeys);
+    return change(place, withType(joining, { ...left, type: value.type } as Field, value));
   }
+  if (isOtherType) return isAccepted ? undefined : addValue(scope, { ...content, use: 'own' }, value);
   const lost = Object.entries(others).flatMap(([keyword, value]) => (value === undefined ? keyword : []));
   const type = others.type === undefined ? pick(field, ['type', 'childType', 'mode']) : {};
   const told = { ...type, ...omit(others, lost), id: field.id } as Field;

@@ -14,6 +14,7 @@ import {
   withValues,
 } from '../drafts/draft.ts';
 import { locateFields, mergeByName, withIds } from '../drafts/locate.ts';
+import { note, readNotes } from '../reading/objectNotes.ts';
 import { createPlacedWarnings } from '../reading/placedWarnings.ts';
 import type { ModelParts, OpenReference, Reader, ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { asOwnModel } from '../writing/asOwnModel.ts';
@@ -62,7 +63,14 @@ const readOwnWords = async (
   if (target.target.link !== 'MONGODB') return undefined;
   const names = new Set(collections.flatMap(({ collectionName, code }) => [collectionName, code ?? '']));
   const model = asOwnModel(request.model);
-  const known = model.collections?.filter((own) => names.has(getName(own)) || names.has(getNameInDatabase(own))) ?? [];
+  const isKnown = (own: Entity): boolean => {
+    // A person may have given it another name since it was read.
+    const { hasSaid } = readNotes(model, own.id, {}).others;
+    return [...names].some(
+      (name) => [getName(own), getNameInDatabase(own)].includes(name) || hasSaid(note('name', name)),
+    );
+  };
+  const known = model.collections?.filter(isKnown) ?? [];
   if (known.length === 0) return undefined;
 
   const { mongooseWriter } = await import('./mongooseWriter.ts');
