@@ -55,7 +55,7 @@ test('a field that leaves a shared schema changes alone, and a new one shares wh
   const home = { $ref: '#/definitions/address' };
   const known = await mergeOrder(target, getEmptyModel(target), {
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { home, ship: home, work: home },
+    properties: { home, ship: home, work: home, tags: { type: 'array', items: { type: 'string' } } },
     definitions: { address: { type: 'object', properties: { floor: { type: 'integer' } } } },
   });
   const script = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
@@ -64,7 +64,8 @@ test('a field that leaves a shared schema changes alone, and a new one shares wh
       /"home": \{\s+"type": addressSchema/,
       '"shop": { "type": addressSchema }, "home": { "type": Schema.Types.ObjectId',
     )
-    .replace(/"ship": \{\s+"type": addressSchema/, '"ship": { "type": [addressSchema]');
+    .replace(/"ship": \{\s+"type": addressSchema/, '"ship": { "type": [addressSchema]')
+    .replace(/"tags": \{\s+"type": \[\s+\{\s+"type": String/, '"tags": { "type": [{ "type": Number');
   const read = async (model: Model) => {
     const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
     return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
@@ -72,7 +73,7 @@ test('a field that leaves a shared schema changes alone, and a new one shares wh
   const model = await read(known);
   const [order] = model.collections!;
   expect(outlineParts({ collections: [order!], definitions: order!.definitions!.properties! })).toEqual([
-    'order { shop #address, home objectId, ship array { #address }, work #address }',
+    'order { shop #address, home objectId, ship array { #address }, work #address, tags array { numeric } }',
     '#address document { floor integer64 }',
   ]);
   expect(model.definitions!.properties).toEqual([]);

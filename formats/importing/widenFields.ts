@@ -181,7 +181,7 @@ const changeValues = (
   const lost = Object.entries(others).flatMap(([keyword, value]) => (value === undefined ? keyword : []));
   const type = others.type === undefined ? pick(field, ['type', 'childType', 'mode']) : {};
   const told = { ...type, ...omit(others, lost), id: field.id } as Field;
-  change(content, joinItem(omit<Field>(field, lost) as Field, told, { target, category: 'field' }));
+  change(content, joinInPlace(joining, omit<Field>(field, lost) as Field, told));
 };
 
 const noteEdits = (
@@ -344,13 +344,19 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   change(place, { ...whole, multipleTypes, ...(properties && { properties }) });
 };
 
-const withType = ({ target }: Joining, field: Field, value: Field): Field => {
-  const ofType = [...getTypeKeywords(target, value), '_hasNoSize', 'sample', 'examples'];
+const withType = (joining: Joining, field: Field, value: Field): Field => {
+  const ofType = [...getTypeKeywords(joining.target, value), '_hasNoSize', 'sample', 'examples'];
   const read = { ...omit(pick(value, ofType), ['properties', 'multipleTypes']), id: field.id } as Field;
   // The format of a date is no rule for texts.
   const own = isDate(field.format) ? (omit(field, ['format']) as Field) : field;
-  return joinItem(own, read, { target, category: 'field' });
+  return joinInPlace(joining, own, read);
 };
+
+/** Whatever its type is now, the item of a list, a pattern or an alternative stays one. */
+const joinInPlace = ({ target }: Joining, field: Field, read: Field): Field => ({
+  ...joinItem(field, read, { target, category: 'field' }),
+  ...pick(field, fieldRoleKeys),
+});
 
 /** Where the target allows only one type: a document stays one, and beside other values, texts hold most. */
 const chooseType = (scope: Scope, place: Place, value: Field): void => {
