@@ -482,6 +482,42 @@ test.each([
   expect((await read(model)).collections).toHaveLength(model.collections!.length);
 });
 
+const readIn = async (dialect = '', model: Model, text: string, path = 'shop.sql'): Promise<Model> => {
+  const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect } });
+  return mergeFile(exampleTarget, model, { path, format: 'ddl', result });
+};
+const create = (...names: readonly string[]) => names.map((name) => `CREATE TABLE ${name} (id int, n int);`).join(' ');
+
+test.each([
+  ['in another dialect', ['mssql', 'postgres'], create('a', 'b', 'c'), 'Shop.a Shop.b Shop.c'],
+  ["in the target's dialect", ['postgres', 'mssql'], create('a', 'b', 'c'), 'Shop.a Shop.b Shop.c'],
+  ['after one without schemas', ['mysql', 'postgres'], create('a', 'b', 'c'), 'Shop.a Shop.b Shop.c'],
+  ['without schemas', ['postgres', 'mysql'], create('a', 'b', 'c'), 'Shop.a Shop.b Shop.c'],
+  ['as a dump', ['mssql', 'postgres'], create('public.a', 'public.b', 's.c'), 'Shop.a Shop.b s.c'],
+  ['with both schemas', ['mssql', 'postgres'], create('dbo.a', 'public.a'), 'Shop.a Shop.b public.a'],
+  ['of another project', ['mssql', 'postgres'], create('a', 'c'), 'Shop.a Shop.b public.a public.c', 'other.sql'],
+])('a script that is read again %s has its tables where they are', async (_, dialects, text, expected, path?) => {
+  const first = await readIn(dialects[0], getEmptyModel(exampleTarget), create('a', 'b'));
+  const renamed = { ...first, buckets: first.buckets?.map((each) => ({ ...each, name: 'Shop', code: '' })) };
+  const next = await readIn(dialects[1], renamed, text, path);
+
+  const names = new Map(next.buckets?.map(({ id, name }) => [id, name]));
+  const tables = next.collections?.map((each) => `${names.get(each.bucketId!)}.${each.collectionName}`);
+  expect(tables?.join(' ')).toBe(expected);
+  expect(await readIn(dialects[1], next, text, path)).toEqual(next);
+});
+
+test('a migration in another dialect adds its tables to those that it names, and queries name their schema', async () => {
+  const first = await readIn('mssql', getEmptyModel(exampleTarget), create('a', 'b'));
+  const migration = 'ALTER TABLE a ADD COLUMN x int; CREATE TABLE c (id int, a_id int);';
+  const migrated = await readIn('postgres', first, migration, 'next.sql');
+  expect(migrated.buckets).toHaveLength(1);
+
+  const dump = `${create('public.a', 'public.b')} CREATE VIEW public.v AS SELECT a.n FROM public.a;`;
+  const { views } = await readIn('postgres', migrated, dump);
+  expect(views).toMatchObject([{ selectStatement: 'SELECT a.n FROM dbo.a' }]);
+});
+
 test('an entity that a person has taken out of its container stays outside', async () => {
   const { collections, ...read } = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), { id: 1 });
   const outside = { ...read, buckets: [], collections: collections?.map((entity) => omit(entity, ['bucketId'])) };

@@ -50,8 +50,10 @@ import {
   adaptToModel,
   gatherInContainer,
   addContainer,
+  keepOwnSchema,
   leaveOutsideSchemas,
   nameContainerKeys,
+  placeAsInFile,
   placeAsInModel,
 } from './placeParts.ts';
 import { renameInReadTexts } from './renameInReadTexts.ts';
@@ -150,7 +152,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   let { model } = request;
   const joinedParts: ModelParts[] = [];
   const getSource = createSources(request.model);
-  const findNotedSource = createSourceFinder(request.model);
+  const knownSources = createSourceFinder(request.model);
   const wholeSources = new Set<string>();
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
@@ -161,16 +163,20 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const lost = describeLostValues(asModel(model, sized), { ...asModel(model, adapted), dbVersion });
     if (lost) joining.warnings.push(lost);
     const naming = { target, kind: request.namesAre, convention, breathe };
-    const read = await nameParts(adapted, naming);
+    const inFile = await nameParts(adapted, naming);
+    const describe = (parts: ModelParts): AboutFile => ({
+      ...omit(file, ['path', 'sourceKind', 'parts', 'ownWords', 'containerName']),
+      ...(file.isOfDatabase && { sourceContainers: listSourceContainers(parts) }),
+    });
+    const countKnown = (parts: ModelParts): number =>
+      knownSources.countKnown({ ...describe(parts), path: file.path, parts });
+    const read = file.isOfDatabase ? keepOwnSchema({ target, model }, inFile, countKnown) : inFile;
     const told = file.ownWords && (await adaptToModel({ target, model }, fitUnsized(target, file.ownWords), breathe));
     const ownWords = told && createOwnWords({ ...joining, model }, await nameParts(told, naming), read);
     const named = ownWords?.withoutAdded(read) ?? read;
     const traced = source ? await traceParts(named, source.id, breathe) : named;
-    const about: AboutFile = {
-      ...omit(file, ['path', 'sourceKind', 'parts', 'ownWords', 'containerName']),
-      ...(file.isOfDatabase && { sourceContainers: listSourceContainers(traced) }),
-    };
-    const notedSource = findNotedSource({ ...about, path: file.path, parts: traced });
+    const about = describe(traced);
+    const notedSource = knownSources.find({ ...about, path: file.path, parts: traced });
     if (file.hasAllObjects) wholeSources.add(notedSource);
     const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
     const parts = sendToDestination(traced, { ...placing, joining }, file);
@@ -180,7 +186,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const taken = await joinParts(before, parts, joiningFile);
     const leftOut = without(read.definitions ?? [], ({ id }) => indexById(named.definitions).has(id));
     const merged = withUsedTypes(taken, leftOut);
-    const joined = renameInReadTexts(merged, { before, read: traced, idMap: joining.idMap });
+    const joined = renameInReadTexts(merged, { before, read: placeAsInFile(traced, inFile), idMap: joining.idMap });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }

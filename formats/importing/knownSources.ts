@@ -18,13 +18,19 @@ interface ReadSource extends Pick<AboutFile, 'sourceName' | 'folder' | 'isOfData
   readonly parts: ModelParts;
 }
 
+export interface SourceFinder {
+  /** Returns the mark under which the model notes what a file says. */
+  readonly find: (file: ReadSource) => string;
+  /** How many objects of the file have been read from the same source before. */
+  readonly countKnown: (file: ReadSource) => number;
+}
+
 /**
- * Creates a function that finds the mark under which the model notes what a file says. The file was read before if only
- * the date in its name differs, and it has an object in common with that source. So was a script with another name, if it
- * has nearly all objects of that source, and those are more than a handful. The same goes for one in another folder: two
- * projects may share a table.
+ * A file was read before if only the date in its name differs, and it has an object in common with that source. So was a
+ * script with another name, if it has nearly all objects of that source, and those are more than a handful. The same goes
+ * for one in another folder: two projects may share a table.
  */
-export const createSourceFinder = (model: Model): ((file: ReadSource) => string) => {
+export const createSourceFinder = (model: Model): SourceFinder => {
   const { sizes, sources } = listKnown(model);
   /** The sources of this import by their paths, since several files may have one name. */
   const found = new Map<string, string>();
@@ -35,42 +41,48 @@ export const createSourceFinder = (model: Model): ((file: ReadSource) => string)
     return !noted || !folder || noted === digestStatement(note('folder', folder));
   };
 
-  const find = ({
-    path,
-    sourceName = path,
-    isOfDatabase = false,
-    folder,
-    sourceContainers,
-    parts,
-  }: ReadSource): string => {
-    const objects = [...listEntitiesAndViews(parts), ...(parts.definitions ?? [])];
-    const shared = objects.flatMap((item) => sources.get(printPlace(item, sourceContainers?.get(item.id))) ?? []);
+  const findKnown = (file: ReadSource) => {
+    const { isOfDatabase, folder, sourceContainers } = file;
+    const shared = listObjects(file).flatMap(
+      (item) => sources.get(printPlace(item, sourceContainers?.get(item.id))) ?? [],
+    );
     const counts = [...Map.groupBy(shared, String)].map(([source, { length }]) => ({ source, count: length }));
-    const mark = (isOfDatabase ? '' : markOfFiles) + digestValue(withoutDate(sourceName));
     const free = counts.filter(({ source }) => !taken.has(source)).toSorted((one, other) => other.count - one.count);
     const isRenamed = ({ source, count }: { readonly source: string; readonly count: number }): boolean =>
-      isOfDatabase &&
+      Boolean(isOfDatabase) &&
       !source.startsWith(markOfFiles) &&
       count > aHandful &&
       count >= (sizes.get(source) ?? 0) * mostOfIt;
-    const known =
-      free.find(({ source }) => source.startsWith(mark) && isInFolder(source, folder)) ?? free.find(isRenamed);
-    if (known) return known.source;
-
+    const mark = getMark(file);
+    return free.find(({ source }) => source.startsWith(mark) && isInFolder(source, folder)) ?? free.find(isRenamed);
+  };
+  const nameNew = (file: ReadSource): string => {
+    const mark = getMark(file);
     let name = mark;
     // A script may only change the tables of others.
-    const isTaken = (): boolean => taken.has(name) || (sizes.has(name) && objects.length > 0);
+    const isTaken = (): boolean => taken.has(name) || (sizes.has(name) && listObjects(file).length > 0);
     for (let number = 2; isTaken(); number += 1) name = `${mark}${number}`;
     return name;
   };
-  return (file) => {
-    const place = withoutDate(file.path);
-    const source = found.get(place) ?? find(file);
-    found.set(place, source);
-    taken.add(source);
-    return source;
+  return {
+    find: (file) => {
+      const place = withoutDate(file.path);
+      const source = found.get(place) ?? findKnown(file)?.source ?? nameNew(file);
+      found.set(place, source);
+      taken.add(source);
+      return source;
+    },
+    countKnown: (file) => findKnown(file)?.count ?? 0,
   };
 };
+
+const listObjects = ({ parts }: ReadSource): readonly TreeItem[] => [
+  ...listEntitiesAndViews(parts),
+  ...(parts.definitions ?? []),
+];
+
+const getMark = ({ path, sourceName = path, isOfDatabase }: ReadSource): string =>
+  (isOfDatabase ? '' : markOfFiles) + digestValue(withoutDate(sourceName));
 
 const aHandful = 5;
 const mostOfIt = 0.9;

@@ -62,13 +62,67 @@ export const leaveOutsideSchemas = (model: Model, parts: ModelParts): PlacedPart
   if (!own || !isMeant || model.buckets?.some((container) => ownSchemas.has(nameOf(container))))
     return { parts, outsideIds: new Set() };
 
-  const hasOthers = Object.values(own).some((value) => listRows(value).length > 0);
   const placed = moveToContainers(parts, (id) => (id === own.id ? undefined : id));
   return {
-    parts: { ...placed, buckets: parts.buckets?.filter((container) => container !== own || hasOthers) },
+    parts: { ...placed, buckets: parts.buckets?.filter((container) => container !== own || hasLists(own)) },
     outsideIds: new Set(members.map(({ id }) => id)),
   };
 };
+
+/**
+ * A database's own schema is `public` in PostgreSQL and `dbo` in SQL Server, and others have none. Since a script may be
+ * read in another dialect than last time, its tables stay in the schema in which the model knows most of them. Those that
+ * a migration adds go to the ones that it names.
+ */
+export const keepOwnSchema = (
+  { target, model }: ModelOfTarget,
+  parts: ModelParts,
+  countKnown: (parts: ModelParts) => number,
+): ModelParts => {
+  const { buckets = [] } = parts;
+  const nameOf = (container: Container): string => getObjectName(container, 'technical');
+  const own = buckets.filter((container) => ownSchemas.has(nameOf(container).toLowerCase()));
+  const isNameless = listEntitiesAndViews(parts).some(({ bucketId }) => !bucketId);
+  if (own.length + Number(isNameless) !== 1) return parts;
+
+  const [schema] = own;
+  const others = buckets.filter((container) => container !== schema);
+  const moveTo = (name: string | undefined): ModelParts => {
+    const container = name ? { ...(schema ?? getNewContainer({ target })), name, code: name } : undefined;
+    const placed = moveToContainers(parts, (id) => (id === schema?.id ? container?.id : id));
+    const left = schema && hasLists(schema) ? buckets : others;
+    return { ...placed, buckets: container ? [...others, container] : left };
+  };
+  const names = [undefined, ...new Set(sqlDialects.flatMap(({ defaultSchemaName }) => defaultSchemaName ?? []))];
+  const choices = [parts, ...names.filter((name) => name !== (schema && nameOf(schema))).map(moveTo)];
+  const counts = choices.map(countKnown);
+  const most = Math.max(...counts);
+  const named = most === 0 && schema && !findContainer(model, nameOf(schema)) ? findOwnSchema(model, parts) : undefined;
+  return named ? moveTo(nameOf(named)) : (choices[counts.indexOf(most)] ?? parts);
+};
+
+/** The own schema of the model's tables that a script changes or refers to. */
+const findOwnSchema = (model: Model, { altered = [], relationships = [] }: ModelParts): Container | undefined => {
+  const ids = [...altered.map(({ id }) => id), ...relationships.map(({ parentCollection }) => parentCollection ?? '')];
+  const tables = ids.flatMap((id) => indexById(model.collections).get(id) ?? []);
+  const [only, ...others] = new Set(tables.map(({ bucketId }) => bucketId));
+  const container = indexById(model.buckets).get(only ?? '');
+  const isOwn = container && ownSchemas.has(getObjectName(container, 'technical').toLowerCase());
+  return isOwn && others.length === 0 ? container : undefined;
+};
+
+const findContainer = ({ buckets = [] }: Model, name: string): Container | undefined =>
+  buckets.find((container) => getObjectName(container, 'technical').toLowerCase() === name.toLowerCase());
+
+/** The parts with their objects in the containers in which the file has them. */
+export const placeAsInFile = (parts: ModelParts, file: ModelParts): ModelParts => {
+  const places = new Map(listEntitiesAndViews(file).map(({ id, bucketId }) => [id, bucketId]));
+  return { ...moveToContainers(parts, (_, { id }) => places.get(id)), buckets: file.buckets };
+};
+
+/** Whether it has sequences, functions or the like. */
+const hasLists = (container: Container): boolean =>
+  Object.values(container).some((value) => listRows(value).length > 0);
 
 /** The schemas of objects that scripts name without one. */
 const ownSchemas: ReadonlySet<string> = new Set(
@@ -171,7 +225,10 @@ export const addContainer = (
   const { buckets = [], collections = [], views = [] } = parts;
   if ([...collections, ...views].every(({ id, bucketId }) => bucketId || outsideIds.has(id))) return parts;
 
-  const known = buckets.find((each) => each.name === name);
+  // A person may have renamed the one that was created for them.
+  const ofOthers = buckets.filter(({ id }) => indexById(model.buckets).has(id));
+  const renamed = ofOthers.length === 1 && !model.buckets?.some((each) => each.name === name) ? ofOthers[0] : undefined;
+  const known = buckets.find((each) => each.name === name) ?? renamed;
   const container = known ?? withUsableName(getNewContainer({ target, data: { name } }), { target, model });
   const place = (id: Id | undefined, item: { readonly id: Id }): Id | undefined =>
     id || (outsideIds.has(item.id) ? id : container.id);
