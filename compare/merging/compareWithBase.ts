@@ -29,6 +29,7 @@ import {
   hasOtherHolder,
   identify,
   listChanges,
+  nameIn,
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
@@ -164,7 +165,7 @@ const listNamedColumns = (
     if (category !== 'collection' || !entity || properties.length === 0) return [];
     const changed = new Set(properties.flatMap(listRowKeys));
     return (entity.properties ?? []).flatMap(({ id }) => {
-      const cause = removed.get(id);
+      const cause = removed.get(id) ?? removed.get(nameIn(entity.id, id));
       if (!cause) return [];
       const rest = withoutChecksOf(entity, new Set([id]));
       const lost = compareProperties({ target, category: 'collection', left: entity, right: rest });

@@ -11,7 +11,7 @@ import type { IdPath } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty } from '../../model/objects.ts';
+import { getProperty, listRows, textOrEmpty } from '../../model/objects.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
@@ -70,6 +70,39 @@ test.each([
     }
   },
 );
+
+test('a check is where its column is that one person moves to another table, and who writes it anew is asked', () => {
+  const target = exampleTarget;
+  const write = (place: string, text: string, name = 'shipped'): Model => {
+    const tables = ['orders', 'archive'].map((id) => {
+      const isThere = id === place;
+      const columns = [field(`${id} id`, 'string'), ...(isThere ? [field('shipped', 'string', { name })] : [])];
+      return entity(id, columns, { chkConstr: isThere ? [{ id: 'check', constrExpression: text }] : [] });
+    });
+    return modelOf(tables, { appTarget: target.target.link });
+  };
+  const base = write('orders', shipped);
+  const moved = write('archive', shipped);
+  const merge = (left: Model, right: Model) => {
+    const sides = { left: document(left), right: document(right) };
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, document(base)));
+    const { collections = [] } = atOnce(mergeModels(comparison, decisions)).model;
+    const checks = collections.flatMap((table) =>
+      listRows(getProperty(table, 'chkConstr')).map((row) => `${table.id}: ${textOrEmpty(row['constrExpression'])}`),
+    );
+    return [checks, comparison.differences.some(({ isConflict }) => isConflict)];
+  };
+  const renamed = followNames({ target, model: write('orders', shipped, 'delivered'), before: base });
+  const cases = [
+    [base, ['archive: shipped > 1'], false],
+    [renamed, ['archive: delivered > 1'], true],
+    [write('orders', 'shipped > 2'), ['orders: shipped > 2'], true],
+  ] as const;
+  for (const [other, ...expected] of cases) {
+    expect(merge(moved, other)).toEqual(expected);
+    expect(merge(other, moved)).toEqual(expected);
+  }
+});
 
 const show = (id: string, name = id): Field => ({
   ...field(`shown ${id}`, 'reference', { name, refType: 'collectionReference', ref: id }),

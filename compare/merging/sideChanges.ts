@@ -205,7 +205,7 @@ const collectMentioned = (
 };
 
 /** Names a field as one of this entity: a key can't have those of others. */
-const nameIn = (entityId: Id | undefined, fieldId: Id): string => `${fieldId} of ${entityId}`;
+export const nameIn = (entityId: Id | undefined, fieldId: Id): string => `${fieldId} of ${entityId}`;
 
 /**
  * A diagram view needs what it shows now, whatever there is in that. Only a container may have come along with what was

@@ -10,6 +10,7 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
 import {
@@ -171,7 +172,7 @@ const followInRow = (row: Row, kind: TextKind, origins: readonly Origin[]): Row 
   if (typeof text !== 'string' || text.trim() === '') return row;
 
   const followed = origins.flatMap((origin) => {
-    const former = listRows(getProperty(origin.old, list)).find(({ id }) => id === row['id']);
+    const former = listRows(getProperty(origin.old, list)).find((each) => isSameRow(each, row, origin.old));
     return former?.[keyword] === text ? rename(text, origin) : [];
   });
   if (goesWhenLost && followed.some(({ lost = [] }) => lost.length > 0)) return undefined;
@@ -180,6 +181,10 @@ const followInRow = (row: Row, kind: TextKind, origins: readonly Origin[]): Row 
 };
 
 type Row = Readonly<Record<string, unknown>>;
+
+/** A merge gives the row another id where one side has it in another entity, to which its columns have moved. */
+const isSameRow = ({ id }: Row, row: Row, holder: Entity): boolean =>
+  id === row['id'] || (typeof id === 'string' && getCopyId(id, holder.id) === row['id']);
 
 const hasTexts = (item: unknown): boolean =>
   textKinds.some(({ list, keyword }) =>
