@@ -11,6 +11,7 @@ import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import type { View } from '../../model/view.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
@@ -145,7 +146,7 @@ export const decideObjects = async (
   const alignedDefinitions = await align(withContentOf(ofDefinitions, parts.definitions, inPlace.definitions), inPlace);
   const opened = linkToDefinitions(inPlace, joining);
   const entities = await align(withContentOf(ofEntities, parts.collections, opened.collections), opened);
-  const followed = moves.length > 0 ? withMovedPaths(target, opened, moves) : opened;
+  const followed = moves.length > 0 ? withEndsOfFields(withMovedPaths(target, opened, moves)) : opened;
   const decided = {
     entities,
     views: await align(await decideLevel('view', model.views, followed.views), followed),
@@ -161,6 +162,21 @@ export const decideObjects = async (
     decisions.reduce((first, { item }) => ({ ...first, item: joinRead(first.item, item, joining) })),
   );
   return { decided: { ...decided, definitions: merged }, opened, followed };
+};
+
+/** A foreign key is in the table that people have moved its columns to. Those of two tables can't have one. */
+const withEndsOfFields = ({ relationships = [], ...parts }: ModelParts): ModelParts => {
+  const follow = (relationship: RelationshipRecord): readonly RelationshipRecord[] => {
+    const { parentCollection, childCollection } = relationship;
+    const parents = new Set(getFieldPaths(relationship.parentField).map(([id]) => id));
+    const children = new Set(getFieldPaths(relationship.childField).map(([id]) => id));
+    if (parents.size > 1 || children.size > 1) return [];
+
+    const [parent = parentCollection] = parents;
+    const [child = childCollection] = children;
+    return [withChanges<RelationshipRecord>(relationship, { parentCollection: parent, childCollection: child })];
+  };
+  return { ...parts, relationships: relationships.flatMap(follow) };
 };
 
 /** The definitions that documents have widened. */

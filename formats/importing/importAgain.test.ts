@@ -9,12 +9,14 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { followNames } from '../following/followNames.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
@@ -445,6 +447,32 @@ test('a column that a person has dragged away is there once, and one that was re
   const changed = await read(again.model, 'varchar(30)', 'int NOT NULL');
   expect([changed.missedNames, changed.model.collections]).toEqual([['customers.phone'], again.model.collections]);
   expect((await read(changed.model, 'varchar(30)', 'int NOT NULL')).missedNames).toEqual([]);
+});
+
+test('views and a new foreign key find a column in the table that a person has moved it to', async () => {
+  const target = exampleTarget;
+  const read = async (model: Model, rule = '') => {
+    const text = `CREATE TABLE c (id int PRIMARY KEY); CREATE TABLE a (id int, x int ${rule}); CREATE TABLE b (id int);
+      CREATE VIEW pairs AS SELECT a.x, b.id FROM a JOIN b ON a.id = b.id; CREATE VIEW lines AS SELECT id, x FROM a;`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const before = await read(getEmptyModel(target));
+  const [, a, b] = before.collections!;
+  const place = { parentPath: [b!.id] };
+  const { model } = moveField({ target, model: before }, [a!.id, a!.properties![1]!.id], place);
+  const moved = followNames({ target, model, before });
+  expect(moved.views?.map(({ selectStatement }) => selectStatement)).toEqual([
+    'SELECT b.x, b.id FROM a JOIN b ON a.id = b.id',
+    'SELECT id FROM a',
+  ]);
+
+  expect(omit(await read(moved), ['quorvelanMeta'])).toEqual(omit(moved, ['quorvelanMeta']));
+  const joined = await read(moved, 'REFERENCES c (id)');
+  expect(joined.views).toEqual(moved.views);
+  const { collections, relationships } = joined;
+  expect(outlineParts({ collections, relationships })).toContain('b.x -> c.id (1..n)');
+  expect(await read(joined, 'REFERENCES c (id)')).toEqual(joined);
 });
 
 test('the key of a bucket that a person has made for an entity keeps its name', async () => {

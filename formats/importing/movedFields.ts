@@ -3,7 +3,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { digestPlace, type Digest } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -16,7 +16,7 @@ import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder } from './namesOfModel.ts';
-import { listFieldStatements, type Places } from './statements.ts';
+import { joinPlace, listFieldStatements, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
@@ -44,6 +44,8 @@ interface Scope extends Following {
   /** The ids of the model's fields by those of the read ones. */
   readonly partnerIds: Map<Id, Id>;
   readonly moved: MovedField[];
+  /** Whether the model keeps another query than the source has. A view has the columns of its query. */
+  readonly keepsQuery: boolean;
 }
 
 /**
@@ -65,13 +67,26 @@ export const followMovedFields = <Item extends TreeItem>(
       return origin && !isOther ? [[field.id, origin] as const] : [];
     }),
   );
-  const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [] };
+  const keepsQuery = isQueryKept(digest, { own, read });
+  const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [], keepsQuery };
   const left = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
   const item = scope.moved
     .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
     .reduce((changed, each) => putInto(scope, changed, { ...each, way: each.ownPath.slice(1), path: [read.id] }), left);
   return { item, places };
 };
+
+const isQueryKept = (digest: Digest, { own, read }: Sides<TreeItem, TreeItem>): boolean => {
+  const [kept, value] = [own, read].map((view) => textOrEmpty(getProperty(view, 'selectStatement')));
+  return (
+    Boolean(kept && value) && !star.test(kept ?? '') && kept !== value && digest.hasSaid({ place: queryPlace, value })
+  );
+};
+
+const queryPlace = joinPlace('', 'selectStatement');
+
+/** It may still give what the select list doesn't name. */
+const star = /(?:\b(?:select|distinct|all)|[,.])\s*\*/i;
 
 interface Position {
   readonly path: IdPath;
@@ -88,7 +103,7 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
   const partners = findPartners(others, read.properties, scope);
   const properties = read.properties?.flatMap((field): readonly Field[] => {
     const match = origins.get(field.id) ?? partners.get(field.id);
-    if (!match) return isElsewhere(scope, field, at.names) ? [] : [field];
+    if (!match) return scope.keepsQuery || isElsewhere(scope, field, at) ? [] : [field];
 
     partnerIds.set(field.id, match.id);
     const { name } = field;
@@ -155,17 +170,23 @@ const putInto = <Item extends TreeItem>(
  * Whether another object of the model has the field now. What its source says anew of it is left out, and one that nobody
  * has any more comes back: both are named.
  */
-const isElsewhere = (scope: Scope, field: Field, above: readonly string[]): boolean => {
+const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boolean => {
   const { model, digest, places, idMap, returnedNames, missedNames } = scope;
   const notes = field.name ? digest.findPlaces(places.get(field.id)) : [];
   if (notes.length === 0) return false;
 
   const elsewhere = findElsewhere(model, notes);
-  const name = [...above, field.name].join('.');
-  if (!elsewhere) returnedNames.push(name);
-  else if (hasNews(scope, field)) missedNames.push(name);
-  if (elsewhere) idMap[field.id] = elsewhere;
-  return elsewhere !== undefined;
+  const name = [...names, field.name].join('.');
+  const id = elsewhere?.at(-1);
+  if (!elsewhere || !id) {
+    returnedNames.push(name);
+    return false;
+  }
+  if (hasNews(scope, field)) missedNames.push(name);
+  idMap[field.id] = id;
+  // Nothing is joined with a definition, but with what refers to it.
+  if (elsewhere[0] !== model.definitions?.id) scope.moves.push({ oldPath: [...path, field.id], newPath: elsewhere });
+  return true;
 };
 
 const hasNews = ({ target, digest, places }: Scope, field: Field): boolean =>
@@ -173,16 +194,17 @@ const hasNews = ({ target, digest, places }: Scope, field: Field): boolean =>
     statement.value === undefined ? digest.has(statement.place) : !digest.hasSaid(statement),
   );
 
-/** The id of the field that an object of the model was noted to have, and that another one has now. */
-const findElsewhere = ({ collections = [], definitions }: Model, notes: readonly string[]): Id | undefined => {
+/** The field that an object of the model was noted to have, by its way from the object that has it now. */
+const findElsewhere = ({ collections = [], definitions }: Model, notes: readonly string[]): IdPath | undefined => {
   for (const item of [...collections, ...(definitions ? [definitions] : [])]) {
-    const ids = listNotedIds(item);
-    for (const noted of notes) if (ids.has(noted)) return ids.get(noted);
+    const paths = listNotedPaths(item);
+    const noted = notes.find((each) => paths.has(each));
+    if (noted !== undefined) return paths.get(noted);
   }
   return undefined;
 };
 
-const listNotedIds = memoize(
-  (item: TreeItem): ReadonlyMap<string, Id> =>
-    new Map([...indexFields(item).keys()].map((id) => [digestPlace(placeOf(`id ${id}`)), id])),
+const listNotedPaths = memoize(
+  (item: TreeItem): ReadonlyMap<string, IdPath> =>
+    new Map([...indexFields(item)].map(([id, { path }]) => [digestPlace(placeOf(`id ${id}`)), path])),
 );
