@@ -57,9 +57,7 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
     },
     commit: (message, changed = {}) => {
       repository.write(changed);
-      repository.git('add', '--all');
-      repository.git('commit', '--quiet', '--allow-empty', '--message', message);
-      return repository.git('rev-parse', 'HEAD');
+      return repository.git('-c', `alias.record=${record}`, 'record', message);
     },
     [Symbol.dispose]: () => rmSync(parent, { recursive: true, force: true, maxRetries: 5 }),
   };
@@ -71,6 +69,10 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
   if (files) repository.commit('First', files);
   return repository;
 };
+
+/** Starting a program takes longest from a process as large as that of a test, so this one starts the others. */
+const record =
+  '!record() { git add --all && git commit --quiet --allow-empty --message "$1" && git rev-parse HEAD; }; record';
 
 /** The environment for git, so that this computer's own settings have no effect. */
 const identity = (author: string): NodeJS.ProcessEnv => ({

@@ -1,3 +1,4 @@
+import { flushCompileCache } from 'node:module';
 import type { LogRecord } from '../common/channels/log.ts';
 import { createPeer, type Handlers, type Peer, type Port } from '../common/messages/peer.ts';
 import { toPlainError } from '../common/messages/plainError.ts';
@@ -18,6 +19,8 @@ export const serveWorker = (handlers: Partial<Handlers>): Peer => {
   const port = trackRequests(createProcessPort(process, 'the application'), unanswered);
   const peer = createPeer(port, handlers);
   peer.onClose(() => process.exit(0));
+  // Many a worker is killed, and would keep nothing for the next one.
+  setImmediate(flushCompileCache);
 
   // An error in a timer or an event, which no call catches. It isn't known which request caused it, so all pending ones
   // fail.

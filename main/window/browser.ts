@@ -102,6 +102,9 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
       '--no-first-run',
       '--no-default-browser-check',
       '--disable-quic',
+      // While it is controlled from outside, the browser notes where each error is created. Libraries create some as they
+      // load, and for the first of them, all of the page's code would be read a second time.
+      '--js-flags=--no-enable-lazy-source-positions',
       // Chromium refuses to start as root with its sandbox. The second switch hides its warning about that.
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ],
