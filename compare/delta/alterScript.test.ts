@@ -675,6 +675,22 @@ test('a new type of rows has its columns, in the types that the model has alread
   );
 });
 
+test('a table comes and goes without touching the type that another one has under the same name', async () => {
+  const model = await modelOfDdl('CREATE TABLE s.a (c int); CREATE TABLE s.b (c int); CREATE TABLE s.d (c int);');
+  const collections = model.collections!.map((entity, length): Entity => {
+    const [block, id] = [`types of ${entity.id}`, `code of ${entity.id}`];
+    const type = { id, name: 'code', type: 'string', childType: 'char', length: length + 1 };
+    const pointing = { type: 'reference', refType: 'internal', ref: id, refIdPath: [entity.id, block, id] } as const;
+    const properties = entity.properties!.map((field) => ({ id: field.id, name: 'c', ...pointing }));
+    return { ...entity, properties, definitions: { id: block, properties: [type] } };
+  });
+  const two = { ...model, collections: collections.slice(0, 2) };
+  const three = { ...model, collections };
+  const added = await writeAlter(two, three, { matching: 'id' });
+  expect(added).toContain('CREATE TABLE [s].[d] (\n\t[c] CHAR(3)\n)');
+  expect(added + (await writeAlter(three, two, { matching: 'id' }))).not.toContain(' TYPE ');
+});
+
 test('a type gives its name to another, and one whose column is to go waits for that', async () => {
   const old = await modelOfDdl(`CREATE TYPE s.money FROM decimal(9,2)
 GO

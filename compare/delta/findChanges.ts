@@ -21,6 +21,7 @@ import type { Comparison } from '../visual/comparison.ts';
 import { compareObject } from './compareObject.ts';
 import { findFollowers } from './findFollowers.ts';
 import { markKeyFaults } from './markKeyFaults.ts';
+import { withoutRepeatedTypes } from './withoutRepeatedTypes.ts';
 
 export interface DeltaOptions {
   /** Fields in another order are no difference. That of objects never is. */
@@ -30,10 +31,8 @@ export interface DeltaOptions {
 /** What has become of the left model on the way to the right one. */
 export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOptions = {}): DeltaToWrite => {
   const { target, left, right, rightAsNamed = right.model, options } = comparison;
-  const models = markKeyFaults(comparison, {
-    old: withOwnItems(target, left.model),
-    new: withOwnItems(target, rightAsNamed),
-  });
+  const whole = { old: withOwnItems(target, left.model), new: withOwnItems(target, rightAsNamed) };
+  const models = markKeyFaults(comparison, withoutRepeatedTypes(target, whole));
   const comparing = { target, models, ignoreExtraProperties: options.ignoreExtraProperties, ignoreOrder };
   const differences = new Map<Id, Difference>();
   for (const group of deltaGroups) {

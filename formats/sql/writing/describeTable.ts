@@ -4,7 +4,6 @@ import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import type { Model } from '../../../model/model.ts';
 import { getProperty, isTextList, listRows, omit, recordOrEmpty, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
@@ -34,6 +33,7 @@ import type {
   UserType,
 } from './sqlObjects.ts';
 import { refuseDefault, refuseExpression } from './providers/common.ts';
+import { findRepeatedTypes } from './repeatedTypes.ts';
 import { findForeignIn, translateForModel } from './translateForModel.ts';
 import { saysAnything, trimmedText } from './values.ts';
 
@@ -185,35 +185,9 @@ const findUserType = (job: DdlJob, id: Id, entity: TreeItem): Field | undefined 
     ? listOwnTypes(job, entity).find((type) => type.id === id)
     : indexById(job.model.definitions?.properties).get(id);
 
-/**
- * The types that belong to a table alone. A schema has only one type of a name, so what has that of another one isn't
- * created, and its columns have the type behind it.
- */
+/** The types that belong to a table alone, without those that have the name of another one. */
 export const listOwnTypes = ({ model }: DdlJob, { definitions }: TreeItem): readonly Field[] =>
   (definitions?.properties ?? []).filter((type) => !findRepeatedTypes(model).has(type.id));
-
-const findRepeatedTypes = memoize(({ buckets, collections = [], definitions }: Model): ReadonlySet<Id> => {
-  const nameWithSchema = (type: Field, containerId: Id = ''): string => {
-    const { bucketId = containerId, name = '' } = type.quorvelanMeta?.schemaOfType ?? {};
-    const schema = indexById(buckets).get(bucketId);
-    return `${schema ? nameInSmallLetters(schema) : name.toLowerCase()}.${nameInSmallLetters(type)}`;
-  };
-  const shared = definitions?.properties ?? [];
-  const taken = new Set(shared.map((type) => nameWithSchema(type)));
-  // Without a schema of its own, a type of the model is created for all tables that use it.
-  const inAllSchemas = new Set(
-    shared.flatMap((type) => (type.quorvelanMeta?.schemaOfType ? [] : nameInSmallLetters(type))),
-  );
-  const repeated = new Set<Id>();
-  for (const { bucketId, definitions: own } of collections) {
-    for (const type of own?.properties ?? []) {
-      const name = nameWithSchema(type, bucketId);
-      if (taken.has(name) || inAllSchemas.has(nameInSmallLetters(type))) repeated.add(type.id);
-      taken.add(name);
-    }
-  }
-  return repeated;
-});
 
 /** Finds a column of a key. Only fields at the top level of a table are columns. */
 const findKeyPart = (job: DdlJob, owner: TreeItem, id: Id = ''): KeyPart | undefined => {
