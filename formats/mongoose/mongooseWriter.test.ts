@@ -234,11 +234,13 @@ it('says which alternatives it lacks, and loses nothing that its own model says'
   const either = field('either', 'choice', { choice: 'oneOf', properties: [card, bank] });
   const none = field('note', 'multiple', { multipleTypes: [field('text', 'string'), field('none', 'null')] });
   const other = itemOf('^x-', 'string', { name: '^x-', arrayItem: false, isPatternField: true });
-  const fields = [field('_id', 'objectId'), field('payment', 'document', { properties: [either] }), none, other];
+  const refunds = field('refunds', 'array', { properties: [itemOf('refund', 'document', { properties: [either] })] });
+  const payment = field('payment', 'document', { properties: [either] });
+  const fields = [field('_id', 'objectId'), payment, refunds, none, other];
   const sales = modelOf([entity('sales', fields, { additionalProperties: false })]);
   const text = await scriptOf({ target, model: sales, kindKey: 'Mongoose Schema' });
 
-  expect(text).toMatch(/^\/\/ A schema can’t choose .* in: payment\.$/m);
+  expect(text).toMatch(/^\/\/ A schema can’t choose .* in: payment, refunds\.$/m);
   expect((await readText(readMongoose, { text, target })).warnings).toMatchObject([
     { names: ['versionKey of sales', 'strict of sales'] },
   ]);

@@ -113,6 +113,8 @@ interface Writing extends Pick<ScriptJob, 'target' | 'model'> {
   readonly statements: string[];
   /** The names of documents and fields with alternatives that a schema can't tell apart. */
   readonly reduced: Set<string>;
+  /** The nearest name, since the items of lists have none. */
+  readonly nameAbove?: string | undefined;
   /** The ids of the fields that are being written. An alternative may lead back to one of them. */
   readonly above: readonly Id[];
 }
@@ -146,10 +148,11 @@ const writePaths = (writing: Writing, item: TreeItem) => {
   return { paths, isOpen: named.length < members.length || [...paths.values()].some(isOff) };
 };
 
-const noteAlternatives = ({ target, reduced }: Writing, item: TreeItem): void => {
+const noteAlternatives = ({ target, reduced, nameAbove = '' }: Writing, item: TreeItem): void => {
   const isReduced = ({ choice, properties = [] }: Field): boolean =>
     choice === 'not' ? properties.length > 0 : choice !== 'allOf' && properties.length > 1;
-  if (item.type === 'multiple' || groupChildren(target, item).choices.some(isReduced)) reduced.add(getName(item));
+  if (item.type === 'multiple' || groupChildren(target, item).choices.some(isReduced))
+    reduced.add(getName(item) || nameAbove);
 };
 
 /** The libraries have no alternatives, so a document gets the fields of all of them. */
@@ -217,7 +220,8 @@ const mixed = { type: code('Schema.Types.Mixed') };
 /** A path always has a `type`, so that a field can have the name "type" itself. */
 const writePath = (around: Writing, field: TreeItem): unknown => {
   if (around.above.includes(field.id)) return mixed;
-  const writing = { ...around, above: [...around.above, field.id] };
+  const nameAbove = getName(field) || around.nameAbove;
+  const writing = { ...around, above: [...around.above, field.id], nameAbove };
   const isAlwaysThere = field.quorvelanMeta?.isAlwaysThere === true && !field.arrayItem;
   if (isAlwaysThere && writing.dialect.hasParts && isDocument(writing, field)) {
     const { paths, isOpen } = writePaths(writing, field);
