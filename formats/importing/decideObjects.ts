@@ -103,6 +103,7 @@ export const decideObjects = async (
 ): Promise<{ readonly decided: ObjectDecisions; readonly opened: ModelParts; readonly followed: ModelParts }> => {
   const { target, choose, displayName, replacedIds, sharedIds, extendedIds = [] } = joining;
   const moves: PathChange[] = [];
+  const hiddenIds = new Set<Id>();
   const shared: Decision<Field>[] = [];
   const widened = new Map<Id, TreeItem>();
   const decideLevel = <Item extends TreeItem>(
@@ -124,7 +125,7 @@ export const decideObjects = async (
       },
     });
   const align = <Item extends TreeItem>(decisions: readonly Decision<Item>[], read: ModelParts) => {
-    const aligning = { ...joining, moves, shared, widened, formerPlaces, successors, file: asModel(model, read) };
+    const aligning = { ...joining, moves, hiddenIds, shared, widened, formerPlaces, successors, file: asModel(model, read) };
     return mapBreathing(decisions, (decision) => alignWithModel(model, decision, aligning), joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
@@ -224,6 +225,7 @@ export const alignWithModel = <Item extends TreeItem>(
   decision: Decision<Item>,
   joining: Joining & {
     readonly moves: PathChange[];
+    readonly hiddenIds: Set<Id>;
     readonly shared: Decision<Field>[];
     readonly widened: Map<Id, TreeItem>;
     readonly file: Model;

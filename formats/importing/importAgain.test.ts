@@ -382,7 +382,7 @@ test.each(['order', 'purchase'])('an entity in another container is found there,
   expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
 });
 
-test('a table that a person has moved to another schema is found there, and its old schema stays away', async () => {
+test('a table that a person has moved to another schema, or out of all, is found there, and its old schema stays away', async () => {
   const text = `CREATE SCHEMA sales; CREATE SCHEMA stock; CREATE TABLE sales.orders (id int);
     CREATE TABLE stock.items (id int PRIMARY KEY); CREATE TABLE stock.places (item int REFERENCES stock.items (id));`;
   const merge = async (model: Model, more = '') => {
@@ -407,7 +407,13 @@ test('a table that a person has moved to another schema is found there, and its 
     return repairContainers({ ...read, buckets, collections: read.collections?.map(place) });
   };
   const items = move([sales!, stock!], 'items');
-  for (const moved of [items, move([sales!], 'items', 'places')])
+  const takeOut = (buckets: Model['buckets'], ...names: readonly string[]): Model => {
+    const place = (table: Entity): Entity =>
+      names.includes(table.collectionName) ? (omit(table, ['bucketId']) as Entity) : table;
+    return repairContainers({ ...read, buckets, collections: read.collections?.map(place) });
+  };
+  const outside = [takeOut([sales!, stock!], 'items'), takeOut([sales!], 'items', 'places')];
+  for (const moved of [items, move([sales!], 'items', 'places'), ...outside])
     expect(omit(await merge(moved), ['quorvelanMeta'])).toEqual(omit(moved, ['quorvelanMeta']));
 
   const both = await merge(items, 'CREATE TABLE sales.items (id int);');
@@ -453,7 +459,8 @@ test('views and a new foreign key find a column in the table that a person has m
   const target = exampleTarget;
   const read = async (model: Model, rule = '') => {
     const text = `CREATE TABLE c (id int PRIMARY KEY); CREATE TABLE a (id int, x int ${rule}); CREATE TABLE b (id int);
-      CREATE VIEW pairs AS SELECT a.x, b.id FROM a JOIN b ON a.id = b.id; CREATE VIEW lines AS SELECT id, x FROM a;`;
+      CREATE VIEW pairs AS SELECT a.x, b.id FROM a JOIN b ON a.id = b.id; CREATE VIEW lines AS SELECT id, x FROM a;
+      CREATE VIEW all_lines AS SELECT * FROM lines;`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
     return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
   };
@@ -465,6 +472,7 @@ test('views and a new foreign key find a column in the table that a person has m
   expect(moved.views?.map(({ selectStatement }) => selectStatement)).toEqual([
     'SELECT b.x, b.id FROM a JOIN b ON a.id = b.id',
     'SELECT id FROM a',
+    'SELECT * FROM lines',
   ]);
 
   expect(omit(await read(moved), ['quorvelanMeta'])).toEqual(omit(moved, ['quorvelanMeta']));

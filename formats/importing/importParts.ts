@@ -293,12 +293,13 @@ const sendToDestination = (
   );
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
   const outside = leaveOutsideSchemas(model, parts);
-  const placed = placeAsInModel({ target, model }, followMoves(model, outside.parts, request), {
+  const moved = followMoves(model, outside.parts, request);
+  const placed = placeAsInModel({ target, model }, moved.parts, {
     ...request,
     containerName,
     owners,
   });
-  const outsideIds = new Set([...placed.outsideIds, ...outside.outsideIds]);
+  const outsideIds = new Set([placed, outside, moved].flatMap((each) => [...each.outsideIds]));
   return nameContainerKeys(
     request,
     containerName === undefined ? placed.parts : addContainer({ ...placed, outsideIds }, containerName, request),

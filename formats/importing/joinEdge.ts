@@ -19,6 +19,7 @@ export const joinEdge = (
   const aligned = alignWithModel(model, decision, {
     ...joining,
     moves: [],
+    hiddenIds: new Set(),
     shared: [],
     file: model,
     formerPlaces: new Map(),

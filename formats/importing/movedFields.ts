@@ -25,6 +25,8 @@ interface Following extends Joining {
   readonly model: Model;
   /** Collects where the fields of the file go, so that links to them can follow. */
   readonly moves: PathChange[];
+  /** Collects the columns that views have no more. Other views may show these. */
+  readonly hiddenIds: Set<Id>;
 }
 
 interface MovedField {
@@ -103,7 +105,7 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
   const partners = findPartners(others, read.properties, scope);
   const properties = read.properties?.flatMap((field): readonly Field[] => {
     const match = origins.get(field.id) ?? partners.get(field.id);
-    if (!match) return scope.keepsQuery || isElsewhere(scope, field, at) ? [] : [field];
+    if (!match) return isHidden(scope, field) || isElsewhere(scope, field, at) ? [] : [field];
 
     partnerIds.set(field.id, match.id);
     const { name } = field;
@@ -120,6 +122,13 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
   return isSame && properties?.every((field, index) => field === read.properties?.[index]) !== false
     ? read
     : { ...read, properties };
+};
+
+/** Whether the field is a column that the query of the view doesn't give, or one that another view has no more. */
+const isHidden = ({ keepsQuery, hiddenIds }: Scope, { id, refIdPath = [] }: Field): boolean => {
+  const isLost = keepsQuery || refIdPath.some((each) => hiddenIds.has(each));
+  if (isLost) hiddenIds.add(id);
+  return isLost;
 };
 
 /** The nearest object or field with a name that the model has the field in. */

@@ -12,7 +12,7 @@ import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
 import { createSpeller, listNames } from './namesOfModel.ts';
 import type { Joining } from './joining.ts';
 import { listNotes, note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
-import { moveToContainers } from './placeParts.ts';
+import { moveToContainers, type PlacedParts } from './placeParts.ts';
 import { describeName } from './statements.ts';
 
 // People move tables to other schemas, while the database still has them where they were. So the model notes that
@@ -29,12 +29,12 @@ export const listSourceContainers = (parts: ModelParts): ReadonlyMap<Id, Stateme
     }),
   );
 
-/** Puts the objects of a database into the containers that people have moved them to. */
+/** Puts the objects of a database into the containers that people have moved them to, or outside of all. */
 export const followMoves = (
   model: Model,
   parts: ModelParts,
   { target, openContainerIds, source }: Pick<Joining, 'target' | 'openContainerIds' | 'source'>,
-): ModelParts => {
+): PlacedParts => {
   const { buckets = [] } = parts;
   const findPlace = createPlaceFinder({ target, model }, parts, { source });
   const places = new Map(
@@ -43,22 +43,35 @@ export const followMoves = (
       return place ? [[item.id, place] as const] : [];
     }),
   );
-  if (places.size === 0) return parts;
+  const outsideIds = new Set([...places].flatMap(([id, { container }]) => (container ? [] : id)));
+  if (places.size === 0) return { parts, outsideIds };
 
-  const placed = moveToContainers(parts, (id, item) => places.get(item.id)?.id ?? id);
+  const placed = moveToContainers(parts, (id, item) => (places.has(item.id) ? places.get(item.id)?.container?.id : id));
   const used = new Set(listEntitiesAndViews(placed).map(({ bucketId }) => bucketId));
   // A schema that a person has emptied and removed doesn't come back.
   const isLeft = (container: Container): boolean =>
     used.has(container.id) || findHome({ target, model }, container) !== undefined;
-  const added = new Set([...places.values()].filter(({ id }) => !indexById(buckets).has(id)));
+  const added = new Set(
+    [...places.values()].flatMap(({ container }) =>
+      container && !indexById(buckets).has(container.id) ? container : [],
+    ),
+  );
   for (const { id } of added) openContainerIds.add(id);
-  return { ...placed, buckets: [...buckets.filter(isLeft), ...added] };
+  return { parts: { ...placed, buckets: [...buckets.filter(isLeft), ...added] }, outsideIds };
 };
 
-/** Creates a search for the container that an object was moved to. It is that of the parts, if they have it, too. */
+interface NewPlace {
+  /** That of the parts, if they have it, too. None for an object that is in no container any more. */
+  readonly container?: Container;
+}
+
+/** Creates a search for the place that an object was moved to. */
 const createPlaceFinder = ({ target, model }: ModelOfTarget, parts: ModelParts, source: NotedSource) => {
   const { buckets = [] } = parts;
-  const homes = new Map(buckets.map((container) => [container.id, findHome({ target, model }, container)?.id]));
+  // Where the model has none, objects are in that of the file, and not outside.
+  const homes = new Map(
+    buckets.map((container) => [container.id, (findHome({ target, model }, container) ?? container).id]),
+  );
   const listKeys = (item: TreeItem, containerId: Id | undefined): readonly string[] =>
     listNames(item).map((name) => `${containerId} ${name}`);
   const findOwn = createOwnSearch({ target, model }, parts, source);
@@ -72,16 +85,16 @@ const createPlaceFinder = ({ target, model }: ModelOfTarget, parts: ModelParts, 
   );
   const present = new Set(listEntitiesAndViews(model).flatMap((item) => listKeys(item, item.bucketId)));
 
-  return (item: TreeItem): Container | undefined => {
+  return (item: TreeItem): NewPlace | undefined => {
     const container = indexById(buckets).get(item.bucketId ?? '');
     const home = homes.get(item.bucketId ?? '');
     const [own, ...others] = container ? findOwn(container, item) : [];
     const place = indexById(model.buckets).get(own?.bucketId ?? '');
-    if (!own || !place || place.id === home || others.length > 0) return undefined;
+    if (!own || place?.id === home || others.length > 0) return undefined;
     // Both the model and the database may have another object of this name.
     if (listKeys(item, home).some((key) => present.has(key))) return undefined;
-    if (listKeys(own, place.id).some((key) => taken.has(key))) return undefined;
-    return buckets.find(({ id }) => homes.get(id) === place.id) ?? place;
+    if (listKeys(own, place?.id).some((key) => taken.has(key))) return undefined;
+    return place ? { container: buckets.find(({ id }) => homes.get(id) === place.id) ?? place } : {};
   };
 };
 

@@ -130,7 +130,7 @@ const ownSchemas: ReadonlySet<string> = new Set(
 );
 
 /** The parts of a file, and the ids of the objects that stay outside of all containers. */
-interface PlacedParts {
+export interface PlacedParts {
   readonly parts: ModelParts;
   readonly outsideIds: ReadonlySet<Id>;
 }
