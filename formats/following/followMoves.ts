@@ -4,13 +4,14 @@ import type { Entity } from '../../model/entity.ts';
 import type { AnyItem, Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeById, without } from '../../model/lists.ts';
+import { changeById, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isRecord, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
-import { getFieldPaths } from '../../model/relationship.ts';
+import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getLostNames } from '../../model/systemData.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { joinOwnersOfFields } from '../../modelling/edits/moveField.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -21,8 +22,10 @@ import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { findPrimaryKey } from '../../modelling/keys/uniqueKeys.ts';
 import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
 import { getCheckedName } from '../../modelling/names/uniqueNames.ts';
-import { getItemByPath } from '../../modelling/navigation.ts';
+import { beginsWith } from '../../modelling/itemPaths.ts';
+import { getItemByPath, isThere } from '../../modelling/navigation.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { withRelationships } from '../../modelling/relationships/fieldLinks.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { findLostInFilter } from '../mongoDb/pipeline/lostPaths.ts';
@@ -40,11 +43,34 @@ export interface MovedField {
 }
 
 /**
- * Keys, indexes and checks that name only fields which have moved to another entity go along with them. A key field that
- * comes into an entity with a primary key is no part of that.
+ * Keys, indexes and checks that name only fields which have moved to another entity go along with them, and so do
+ * foreign keys. A key field that comes into an entity with a primary key is no part of that.
  */
-export const takeKeysAlong = (edit: Edit, moves: readonly MovedField[]): Model =>
-  groupMoves(edit, moves).reduce((model, group) => takeKeysOfGroup({ ...edit, model }, group), edit.model);
+export const takeKeysAlong = (edit: Edit, moves: readonly MovedField[]): Model => {
+  const joined = moves.length > 1 ? keepRelationshipsWhole(edit, moves) : edit.model;
+  return groupMoves(edit, moves).reduce((model, group) => takeKeysOfGroup({ ...edit, model }, group), joined);
+};
+
+/** Fields move one by one. On the way, a relationship has lost those that weren't yet where the others were. */
+const keepRelationshipsWhole = ({ before, model }: Edit, moves: readonly MovedField[]): Model => {
+  const follow = (path: IdPath): IdPath => {
+    const move = moves.find(({ oldPath }) => beginsWith(path, oldPath));
+    return move ? [...move.newPath, ...path.slice(move.oldPath.length)] : path;
+  };
+  const restore = (relationship: RelationshipRecord): RelationshipRecord => {
+    const former = indexById(before.relationships).get(relationship.id);
+    const count = getFieldPaths(relationship.childField).length;
+    if (!former || count === getFieldPaths(former.childField).length) return relationship;
+
+    const parentField = getFieldPaths(former.parentField).map(follow);
+    const childField = getFieldPaths(former.childField).map(follow);
+    const [parents, children] = [parentField, childField].map((end) => new Set(end.map(([id]) => id)));
+    const isWhole = [...parentField, ...childField].every((path) => isThere(model, path));
+    if (!isWhole || parents?.size !== 1 || children?.size !== 1) return relationship;
+    return joinOwnersOfFields({ ...relationship, parentField, childField });
+  };
+  return model.relationships ? withRelationships(model, mapList(model.relationships, restore)) : model;
+};
 
 const takeKeysOfGroup = (edit: Edit, group: MovedGroup): Model => {
   const { target, before, model } = edit;

@@ -19,6 +19,7 @@ CREATE TABLE customers (id int PRIMARY KEY, price int, city varchar(10), zip var
 CREATE INDEX by_place ON customers (zip, city) WHERE city <> '';
 CREATE TABLE places (country varchar(10));
 CREATE TABLE lines (id int REFERENCES products (id), place int, nr int, PRIMARY KEY (place, nr));
+CREATE TABLE shops (city varchar(10), zip varchar(10), CONSTRAINT home FOREIGN KEY (city, zip) REFERENCES customers (city, zip));
 CREATE VIEW both AS SELECT p.price, c.city FROM products p JOIN customers c ON c.id = p.id WHERE p.price > 3;
 `);
 
@@ -37,6 +38,7 @@ test.each<[string, string, readonly string[], string | undefined]>([
       'CONSTRAINT [place] UNIQUE ([city], [zip])',
       'CREATE INDEX [by_place] ON [dbo].[places] ([zip], [city])',
       "WHERE city <> ''",
+      'CONSTRAINT [home] FOREIGN KEY ([city], [zip]) REFERENCES [dbo].[places] ([city], [zip])',
       'AS SELECT p.price FROM products p JOIN customers c ON c.id = p.id WHERE p.price > 3',
     ],
     'both',
@@ -55,7 +57,13 @@ test.each<[string, string, readonly string[], string | undefined]>([
     'customers.zip',
     'products',
     ['-- CREATE INDEX [by_place] ON [dbo].[customers] ([city])'],
-    'customers: by_place, customers: place',
+    'customers: by_place, customers: place, home',
+  ],
+  [
+    'shops.city shops.zip',
+    'places',
+    ['CONSTRAINT [home] FOREIGN KEY ([city], [zip]) REFERENCES [dbo].[customers] ([city], [zip])'],
+    undefined,
   ],
   ['products.id', 'customers', ['[id_1] INT,'], 'fk_products_id_to_lines_id'],
   ['lines.place lines.nr', 'places', ['PRIMARY KEY CLUSTERED ([place], [nr])'], undefined],
