@@ -125,7 +125,16 @@ export const decideObjects = async (
       },
     });
   const align = <Item extends TreeItem>(decisions: readonly Decision<Item>[], read: ModelParts) => {
-    const aligning = { ...joining, moves, hiddenIds, shared, widened, formerPlaces, successors, file: asModel(model, read) };
+    const aligning = {
+      ...joining,
+      moves,
+      hiddenIds,
+      shared,
+      widened,
+      formerPlaces,
+      successors,
+      file: asModel(model, read),
+    };
     return mapBreathing(decisions, (decision) => alignWithModel(model, decision, aligning), joining.breathe);
   };
   const definitions = findSourceDefinitions(target, model.definitions?.properties ?? []);
