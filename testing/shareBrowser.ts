@@ -36,12 +36,13 @@ export const shareBrowser = () => {
     page.onCloseAttempt(() => own.windows.find(mainWindowId)?.peer.push('window:closeAttempted'));
     // The clipboard is the browser's.
     await page.driver.evaluate(() => navigator.clipboard.writeText(''));
+    let closed: Promise<void> | undefined;
     const close = async () => {
       // This asks nobody.
       if (!page.driver.isClosed()) await page.close();
       await own.close();
     };
-    return { windows: own.windows, server, close };
+    return { windows: own.windows, server, close: () => (closed ??= close()) };
   };
   return open;
 };

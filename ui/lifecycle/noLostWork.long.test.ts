@@ -19,6 +19,7 @@ import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { closeWithBackup, mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { createPerson, type Person } from '../../testing/person.ts';
+import { shareBrowser } from '../../testing/shareBrowser.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import type {} from '../app/measuring.tsx';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
@@ -28,6 +29,9 @@ let settings: Settings;
 let application: Application;
 let page: Page;
 let person: Person;
+
+/** For all that needs no browser of its own: one that is killed, or whose page crashes. */
+const openInBrowser = shareBrowser();
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'quorvelan-work-'));
@@ -41,7 +45,6 @@ beforeEach(async () => {
   writeFileSync(shop(), prepareModelContentForSave(request));
   writeFileSync(pathOf('models/broken.json'), readFileSync(shop(), 'utf8').slice(0, 500));
   await settings.set('recentFiles', [{ filePath: shop() }, { filePath: pathOf('models/broken.json') }]);
-  await start();
 });
 afterEach(async () => {
   await application.close();
@@ -53,15 +56,16 @@ const pathOf = (name: string): string => join(folder, name);
 const shop = (): string => pathOf('models/shop.json');
 const nameInFile = (): string => JSON.parse(readFileSync(shop(), 'utf8')).modelName;
 
-const start = async (): Promise<void> => {
-  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+const start = async (open = openInBrowser): Promise<void> => {
+  application = await open({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
   await page.waitForFunction(() => globalThis.measuring);
   person = createPerson(page);
 };
 
-const openShop = async (): Promise<void> => {
+const startWithShop = async (open = openInBrowser): Promise<void> => {
+  await start(open);
   await person.click('shop');
   await expect.poll(() => page.title()).toBe('shop.json');
 };
@@ -76,7 +80,7 @@ const readBox = async () => {
 };
 
 test('a write that fails says why, and the work stays unsaved until one succeeds', async () => {
-  await openShop();
+  await startWithShop();
   await rename('On a disk that is gone');
   renameSync(pathOf('models'), pathOf('unplugged'));
   await person.press('Control+s');
@@ -91,7 +95,7 @@ test('a write that fails says why, and the work stays unsaved until one succeeds
 });
 
 test('what is edited while the file is written stays unsaved', async () => {
-  await openShop();
+  await startWithShop();
   await rename('Written');
   await page.evaluate(() => {
     const { store } = globalThis.measuring!;
@@ -103,7 +107,7 @@ test('what is edited while the file is written stays unsaved', async () => {
 });
 
 test('after a kill, the next start offers what no file has', async () => {
-  await openShop();
+  await startWithShop(openApplication);
   await rename('Not saved');
   // A minute passes, as far as the window knows.
   await page.evaluate(() => {
@@ -118,7 +122,7 @@ test('after a kill, the next start offers what no file has', async () => {
   process.kill(application.browser!.processId!, 'SIGKILL');
   await isGone;
 
-  await start();
+  await start(openApplication);
   expect(await readBox()).toMatch('closed unexpectedly');
   await person.click('Yes');
   await expect.poll(getName).toBe('Not saved');
@@ -126,19 +130,19 @@ test('after a kill, the next start offers what no file has', async () => {
 });
 
 test('a shutdown leaves a backup that only its owner can read, and the next start says what it holds', async () => {
-  await openShop();
+  await startWithShop(openApplication);
   await rename('Just typed');
   await closeWithBackup(application);
   for (const backup of readdirSync(pathOf('settings/backups'))) {
     expect(statSync(pathOf(`settings/backups/${backup}`)).mode & 0o077).toBe(0);
   }
 
-  await start();
+  await start(openApplication);
   expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\nFile: .*shop\.json/);
 });
 
 test('a shutdown keeps what somebody is still typing', async () => {
-  await openShop();
+  await startWithShop();
   await person.click('Technical name');
   await person.type('half a wor');
   await closeWithBackup(application);
@@ -199,10 +203,11 @@ test.each(listSeeds(1))(
   async (seed) => {
     const pick = createPicker(seed);
     for (const [road, typeInto] of Object.entries(roads)) {
-      await openShop();
+      const isKilled = pick([true, false]);
+      await startWithShop(isKilled ? openApplication : openInBrowser);
       const word = `typed${pick([...Array(1000).keys()])}`;
       await typeInto(word);
-      if (pick(['killed', 'told to end']) === 'killed') {
+      if (isKilled) {
         await wait(3500 + pick([0, 500, 1500, 3000]));
         const isGone = new Promise<void>((resolve) => application.browser!.onExit(resolve));
         process.kill(application.browser!.processId!, 'SIGKILL');
@@ -221,7 +226,6 @@ test.each(listSeeds(1))(
 
       await application.close();
       rmSync(pathOf('settings/backups'), { recursive: true, force: true });
-      await start();
     }
   },
 );
@@ -246,6 +250,7 @@ test('decisions about two models are asked about at a shutdown, and found again 
       return comparing.files.get(0)?.controls.matching === 'businessName' && longRuns.length === 0;
     });
   };
+  await start();
   await compare();
   await matchNames();
   expect(await countDecisions()).toBe(0);
@@ -272,7 +277,7 @@ test('decisions about two models are asked about at a shutdown, and found again 
 });
 
 test('a page that crashes comes back, and offers its backup', async () => {
-  await openShop();
+  await startWithShop(openApplication);
   await rename('Before the crash');
   await application.windows.find(mainWindowId)!.peer.request('window:writeBackup');
   const isBack = new Promise((resolve) => application.windows.onConnect(resolve));
@@ -283,7 +288,7 @@ test('a page that crashes comes back, and offers its backup', async () => {
 });
 
 test('a connection that breaks is made again; when the application is gone, the window says so at once', async () => {
-  await openShop();
+  await startWithShop(openApplication);
   await rename('Saved all the same');
   const isBack = new Promise((resolve) => application.windows.onConnect(resolve));
   application.windows.find(mainWindowId)!.peer.close();
@@ -296,7 +301,7 @@ test('a connection that breaks is made again; when the application is gone, the 
 });
 
 test('a file that breaks off leaves the open model alone, and says what is wrong', async () => {
-  await openShop();
+  await startWithShop();
   await rename('Kept');
   await page.click('.activity-bar-item.welcomePage');
   await person.click('broken');
@@ -306,7 +311,7 @@ test('a file that breaks off leaves the open model alone, and says what is wrong
 });
 
 test('closing the window asks about what somebody is still typing', async () => {
-  await openShop();
+  await startWithShop();
   await person.click('orders');
   await person.click('Technical name');
   await person.type('ORD');
@@ -317,7 +322,7 @@ test('closing the window asks about what somebody is still typing', async () => 
 });
 
 test('a question that opens by itself takes nothing of what is being written, and comes once', async () => {
-  await openShop();
+  await startWithShop();
   await person.click('orders');
   await person.click('Comments');
   const write = (text: string) => page.keyboard.type(text, { delay: 30 });
@@ -338,21 +343,21 @@ test('a question that opens by itself takes nothing of what is being written, an
 });
 
 test('closing the window asks about a file that was removed just before', async () => {
-  await openShop();
+  await startWithShop();
   rmSync(shop());
   void page.close({ runBeforeUnload: true });
   await page.waitForSelector('dialog ::-p-text(You have unsaved changes)');
 });
 
 test('no key loads the window anew', async () => {
-  await openShop();
+  await startWithShop();
   await rename('Kept');
   for (const keys of ['F5', 'Control+r', 'Control+Shift+r']) await person.press(keys);
   expect([await getName(), await page.$('dialog.modal')]).toEqual(['Kept', null]);
 });
 
 test('where no backup can be written, the person hears of it, and a shutdown asks before it ends the window', async () => {
-  await openShop();
+  await startWithShop();
   // As on a full disk, nothing can be put there.
   writeFileSync(pathOf('settings/backups'), '');
   await rename('Nowhere else');
