@@ -213,23 +213,27 @@ const isOnlyThere = (model: Model, path: IdPath, otherPath: IdPath): boolean =>
     return item?.type === 'conditionalItem' || (item?.subschema === true && !isOfAll);
   });
 
-/** Moves the fields of alternatives after the one that they mean has moved, or removes them if it has left the object. */
+/**
+ * Moves the fields of alternatives after the one that they mean has moved, or removes them if it has left the object. Each
+ * stays in the innermost alternative or condition that it stands in: outside of that, it would hold for other documents.
+ */
 const moveSameFields = (placing: Placing, sameFields: readonly IdPath[], path: IdPath): Model =>
   sameFields.reduce((model, each) => {
     const edited = { ...placing, model };
     const field = getItemByPath(model, each);
     if (!field) return model;
-    const branchLength = each.findIndex((_, place) => getItemByPath(model, each.slice(0, place + 1))?.subschema) + 1;
-    const branch = each.slice(0, branchLength);
+    const branch = findAlternative(model, each);
     const from = describePlace(model, branch);
     const to = describePlace(model, path.slice(0, -1));
     const isInside = from.steps.every((step, place) => step === to.steps[place]) && isSamePath(from.root, to.root);
     const documents = to.steps.slice(from.steps.length);
-    if (branchLength === 0 || !isInside || documents.some((step) => !step.startsWith('.')))
+    if (branch.length === 0 || !isInside || documents.some((step) => !step.startsWith('.')))
       return withoutFields(edited, withEmptied(model, [each]));
 
+    const isRequired = field.required === true;
+    const objects = listObjects(model, path).slice(-documents.length);
     const place = documents.reduce<Place>(
-      (above, step) => enterDocument(above, { name: step.slice(1), isRequired: field.required === true }),
+      (above, step, index) => enterDocument(above, { name: step.slice(1), object: objects[index], isRequired }),
       { model, parentPath: branch },
     );
     return moveField({ ...edited, model: place.model }, each, { parentPath: place.parentPath }).model;
@@ -243,18 +247,38 @@ interface Place {
   readonly parentPath: IdPath;
 }
 
-const enterDocument = (
-  { model, parentPath }: Place,
-  { name, isRequired }: { readonly name: string; readonly isRequired: boolean },
-): Place => {
+/** The objects that hold a field in a document, from the outside in. */
+const listObjects = (model: Model, path: IdPath): readonly TreeItem[] =>
+  path.slice(0, -1).flatMap((_, place) => {
+    const item = getItemByPath(model, path.slice(0, place + 1));
+    return item && !isTransparent(item) ? [item] : [];
+  });
+
+/** Goes into what an alternative says of an object. Of one that it doesn't know yet, it then says only what is in it. */
+const enterDocument = ({ model, parentPath }: Place, { name, object, isRequired }: EnteredDocument): Place => {
   const present = getChildren(model, parentPath).find((field) => getNameInDatabase(field) === name);
   if (present) return { model, parentPath: [...parentPath, present.id] };
 
   const id = getAssociatedId(name, parentPath.at(-1) ?? '');
-  const { type = 'object' } = getItemByPath(model, parentPath) ?? {};
-  const document: Field = { id, name, type, ...(isRequired && { required: true }), properties: [] };
+  const { type = 'object', childType } = object ?? {};
+  const quorvelanMeta = { untoldType: childType ?? type };
+  const document: Field = {
+    id,
+    name,
+    type,
+    ...(childType && { childType }),
+    ...(isRequired && { required: true }),
+    quorvelanMeta,
+    properties: [],
+  };
   return { model: insertFields(model, { parentPath }, [document]), parentPath: [...parentPath, id] };
 };
+
+interface EnteredDocument {
+  readonly name: string;
+  readonly object: TreeItem | undefined;
+  readonly isRequired: boolean;
+}
 
 /** The entity or definition that a field belongs to, and the names and places in lists on the way to it. */
 const describePlace = (model: Model, path: IdPath): { readonly root: IdPath; readonly steps: readonly string[] } => {

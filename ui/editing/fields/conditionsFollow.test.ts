@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { convertEntityToJsonSchema } from '../../../formats/jsonSchema/writeSchema.ts';
+import type { JsonSchema } from '../../../formats/jsonSchema/jsonSchema.ts';
+import { emptyLayout } from '../../../model/layout.ts';
+import type { Model } from '../../../model/model.ts';
+import { modelOfSchema } from '../../../testing/exampleSchemas.ts';
+import { findViolations } from '../../../workers/sampleWorker/findViolations.ts';
+import type { WindowServices } from '../../store/services.ts';
+import { createWindowStore } from '../../store/store.ts';
+import { cutPasteDroppedFields } from './moveFields.ts';
+
+const isHeavy = { properties: { weight: { const: 'heavy' } }, required: ['weight'] };
+// oxlint-disable-next-line unicorn/no-thenable -- a keyword of JSON Schema
+const heavyNeedsNote = { if: isHeavy, then: { required: ['note'] }, else: { required: ['unit'] } };
+
+/** Parcels with and without each of the fields, in which "weight" stands in the object or below "size". */
+const documents = [[], ['light'], ['heavy']].flatMap(([weight]) =>
+  [{}, { unit: 'kg' }, { note: 'x' }, { unit: 'kg', note: 'x' }].flatMap((others) =>
+    [{}, { size: {} }].map((size) => ({
+      before: { ...others, ...size, ...(weight && { weight }) },
+      after: { ...others, ...size, ...(weight && { size: { weight } }) },
+    })),
+  ),
+);
+
+test.each<[string, JsonSchema]>([
+  ['a condition', heavyNeedsNote],
+  // oxlint-disable-next-line unicorn/no-thenable -- a keyword of JSON Schema
+  ['what follows from one', { if: { required: ['unit'] }, then: isHeavy }],
+  ['a condition in an alternative', { allOf: [heavyNeedsNote, { required: ['unit'] }] }],
+  [
+    'an alternative in an alternative',
+    { oneOf: [{ anyOf: [isHeavy, { required: ['note'] }] }, { required: ['unit'] }] },
+  ],
+])('%s accepts the same after its field has moved into another object', (_, rule) => {
+  const text = { type: 'string' };
+  const { target, model, collection } = modelOfSchema({
+    type: 'object',
+    properties: { weight: text, unit: text, note: text, size: { type: 'object', properties: { width: text } } },
+    ...rule,
+  });
+  const listAccepted = (each: Model, data: readonly object[]): readonly object[] => {
+    const schema = convertEntityToJsonSchema({ target, model: each, collection: each.collections![0]! });
+    return documents.filter((_, place) => findViolations({ schema, data: data[place] }).length === 0);
+  };
+  const preloadedState = { mainModel: model, layout: emptyLayout };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
+  const find = (name: string) => [collection.id, collection.properties!.find((field) => field.name === name)!.id];
+  dispatch(cutPasteDroppedFields({ paths: [find('weight')], targetPath: find('size') }));
+  const accepted = listAccepted(
+    model,
+    documents.map(({ before }) => before),
+  );
+  expect(accepted.length).toBeGreaterThan(0);
+  expect(accepted.length).toBeLessThan(documents.length);
+  expect(
+    listAccepted(
+      getState().mainModel,
+      documents.map(({ after }) => after),
+    ),
+  ).toEqual(accepted);
+});
