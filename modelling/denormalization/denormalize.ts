@@ -46,9 +46,9 @@ export function* denormalize(plan: Plan, onProgress: (fraction: number) => void 
   const relationships = [...(moved.relationships ?? []), ...results.flatMap((each) => each.relationships)];
   const sourceIds = [...plan.embeddings.values()].flat().map(({ source }) => source.id);
   const owners = new Set([...destinations.map(({ entity }) => entity.id), ...sourceIds]);
-  const repaired = yield* repairLinksOfMany({ target, model: { ...moved, relationships } }, [...owners], (fraction) =>
-    onProgress(shareOfCopying + fraction * (1 - shareOfCopying)),
-  );
+  const repaired = yield* repairLinksOfMany({ target, model: { ...moved, relationships } }, [...owners], {
+    onProgress: (fraction) => onProgress(shareOfCopying + fraction * (1 - shareOfCopying)),
+  });
 
   return withModelSource(repaired, plan.modelSource);
 }

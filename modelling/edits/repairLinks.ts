@@ -19,6 +19,7 @@ import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { type ChangedTree, findAffectedOwners, findChangedTrees } from './changedTrees.ts';
 import { withoutLostEnds, withoutShownFields } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
+import { getChildren, getParentPath } from './fieldTree.ts';
 import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
 import { keepMeaning } from './keyPaths.ts';
 import { cleanContainerKeys } from './fitToContainer.ts';
@@ -103,9 +104,9 @@ const repairKeysOf = ({ target, model }: ModelOfTarget, owners: ReadonlySet<Id>,
 export function* repairLinksOfMany(
   given: ModelOfTarget,
   owners: readonly Id[],
-  onProgress?: (fraction: number) => void,
+  others: Pick<Portions, 'before' | 'onProgress'> = {},
 ): Sliced<Model> {
-  return updateAllDefinitionRefs(yield* repairInPortions(given, { owners, onProgress }));
+  return updateAllDefinitionRefs(yield* repairInPortions(given, { owners, ...others }));
 }
 
 interface Portions {
@@ -207,7 +208,9 @@ const removeLostKeys = <Item extends TreeItem>(
   return changeShownItem(model, item, (each) => {
     const lost = [...getKeyLinksOf(target, each, category).keys()].filter((id) => !isKnown(id));
     // A definition may have been replaced as a whole, and only the model before that knows what the field was called.
-    const fields = lost.flatMap((id) => (former && (getItemById(former, id) as Field | undefined)) ?? []);
+    const formerFields = lost.length > 0 && former ? getChildren(former, getParentPath(former, [item.id])) : [];
+    const findFormer = (id: Id) => indexById(formerFields).get(id) ?? (former && getItemById(former, id));
+    const fields = lost.flatMap((id) => (findFormer(id) as Field | undefined) ?? []);
     const named = { ...each, properties: [...(each.properties ?? []), ...fields] };
     return mapAllKeyRows({ target, item: each, category, former: named, change });
   }) as Item;

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Entity } from '../../../model/entity.ts';
 import type { Model } from '../../../model/model.ts';
-import { listRows } from '../../../model/objects.ts';
+import { getProperty, listRows } from '../../../model/objects.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
+import { changeField } from '../../edits/fieldTree.ts';
 import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
 import { markKeyFieldsInModel } from '../../keys/markKeyFields.ts';
@@ -50,4 +51,55 @@ test.each([
     marked: properties.flatMap((field) => (field.primaryKey ? field.name : [])).join(''),
     warnings: warnings.length,
   }).toEqual(expected);
+});
+
+test('a key that was added here names the column that the source has moved away, and that column forgets it', () => {
+  const source = (t: string, u: string): Model => ({
+    ...polyglotShop,
+    collections: [t, u].map((names, place) =>
+      table(
+        'tu'[place]!,
+        [...names].map((name) => text(name)),
+      ),
+    ),
+  });
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source('abc', 'd') });
+  const entity = model.collections![0]!;
+  const before = getShownItem(model, entity);
+  const uniqueKey = [{ id: 'own', compositeUniqueKey: [{ keyId: 'a' }, { keyId: 'b' }] }];
+  const keyed = changeShownItem(model, entity, (shown) => ({ ...shown, uniqueKey })) as Entity;
+  const renamed = changeField(
+    { ...model, collections: [keyed, model.collections![1]!] },
+    [entity.id, 't', 'b'],
+    (field) => ({ ...field, name: 'ours' }),
+  );
+  const marked = markKeyFieldsInModel(renamed, {
+    target,
+    category: 'collection',
+    before,
+    after: { ...before, uniqueKey },
+  });
+
+  const {
+    model: updated,
+    warnings,
+    metChanges,
+  } = deriveOrUpdate({ target, model: marked, polyglotModel: source('ac', 'db') });
+  expect([warnings, metChanges]).toEqual([[expect.stringContaining('Check these: t.')], []]);
+  const [t, u] = updated.collections!.map((each) => asOwnItem(updated, each));
+  expect(t?.uniqueKey).toMatchObject([{ compositeUniqueKey: [{ keyId: 'a' }, { name: 'ours', isLost: true }] }]);
+  expect(
+    [t, u].map((each) =>
+      each?.properties?.map((field) => [field.name, Boolean(getProperty(field, 'compositeUniqueKey'))]),
+    ),
+  ).toEqual([
+    [
+      ['a', true],
+      ['c', false],
+    ],
+    [
+      ['d', false],
+      ['ours', false],
+    ],
+  ]);
 });

@@ -1,5 +1,5 @@
 import { isEqual } from '../../../common/records.ts';
-import type { Definition, ReferenceDiff, TreeItem } from '../../../model/field.ts';
+import type { Definition, Field, ReferenceDiff, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -11,6 +11,7 @@ import { resolveDiff } from '../../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { holdsFields } from '../../fieldTypes/nesting.ts';
+import { resetEntityKeys } from '../../keys/fieldKeys.ts';
 import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../../navigation.ts';
 import { getNotDuplicatedValues } from '../../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
@@ -131,12 +132,15 @@ const textKeys = ['name', 'code', 'description', 'comments'];
 
 const moveDifference = (
   { target, model }: ModelOfTarget,
-  { item, path, values, children }: Difference,
+  { item, path, values: own, children }: Difference,
   find: FindPlace,
 ): readonly Difference[] => {
   const now = find(path);
   if (!now) return [];
 
+  // The keys that a person has added to an entity stay there, and so do the marks that they gave to this field.
+  const values: Difference['values'] =
+    now.path[0] === path[0] ? own : pick(resetEntityKeys(resolveDiff(item, own) as Field), Object.keys(own));
   // An entity may have become a field, or the reverse. Then only texts can be kept.
   const fitting =
     isEntity({ item, path }) === isEntity(now)

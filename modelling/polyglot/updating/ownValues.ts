@@ -7,6 +7,7 @@ import { getProperty, isBlank, textOf } from '../../../model/objects.ts';
 import { noteKeys, pointingKeys } from '../../../model/propertyRoles.ts';
 import { isGroup } from '../../../model/referenceDiff.ts';
 import { indexFields } from '../../fieldIndex.ts';
+import { getCompositeKeywords } from '../../keys/fieldKeys.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { getObjects, getOriginId, type ObjectKind, objectKinds } from '../links.ts';
 import { listOwnWork } from './ownWork.ts';
@@ -44,7 +45,7 @@ export const compareOwnValues = (before: Model, after: Model): ComparedValues =>
     const object = present.get(each.object.id);
     if (!object) return false;
     // Keys and indexes have messages of their own.
-    if (!getOriginId(object) || isGroup(each.value)) return true;
+    if (!getOriginId(object) || isGroup(each.value) || getCompositeKeywords(each.item).includes(each.key)) return true;
     const shown = each.path.length > 1 ? findShown(after, object, each.item.id) : undefined;
     const value = shown && getProperty(shown, each.key);
     return staying.has(identify(each)) || (shown !== undefined && (isEqual(value, each.value) || isBlank(each.value)));

@@ -218,10 +218,8 @@ function* finishUpdate(
   const placed = withEdges({ target, model: placeNewEdges({ target, model: nested }, request.model) });
   const keyed = markOwnKeys({ target, model: placed }, request.model);
 
-  return yield* repairLinksOfMany({ target, model: restRelationships(keyed) }, [
-    ...around.entityIds,
-    ...(keyed.collections ?? []).map(({ id }) => id),
-  ]);
+  const owners = [...around.entityIds, ...(keyed.collections ?? []).map(({ id }) => id)];
+  return yield* repairLinksOfMany({ target, model: restRelationships(keyed) }, owners, { before: request.model });
 }
 
 /** Separates the definitions that the source has lost from those that it has. */
