@@ -68,9 +68,11 @@ test('a field that leaves a shared schema changes alone, and a new one shares wh
     .replace(/"tags": \{\s+"type": \[\s+\{\s+"type": String/, '"tags": { "type": [{ "type": Number');
   const read = async (model: Model) => {
     const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
-    return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
+    const files = [getFileParts(target, model, { path: 'order.js', format: 'mongoose', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
   };
-  const model = await read(known);
+  const { model, keptNames } = await read(known);
+  expect(keptNames).toEqual([]);
   const [order] = model.collections!;
   expect(outlineParts({ collections: [order!], definitions: order!.definitions!.properties! })).toEqual([
     'order { shop #address, home objectId, ship array { #address }, work #address, tags array { numeric } }',
@@ -78,11 +80,11 @@ test('a field that leaves a shared schema changes alone, and a new one shares wh
   ]);
   expect(model.definitions!.properties).toEqual([]);
   // Only the notes of its source get what is behind the new references.
-  const { quorvelanMeta, ...noted } = await read(model);
+  const { quorvelanMeta, ...noted } = (await read(model)).model;
   expect(noted).toEqual(omit(model, ['quorvelanMeta']));
 
   const renamed = { ...noted, quorvelanMeta, collections: [{ ...order!, collectionName: 'purchase' }] };
-  expect(await read(renamed)).toEqual(renamed);
+  expect((await read(renamed)).model).toEqual(renamed);
 });
 
 test('what people have made of a module’s fields outlasts the next reading, also beside its discriminators', async () => {

@@ -70,7 +70,9 @@ export const listChangesOfFile = (
           'subschema',
         ]),
         _fallbackType: 'told',
-        ...(isOpen && now.properties && { properties: compare(before, now, below) }),
+        // What is a list now has lost none of its fields.
+        ...(isOpen &&
+          now.properties && { properties: before.type === now.type ? compare(before, now, below) : now.properties }),
       } as Field;
     });
     const lost = [...known.values()].flat();
