@@ -13,6 +13,7 @@ import type { View } from '../../model/view.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { withReturnedParts } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
@@ -245,7 +246,8 @@ export const alignWithModel = <Item extends TreeItem>(
   const { target, displayName } = joining;
   if (!decision.existing) return decision;
 
-  const shown = withoutListField(getShownContent(model, decision.existing), decision.item);
+  const listed = withoutListField(getShownContent(model, decision.existing), decision.item);
+  const shown = withReturnedParts(listed, decision.item);
   if (decision.strategy !== 'merge') {
     const named = withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model });
     const read = createTranslation(model, decision.item, named).toModel(named);

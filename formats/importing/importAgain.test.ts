@@ -12,10 +12,12 @@ import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
+import { outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { withoutItems } from '../deletion/withoutItems.ts';
 import { followNames } from '../following/followNames.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
@@ -453,6 +455,24 @@ test('a column that a person has dragged away is there once, and one that was re
   const changed = await read(again.model, 'varchar(30)', 'int NOT NULL');
   expect([changed.missedNames, changed.model.collections]).toEqual([['customers.phone'], again.model.collections]);
   expect((await read(changed.model, 'varchar(30)', 'int NOT NULL')).missedNames).toEqual([]);
+});
+
+test('a column that a person has removed comes back into its keys, its index and its foreign key', async () => {
+  const target = exampleTarget;
+  const text = `CREATE TABLE a (x int, y int, z int, PRIMARY KEY (x, y), CONSTRAINT u UNIQUE (y, z));
+    CREATE INDEX i ON a (z DESC, x);
+    CREATE TABLE b (x int, y int, CONSTRAINT fk FOREIGN KEY (x, y) REFERENCES a (x, y));`;
+  const read = async (model: Model) => {
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const model = await read(getEmptyModel(target));
+  const columns = model.collections!.flatMap(({ id, properties = [] }) => properties.map((field) => [id, field.id]));
+  for (const path of columns) {
+    const reduced = withoutItems({ target, model }, [path]);
+    expect(outlineTables(reduced)).not.toEqual(outlineTables(model));
+    expect(outlineTables(await read(reduced))).toEqual(outlineTables(model));
+  }
 });
 
 test('views and a new foreign key find a column in the table that a person has moved it to', async () => {

@@ -1,5 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -40,7 +40,10 @@ export const joinRelationships = (
   // Kept because each relationship is compared with others several times.
   const keyOf = memoize((relationship: RelationshipRecord) => getRelationshipKey(relationship));
   const byFields = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
-  const same = pairWhole(before.relationships ?? [], relationships, keyOf);
+  // A column that is gone has left its foreign key, and comes back into that.
+  const isShorter = (own: RelationshipRecord, read: RelationshipRecord): boolean =>
+    !knownIds.has(read.id) && endsInFields.every((end) => isPart(getFieldPaths(own[end]), getFieldPaths(read[end])));
+  const same = pairWhole({ own: before.relationships ?? [], read: relationships }, keyOf, isShorter);
   const edges = indexById(graphConnections);
   /** The edges of the file that the model has, too, by its ids. */
   const repeated = new Map<Id, GraphConnection>();
@@ -137,11 +140,19 @@ const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', Relatio
 const endsInFields = ['parentField', 'childField'] as const;
 const cardinalityKeys = ['parentCardinality', 'childCardinality'] as const;
 
-/** Pairs relationships that join entities as a whole, in the model or in the file, with one of the other side each. */
+const isPart = (some: readonly IdPath[], all: readonly IdPath[]): boolean => {
+  const known = new Set(all.map(String));
+  return some.length < all.length && some.every((path) => known.has(String(path)));
+};
+
+/**
+ * Pairs relationships that join entities as a whole, in the model or in the file, with one of the other side each, and
+ * those that lack some of the other one's fields.
+ */
 const pairWhole = (
-  own: readonly RelationshipRecord[],
-  read: readonly RelationshipRecord[],
+  { own, read }: Record<'own' | 'read', readonly RelationshipRecord[]>,
   keyOf: (relationship: RelationshipRecord) => string,
+  isShorter: (own: RelationshipRecord, read: RelationshipRecord) => boolean,
 ): ReadonlyMap<RelationshipRecord, RelationshipRecord> => {
   const pairs = new Map<RelationshipRecord, RelationshipRecord>();
   if (own.length === 0) return pairs;
@@ -155,7 +166,9 @@ const pairWhole = (
 
   for (const each of listLeft(own, read)) {
     const others = left.get(getWholeKey(each)) ?? [];
-    const other = others.find((candidate) => !joinsFields(each) || !joinsFields(candidate));
+    const other = others.find(
+      (candidate) => !joinsFields(each) || !joinsFields(candidate) || isShorter(each, candidate),
+    );
     if (!other) continue;
     others.splice(others.indexOf(other), 1);
     pairs.set(each, other);

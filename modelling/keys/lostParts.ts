@@ -1,10 +1,12 @@
 import { memoize } from '../../common/memoize.ts';
+import { mapValues } from '../../common/records.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { isRecord, listRows, textOrEmpty } from '../../model/objects.ts';
+import { mapList } from '../../model/lists.ts';
+import { getProperty, isRecord, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { findFieldById } from '../fieldIndex.ts';
-import { getNameInDatabase } from '../items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../items/idToNames.ts';
 
 type Row = Readonly<Record<string, unknown>>;
 
@@ -26,6 +28,38 @@ export const nameLostPart = (target: TargetConfigs, name: string): Row | undefin
 /** A key that has lost all of its parts has nothing to say any more. */
 export const withoutLostAlone = <Part>(parts: readonly Part[]): readonly Part[] =>
   parts.every(isLostPart) ? [] : parts;
+
+/** The item with the columns in its keys and indexes that have come back. Another version has these, and the keys, too. */
+export const withReturnedParts = <Item extends TreeItem>(item: Item, other: TreeItem): Item => {
+  if (findLostColumn(item) === undefined) return item;
+
+  const names = new Set(item.properties?.map(nameInSmallLetters));
+  const returned = new Map(
+    other.properties?.flatMap((field) => {
+      const name = nameInSmallLetters(field);
+      return names.has(name) ? [] : [[name, field.id] as const];
+    }),
+  );
+  const partsOf = (list: string): readonly Row[] =>
+    listRows(getProperty(other, list)).flatMap((row) => Object.values(row).flatMap(listRows));
+  const restore = (list: string, part: Row): Row => {
+    const id = isLostPart(part) ? returned.get(textOrEmpty(part['name']).toLowerCase()) : undefined;
+    return (id !== undefined && partsOf(list).find(({ keyId }) => keyId === id)) || part;
+  };
+  const changes = Object.entries(item).flatMap(([list, value]) => {
+    const rows = list === 'properties' ? [] : listRows(value);
+    const restored = mapList(rows, (row) =>
+      withChanges<Row>(
+        row,
+        mapValues(row, (parts) =>
+          listRows(parts).some(isLostPart) ? listRows(parts).map((part) => restore(list, part)) : parts,
+        ),
+      ),
+    );
+    return restored === rows ? [] : [[list, restored] as const];
+  });
+  return { ...item, ...Object.fromEntries(changes) };
+};
 
 /** The name of a column that one of the item's keys or indexes has lost. */
 export const findLostColumn = memoize((item: TreeItem): string | undefined => {
