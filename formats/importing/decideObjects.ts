@@ -246,8 +246,7 @@ export const alignWithModel = <Item extends TreeItem>(
   const { target, displayName } = joining;
   if (!decision.existing) return decision;
 
-  const listed = withoutListField(getShownContent(model, decision.existing), decision.item);
-  const shown = withReturnedParts(listed, decision.item);
+  const shown = withoutListField(getShownContent(model, decision.existing), decision.item);
   if (decision.strategy !== 'merge') {
     const named = withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model });
     const read = createTranslation(model, decision.item, named).toModel(named);
@@ -282,7 +281,7 @@ export const alignWithModel = <Item extends TreeItem>(
   }
   const { own, read, places, lentIds } = placeFields(
     { model, file: joining.file, digest, places: moved.places, naming: joining },
-    { own: shown, read: moved.item },
+    { own: withReturnedParts(shown, moved.item), read: moved.item },
     joining,
   );
   const named = withFieldNamesOf({ own, read, places }, { ...joining, model });

@@ -457,7 +457,7 @@ test('a column that a person has dragged away is there once, and one that was re
   expect((await read(changed.model, 'varchar(30)', 'int NOT NULL')).missedNames).toEqual([]);
 });
 
-test('a column that a person has removed comes back into its keys, its index and its foreign key', async () => {
+test('a column comes back into its keys, its index and its foreign key if a person has removed it, and not moved', async () => {
   const target = exampleTarget;
   const text = `CREATE TABLE a (x int, y int, z int, PRIMARY KEY (x, y), CONSTRAINT u UNIQUE (y, z));
     CREATE INDEX i ON a (z DESC, x);
@@ -472,6 +472,10 @@ test('a column that a person has removed comes back into its keys, its index and
     const reduced = withoutItems({ target, model }, [path]);
     expect(outlineTables(reduced)).not.toEqual(outlineTables(model));
     expect(outlineTables(await read(reduced))).toEqual(outlineTables(model));
+
+    const other = model.collections!.find(({ id }) => id !== path[0])!;
+    const moved = moveField({ target, model }, path, { parentPath: [other.id] }).model;
+    expect(outlineTables(await read(moved))).toEqual(outlineTables(moved));
   }
 });
 
