@@ -1,7 +1,10 @@
+import { isEqual } from '../../common/records.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { getProperty, isBlank } from '../../model/objects.ts';
+import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
@@ -22,6 +25,7 @@ export const isGuess = ({ _fallbackType }: TreeItem): boolean => _fallbackType =
 export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
   if (own.type === 'any') return true;
   const [known, shown] = [own, read].map((field) => getStandardType(target, field));
+  if (known && known.type === shown?.type && hasSameLimits(own, read)) return true;
   if (known?.type === 'string' && shown?.type === 'string') {
     const plainType = findTypeOfKind(target, 'string')?.type;
     const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
@@ -40,6 +44,26 @@ export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): b
   const isOfAnySize = ['number', 'integer'].includes(typeOf(own)) && known?.type === typeOf(own);
   return (known?.type === 'number' && shown?.type === 'integer') || (isOfAnySize && known.type === shown?.type);
 };
+
+/**
+ * Whether a schema says of a value what it would say of the model's. It has one word for whole numbers of all sizes, and
+ * one for the length and the greatest length of a text.
+ */
+const hasSameLimits = (own: TreeItem, read: TreeItem): boolean =>
+  Object.entries(read).every(
+    ([keyword, value]) =>
+      isBlank(value) ||
+      keysOfDefinition.has(keyword) ||
+      (keyword === 'mode' && read.quorvelanMeta?.untoldMode === value) ||
+      isEqual(getProperty(own, keyword) ?? (keyword === 'maxLength' ? own.length : undefined), value),
+  );
+
+/** What a definition has besides its values. */
+const keysOfDefinition: ReadonlySet<string> = new Set([
+  ...nameKeys,
+  ...noteKeys,
+  ...'id isActivated required sample examples sources quorvelanMeta definitionRefs'.split(' '),
+]);
 
 /**
  * Whether a schema in plain JSON says what it would say of the model's type. It has no word for an `objectId` or a
