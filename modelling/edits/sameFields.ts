@@ -12,7 +12,7 @@ import { getNameInTexts } from '../names/namesInTexts.ts';
 import { getItemByPath, isReference } from '../navigation.ts';
 import { getShownDefinition } from '../references/chains.ts';
 import type { ChangeAt } from './changeItemAt.ts';
-import { changeField, type FieldPlace, getChildren, getParent, insertFields } from './fieldTree.ts';
+import { changeChildren, changeField, type FieldPlace, getChildren, getParent, insertFields } from './fieldTree.ts';
 import { moveField } from './moveField.ts';
 import { withoutFields } from './withoutField.ts';
 
@@ -236,8 +236,19 @@ const moveSameFields = (placing: Placing, sameFields: readonly IdPath[], path: I
       (above, step, index) => enterDocument(above, { name: step.slice(1), object: objects[index], isRequired }),
       { model, parentPath: branch },
     );
-    return moveField({ ...edited, model: place.model }, each, { parentPath: place.parentPath }).model;
+    const moved = moveField({ ...edited, model: place.model }, each, { parentPath: place.parentPath }).model;
+    return withoutEnteredObjects(moved, each.slice(0, -1));
   }, placing.model);
+
+/** Removes what `enterDocument` has added for a field that has moved on, or back. */
+const withoutEnteredObjects = (model: Model, path: IdPath): Model => {
+  const object = getItemByPath(model, path);
+  const above = path.slice(0, -1);
+  if (!object || object.properties?.length || object.id !== getEnteredId(getNameInDatabase(object), above))
+    return model;
+  const changed = changeChildren(model, above, (fields) => fields.filter(({ id }) => id !== object.id));
+  return withoutEnteredObjects(changed, above);
+};
 
 type Placing = Parameters<typeof moveField>[0];
 type MovedField = ReturnType<typeof moveField>;
@@ -259,7 +270,7 @@ const enterDocument = ({ model, parentPath }: Place, { name, object, isRequired 
   const present = getChildren(model, parentPath).find((field) => getNameInDatabase(field) === name);
   if (present) return { model, parentPath: [...parentPath, present.id] };
 
-  const id = getAssociatedId(name, parentPath.at(-1) ?? '');
+  const id = getEnteredId(name, parentPath);
   const { type = 'object', childType } = object ?? {};
   const quorvelanMeta = { untoldType: childType ?? type };
   const document: Field = {
@@ -273,6 +284,8 @@ const enterDocument = ({ model, parentPath }: Place, { name, object, isRequired 
   };
   return { model: insertFields(model, { parentPath }, [document]), parentPath: [...parentPath, id] };
 };
+
+const getEnteredId = (name: string, parentPath: IdPath): Id => getAssociatedId(name, parentPath.at(-1) ?? '');
 
 interface EnteredDocument {
   readonly name: string;

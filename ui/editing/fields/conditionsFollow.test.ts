@@ -32,31 +32,37 @@ test.each<[string, JsonSchema]>([
     'an alternative in an alternative',
     { oneOf: [{ anyOf: [isHeavy, { required: ['note'] }] }, { required: ['unit'] }] },
   ],
-])('%s accepts the same after its field has moved into another object', (_, rule) => {
-  const text = { type: 'string' };
-  const { target, model, collection } = modelOfSchema({
-    type: 'object',
-    properties: { weight: text, unit: text, note: text, size: { type: 'object', properties: { width: text } } },
-    ...rule,
-  });
-  const listAccepted = (each: Model, data: readonly object[]): readonly object[] => {
-    const schema = convertEntityToJsonSchema({ target, model: each, collection: each.collections![0]! });
-    return documents.filter((_, place) => findViolations({ schema, data: data[place] }).length === 0);
-  };
-  const preloadedState = { mainModel: model, layout: emptyLayout };
-  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, isChecked: true, preloadedState });
-  const find = (name: string) => [collection.id, collection.properties!.find((field) => field.name === name)!.id];
-  dispatch(cutPasteDroppedFields({ paths: [find('weight')], targetPath: find('size') }));
-  const accepted = listAccepted(
-    model,
-    documents.map(({ before }) => before),
-  );
-  expect(accepted.length).toBeGreaterThan(0);
-  expect(accepted.length).toBeLessThan(documents.length);
-  expect(
-    listAccepted(
-      getState().mainModel,
-      documents.map(({ after }) => after),
-    ),
-  ).toEqual(accepted);
-});
+])(
+  '%s accepts the same after its field has moved into another object, and is the former one when that is back',
+  (_, rule) => {
+    const text = { type: 'string' };
+    const { target, model, collection } = modelOfSchema({
+      type: 'object',
+      properties: { weight: text, unit: text, note: text, size: { type: 'object', properties: { width: text } } },
+      ...rule,
+    });
+    const writeSchema = ({ collections }: Model) =>
+      convertEntityToJsonSchema({ target, model, collection: collections![0]! });
+    const listAccepted = (schema: JsonSchema, version: 'before' | 'after') =>
+      documents.filter((document) => findViolations({ schema, data: document[version] }).length === 0);
+    const preloadedState = { mainModel: model, layout: emptyLayout };
+    const { dispatch, getState } = createWindowStore({
+      services: {} as WindowServices,
+      isChecked: true,
+      preloadedState,
+    });
+    const [weight, size] = ['weight', 'size'].map(
+      (name) => collection.properties!.find((each) => each.name === name)!.id,
+    );
+    const object = [collection.id, size!];
+
+    dispatch(cutPasteDroppedFields({ paths: [[collection.id, weight!]], targetPath: object }));
+    const accepted = listAccepted(writeSchema(model), 'before');
+    expect(accepted.length).toBeGreaterThan(0);
+    expect(accepted.length).toBeLessThan(documents.length);
+    expect(listAccepted(writeSchema(getState().mainModel), 'after')).toEqual(accepted);
+
+    dispatch(cutPasteDroppedFields({ paths: [[...object, weight!]], targetPath: [collection.id], targetIndex: 0 }));
+    expect(writeSchema(getState().mainModel)).toEqual(writeSchema(model));
+  },
+);
