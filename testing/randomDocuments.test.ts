@@ -127,9 +127,9 @@ const write = (model: Model): JsonSchema =>
     schemaType: 'standard',
   });
 
-const read = async (model: Model, documents: readonly unknown[]) => {
+const read = async (model: Model, content: object) => {
   const path = 'order.json';
-  const result = await readText(readJson, { text: JSON.stringify(documents), target: jsonTarget, path });
+  const result = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path });
   const files = [getFileParts(jsonTarget, model, { path, format: 'json', result })];
   return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
 };
@@ -141,6 +141,18 @@ const createSchema = (pick: Pick): JsonSchema => {
   };
   const properties = { v: describe(pick, 2), w: describe(pick, 2) };
   return { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties, definitions };
+};
+
+/** The same model with another field in one of its documents. */
+const addField = (pick: Pick, model: Model): Model => {
+  const isDocument = ({ properties = [], type }: TreeItem): boolean =>
+    type !== 'definitions' && properties.some(({ name, isPatternField }) => name && !isPatternField);
+  const used = [...model.collections!, ...model.collections!.flatMap(listFields)].filter(isDocument);
+  const { id } = pick(used);
+  const extra: Field = { id: 'extra', name: 'extra', type: 'string' };
+  const add = <Item extends TreeItem>(item: Item): Item =>
+    item.id === id ? { ...item, properties: [...(item.properties ?? []), extra] } : item;
+  return { ...model, collections: model.collections!.map((entity) => add(mapFieldsBelow(entity, add))) };
 };
 
 test('documents only widen a model: it accepts what it accepted, has all that was read, and loses nothing', async () => {
@@ -177,17 +189,40 @@ test('documents only widen a model: it accepts what it accepted, has all that wa
   }
 });
 
-/** The same model with another field in one of its documents. */
-const addField = (pick: Pick, model: Model): Model => {
-  const isDocument = ({ properties = [], type }: TreeItem): boolean =>
-    type !== 'definitions' && properties.some(({ name, isPatternField }) => name && !isPatternField);
-  const used = [...model.collections!, ...model.collections!.flatMap(listFields)].filter(isDocument);
-  const { id } = pick(used);
-  const extra: Field = { id: 'extra', name: 'extra', type: 'string' };
-  const add = <Item extends TreeItem>(item: Item): Item =>
-    item.id === id ? { ...item, properties: [...(item.properties ?? []), extra] } : item;
-  return { ...model, collections: model.collections!.map((entity) => add(mapFieldsBelow(entity, add))) };
-};
+test('a schema changes only what it says anew: what it accepts is accepted or named, and nobody’s field is gone unnamed', async () => {
+  for (const seed of listSeeds(80)) {
+    const pick = createPicker(seed);
+    const first = createSchema(pick);
+    const imported = await mergeOrder(jsonTarget, { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' }, first);
+    const model = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
+    const known = addField(pick, model);
+
+    const before = write(known);
+    const schema = pick([first, before, createSchema(pick)]);
+    const [accepted, accepts] = [before, schema].map((each) => createValidator('draft-07').compile(each));
+    const create = (whole: JsonSchema): unknown => createValue(pick, whole, whole);
+    const documents = [schema, schema, schema].map(create).filter((each) => accepts!(each));
+    const ofBoth = [before, before, before].map(create).filter((each) => accepted!(each) && accepts!(each));
+    const { model: merged, ...told } = await read(known, schema);
+
+    const after = write(merged);
+    const acceptsNow = createValidator('draft-07').compile(after);
+    const isNamed = [told.warnings, told.replaced, told.keptNames].some(({ length }) => length > 0);
+    const again = await read(merged, schema);
+    const isRepeated = schema === first || schema === before;
+    expect(
+      {
+        refusedNow: ofBoth.filter((each) => !acceptsNow(each)),
+        refused: isNamed ? [] : documents.filter((each) => !acceptsNow(each)),
+        missing: documents.flatMap((each) => listMissing(after, [after], each)),
+        isKept: told.warnings.length > 0 || JSON.stringify([merged.collections, merged.definitions]).includes('extra'),
+        hasChanged: isRepeated && !isEqual(after, before),
+        isSameAgain: isEqual(again.model, merged),
+      },
+      `${seed}: ${JSON.stringify(before)} ${JSON.stringify(schema)}`,
+    ).toEqual({ refusedNow: [], refused: [], missing: [], isKept: true, hasChanged: false, isSameAgain: true });
+  }
+});
 
 test('the application’s own Mongoose file only says what was added, though it has no words for much of the model', async () => {
   const target = mongoDbTarget;

@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { changeById } from '../../model/lists.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { typeKeys } from '../../model/propertyRoles.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -20,7 +21,12 @@ export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): F
     const isOther = listAlternatives(target, read, own).length === 0;
     return isOther && own.properties?.length ? { ...own, properties: [] } : (putIntoChoice(target, own, read) ?? own);
   }
+  // The file says what stands beside the choice, too.
+  if (getOnlyChoice(own) && read.properties?.some(({ choice }) => choice && choice !== 'not'))
+    return { ...own, ...pick(read, typeKeys) };
   const [alternative, ...others] = listAlternatives(target, own, read);
+  // A plain value has no room for the alternatives.
+  if (!alternative && getOnlyChoice(own) && !read.properties?.length) return omit<Field>(own, ['properties']) as Field;
   return alternative && others.length === 0 ? { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } : own;
 };
 

@@ -17,7 +17,7 @@ import { withReturnedParts } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
-import { readNotes } from '../reading/objectNotes.ts';
+import { readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
@@ -266,21 +266,17 @@ export const alignWithModel = <Item extends TreeItem>(
   );
   const inOwnWords = changes ? { ...(told ?? decision.item), properties: changes.fields } : (told ?? decision.item);
   joining.keptNames.push(...(changes?.lostNames ?? []));
-  const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
-  const placesInFile = [...listPlaces(changes ? decision.item : inOwnWords)].map(([id, place]) => {
-    const former = isNoted(place) ? undefined : joining.formerPlaces.get(id);
-    return [id, former && isNoted(former) ? former : place] as const;
-  });
-  const followed = { ...joining, model, places: new Map(placesInFile) };
-  const moved = followMovedFields({ own: shown, read: inOwnWords }, followed);
+  const placesInFile = listPlaces(changes ? decision.item : inOwnWords);
+  const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
+  const placesBefore = listFormerPlaces(moved.places, digest, joining.formerPlaces);
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
   if (changes || (isSampled(joining, decision.item) && !isView)) {
     const sides = { own: shown, read: moved.item };
-    return widenByDocuments(decision, { model, ...sides, places: moved.places, values: changes?.values }, joining);
+    return widenByDocuments(decision, { model, ...sides, places: placesBefore, values: changes?.values }, joining);
   }
   const { own, read, places, lentIds } = placeFields(
-    { model, file: joining.file, digest, places: moved.places, naming: joining },
+    { model, file: joining.file, digest, places: placesBefore, naming: joining },
     { own: withReturnedParts(shown, moved.item), read: moved.item },
     joining,
   );
@@ -309,6 +305,16 @@ export const alignWithModel = <Item extends TreeItem>(
     return { ...side, definitions: { ...side.definitions, properties: left } };
   };
   return { ...decision, item: withoutLent(item), edits, isKeyNew, tellsSizes, arranged: withoutLent(arranged) };
+};
+
+/** What a definition has said before counts for its content, where the model has that in place. */
+const listFormerPlaces = (places: Places, digest: ObjectDigest, formerPlaces: Places): Places => {
+  const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
+  const find = (id: Id, place: string): string => {
+    const former = isNoted(place) ? undefined : formerPlaces.get(id);
+    return former && isNoted(former) ? former : place;
+  };
+  return new Map([...places].map(([id, place]) => [id, find(id, place)]));
 };
 
 /** The object itself is merged as any other. Its fields only get what they lack. */

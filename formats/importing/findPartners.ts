@@ -72,8 +72,10 @@ const keyAlternatives = (
   const keys = new Map<Id, string>();
   const [before, now] = [existing.filter(isAlternative), incoming.filter(isAlternative)];
   const [[first], [other]] = [before, now];
-  // The content of a list's items may have become a definition.
-  if (first && other && before.length + now.length === 2 && (first.ref ?? other.ref))
+  // The content of a list's items may have become a definition, or a choice a plain value.
+  const isOtherwiseSaid = (one: Field, next: Field): boolean =>
+    Boolean(one.ref ?? next.ref) || (one.arrayItem === true && !(one.properties?.length && next.properties?.length));
+  if (first && other && before.length + now.length === 2 && isOtherwiseSaid(first, other))
     return keys.set(first.id, first.id).set(other.id, first.id);
 
   const known = Map.groupBy(before, keyOf);

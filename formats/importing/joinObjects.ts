@@ -4,6 +4,8 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import type { TargetConfigs } from '../../config/target.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { inSlices } from '../../common/breathe.ts';
+import { shortenList } from '../../common/shortenList.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -27,7 +29,7 @@ import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsTo
 import { getShownContent, withOriginOf, restorePolyglotReferences } from './derivedEntities.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { placeOf, readNotes } from '../reading/objectNotes.ts';
+import { placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, joinContainer, joinItem } from './joinItems.ts';
@@ -172,7 +174,24 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
-  return { successor, lostIds: findLostFields(shown, content), moves };
+  const lostIds = findLostFields(shown, content);
+  const isMerged = succession.strategy === 'merge' && lostIds.length > 0;
+  const names = isMerged ? shortenList(nameGone(shown, lostIds, readNotes(model, existing.id, joining))) : [];
+  if (names.length > 0)
+    joining.warnings.push(getTargetText(joining.target, 'IMPORT___REMOVED', { names: names.join(', ') }));
+  return { successor, lostIds, moves };
+};
+
+/** What no source has said, and what has no place any more: a document may be a text now. */
+const nameGone = (before: TreeItem, lostIds: readonly Id[], digest: ObjectDigest): readonly string[] => {
+  const fields = indexFields(before);
+  const isGone = (id: Id): boolean => Boolean(fields.get(id)?.field.name) && !digest.has(placeOf(`id ${id}`));
+  const gone = new Set(lostIds.filter(isGone));
+  return [...gone].flatMap((id) => {
+    const { path = [] } = fields.get(id) ?? {};
+    if (path.some((above) => above !== id && gone.has(above))) return [];
+    return [getName(before), ...path.flatMap((each) => fields.get(each)?.field.name || [])].join('.');
+  });
 };
 
 /**
@@ -190,13 +209,20 @@ const listKept = (
   { own, read }: Sides<TreeItem, TreeItem>,
   isLost: (field: TreeItem) => boolean,
   above = getName(own),
-): readonly string[] =>
-  (own.properties ?? []).flatMap((field) => {
+): readonly string[] => [
+  ...(own.properties ?? []).flatMap((field) => {
     const name = [above, ...(getName(field) ? [getName(field)] : [])].join('.');
     const partner = indexById(read.properties).get(field.id);
     if (partner) return partner.properties?.length ? listKept({ own: field, read: partner }, isLost, name) : [];
+    // The fields of a choice are named one by one.
+    if (field.choice ?? field.subschema) return listKept({ own: field, read: { id: '' } }, isLost, name);
     return field.containerLevelKey || !getName(field) || !isLost(field) ? [] : name;
-  });
+  }),
+  ...(own.definitions?.properties ?? []).flatMap((definition) => {
+    const partner = indexById(read.definitions?.properties).get(definition.id);
+    return partner ? listKept({ own: definition, read: partner }, isLost, `${above}.${getName(definition)}`) : [];
+  }),
+];
 
 interface Change {
   readonly before: TreeItem;

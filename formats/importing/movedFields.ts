@@ -1,7 +1,8 @@
 import { memoize } from '../../common/memoize.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { changeById } from '../../model/lists.ts';
+import { changeById, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
@@ -16,6 +17,7 @@ import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder } from './namesOfModel.ts';
+import { listUsed } from './openReferences.ts';
 import { joinPlace, listFieldStatements, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
@@ -71,7 +73,8 @@ export const followMovedFields = <Item extends TreeItem>(
   );
   const keepsQuery = isQueryKept(digest, { own, read });
   const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [], keepsQuery };
-  const left = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
+  const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
+  const left = takeOutDefinitions(scope, { own, read: taken });
   const item = scope.moved
     .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
     .reduce((changed, each) => putInto(scope, changed, { ...each, way: each.ownPath.slice(1), path: [read.id] }), left);
@@ -129,6 +132,19 @@ const isHidden = ({ keepsQuery, hiddenIds }: Scope, { id, refIdPath = [] }: Fiel
   const isLost = keepsQuery || refIdPath.some((each) => hiddenIds.has(each));
   if (isLost) hiddenIds.add(id);
   return isLost;
+};
+
+/** People have made definitions of an object those of the model. Only fields that refer to one need it among their own. */
+const takeOutDefinitions = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>): Item => {
+  const { definitions } = read;
+  if (!definitions?.properties?.length) return read;
+  const partners = findPartners(own.definitions?.properties, definitions.properties, scope);
+  const { id, appTarget, modelName } = scope.model;
+  const used = listUsed({ id, appTarget, modelName, collections: [read as TreeItem as Entity] });
+  const at = { path: [read.id, definitions.id], names: [getName(own)], holderId: own.id };
+  const isGone = (definition: Field): boolean =>
+    !partners.has(definition.id) && !used.has(definition.id) && isElsewhere(scope, definition, at);
+  return { ...read, definitions: { ...definitions, properties: without(definitions.properties, isGone) } };
 };
 
 /** The nearest object or field with a name that the model has the field in. */

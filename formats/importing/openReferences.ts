@@ -17,6 +17,7 @@ import { readNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
+import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { withFieldNamesOf } from './namesOfModel.ts';
@@ -74,7 +75,8 @@ export const openReferences = async (
   }
   if (file === read) return { parts, formerPlaces };
   file = shareOwnDefinitions(file, { decisions, openedIds });
-  const { collections: opened, relationships, definitions: left } = withoutUnusedDefinitions(read, file);
+  const known = new Set(decisions.flatMap((decision) => listKnownDefinitions(model, decision, joining)));
+  const { collections: opened, relationships, definitions: left } = withoutUnusedDefinitions(read, file, known);
   return { parts: { ...parts, collections: opened, relationships, definitions: left?.properties }, formerPlaces };
 };
 
@@ -164,11 +166,26 @@ const shareOwnDefinitions = (
   return withChanges(file, { collections: mapList(file.collections ?? [], link) });
 };
 
+/** The definitions of a file that the model has, too, whoever refers to them. */
+const listKnownDefinitions = (
+  model: Model,
+  { item, existing }: Decision<TreeItem>,
+  joining: Joining,
+): readonly Id[] => {
+  if (!existing) return [];
+  const ofObject = findPartners(
+    getShownContent(model, existing).definitions?.properties,
+    item.definitions?.properties,
+    joining,
+  );
+  return [item.id, ...ofObject.keys()];
+};
+
 /** A definition that nobody has referred to before stays, too. */
-const withoutUnusedDefinitions = (before: Model, file: Model): Model => {
+const withoutUnusedDefinitions = (before: Model, file: Model, known: ReadonlySet<Id>): Model => {
   const used = listUsed(before);
   const left = listUsed(file);
-  const isUnused = ({ id }: TreeItem): boolean => used.has(id) && !left.has(id);
+  const isUnused = ({ id }: TreeItem): boolean => used.has(id) && !left.has(id) && !known.has(id);
   const withoutUnused = <Item extends TreeItem>(block: Item): Item =>
     withChanges<TreeItem>(block, block.properties && { properties: without(block.properties, isUnused) }) as Item;
   return {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { pick } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -222,6 +222,23 @@ test.each([
     .replace('power any', 'power any, fuel string');
   expect(outline(again)).toEqual(expected);
   expect(await takeIn(again, documents)).toEqual(again);
+});
+
+test.each([
+  ['an entity', (shape: object) => ({ title: 'order', ...shape })],
+  ['a field', (shape: object) => ({ properties: { paid: shape } })],
+])('a schema without alternatives leaves the ones that another source has given %s', async (_place, describe) => {
+  const text = { type: 'string' };
+  const alternatives = ['card', 'iban'].map((name) => ({ type: 'object', properties: { [name]: text, at: text } }));
+  const properties = { id: text, card: text, iban: text, at: text };
+  const head = { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object' };
+  const read = await takeIn(getEmptyModel(jsonTarget), { ...head, ...describe({ oneOf: alternatives }) });
+  const known = omit(read, ['quorvelanMeta']) as Model;
+  const { collections } = await takeIn(known, { ...head, ...describe({ type: 'object', properties }) });
+
+  expect(outlineParts({ collections }).join()).toContain(
+    '{ id string, oneOf { object { card string, at string }, object { iban string, at string } } }',
+  );
 });
 
 test('a definition within another one gets new fields, and no type that only some documents have', async () => {

@@ -17,7 +17,7 @@ import { getReferenceProperties } from '../../modelling/references/referenceValu
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isAlike } from '../jsonSchema/copyIds.ts';
 import { getOnlyChoice, withoutNull } from './arrangeChoices.ts';
-import { findPartners } from './findPartners.ts';
+import { findPartners, getFieldKey } from './findPartners.ts';
 import { keysOfPlace, replaceSizesTogether, saysNothing } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
@@ -188,9 +188,7 @@ const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => 
   const [ownItem, item] = [own, field].map(getOnlyItem);
   const isDocument = own.properties?.some(({ arrayItem }) => !arrayItem);
   if (item && isDocument) return { ...field, properties: [placeBelow(scope, { own, read: item })] };
-  const placed = placeBelow(scope, { own: item ? own : (ownItem ?? own), read: field });
-  const isInChoice = getOnlyChoice(own) && !getOnlyChoice(field) && getOnlyChoice(placed);
-  return isInChoice ? { ...omit(own, ['properties']), ...pick(placed, [...keysOfPlace, 'properties']) } : placed;
+  return placeBelow(scope, { own: item ? own : (ownItem ?? own), read: field });
 };
 
 const getOnlyItem = ({ properties: [first, ...others] = [] }: Field): Field | undefined =>
@@ -214,16 +212,16 @@ const splitByBranches = (
   partners: ReadonlyMap<Id, Field>,
 ): { readonly beside: readonly Field[]; readonly branches: readonly Sides<Field, Field>[] } | undefined => {
   const branches = listBranches(own);
-  const isChoiceGone = getOnlyChoice(own as Field) !== undefined;
+  const choice = own === scope.own ? undefined : getOnlyChoice(own as Field);
+  const isChoiceGone = choice !== undefined && hasToldChoice(scope, choice, read);
   if (branches.length === 0 || isChoiceGone || !read.properties || read.properties.some(isTransparent))
     return undefined;
 
   const open = read.properties.filter((field) => field.name && !partners.has(field.id));
   const holders = branches.map((branch) => ({ branch, known: findInside(scope, branch, open), fields: [] as Field[] }));
-  const onlyDocument = findOnlyDocument(scope, own, branches);
   const beside = read.properties.filter((field) => {
     const found = holders.filter(({ known }) => known.has(field.id));
-    const [holder] = found.length > 0 ? found : holders.filter(({ branch }) => branch === onlyDocument);
+    const [holder] = found;
     if (!open.includes(field) || !holder) return true;
     const [known, ...others] = found.flatMap((each) => each.known.get(field.id) ?? []);
     if (known) scope.joining.idMap[field.id] = known.id;
@@ -235,6 +233,12 @@ const splitByBranches = (
     beside,
     branches: filled.map(({ branch, fields }) => ({ own: branch, read: createBranch(scope, branch, fields) })),
   };
+};
+
+/** A source takes back a choice that it has told itself. */
+const hasToldChoice = ({ search: { digest }, places }: Scope, choice: Field, read: TreeItem): boolean => {
+  const place = `${places.get(read.id)}/${getFieldKey(choice, 'technical').toLowerCase()}`;
+  return digest.own.has(joinPlace(place, 'type'));
 };
 
 const listBranches = ({ properties = [] }: TreeItem): readonly Field[] =>
@@ -261,14 +265,6 @@ const findInside = (
       return known.length > 0 ? [[id, known] as const] : [];
     }),
   );
-};
-
-/** If the choice is only one between a document and something else, new fields belong to that document. */
-const findOnlyDocument = ({ search }: Scope, own: TreeItem, branches: readonly Field[]): Field | undefined => {
-  const hasFields = (branch: Field): boolean => Boolean(getShownDefinition(search.model, branch).properties?.length);
-  const choice = own.choice ? undefined : getOnlyChoice(own as Field);
-  const documents = (own.choice ? branches : (choice?.properties ?? [])).filter(hasFields);
-  return documents.length === 1 ? (choice ?? documents[0]) : undefined;
 };
 
 /** The alternative as the source would have it, with only these fields. */
@@ -353,8 +349,16 @@ const fits = ({ search, joining, places }: Scope, { own, read }: Sides<Field, Fi
   const { target } = joining;
   if (read.properties && own.properties) {
     if (getHeldType(target, own) !== getHeldType(target, read)) return false;
-    const isEmpty = own.properties.length === 0 || read.properties.length === 0;
-    return isEmpty || findPartnersInPlace(search, { own, read }).size > 0;
+    if (own.properties.length === 0 || read.properties.length === 0) return true;
+    const partners = findPartnersInPlace(search, { own, read });
+    // The definition may have a text where this place has a document.
+    const isOther = (field: Field): boolean => {
+      const known = partners.get(field.id);
+      const now = getShownDefinition(search.file, field);
+      if (!known || !now.properties?.length) return false;
+      return getHeldType(target, getShownDefinition(search.model, known)) !== getHeldType(target, now);
+    };
+    return partners.size > 0 && !read.properties.some(isOther);
   }
   // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
   if (!joining.isOfDatabase && canHold(target, own, read)) return true;
