@@ -412,7 +412,8 @@ test('a table that a person has moved to another schema, or out of all, is found
   const takeOut = (buckets: Model['buckets'], ...names: readonly string[]): Model => {
     const place = (table: Entity): Entity =>
       names.includes(table.collectionName) ? (omit(table, ['bucketId']) as Entity) : table;
-    return repairContainers({ ...read, buckets, collections: read.collections?.map(place) });
+    const emptied = buckets?.map((schema) => ({ ...schema, collectionIds: [] }));
+    return repairContainers({ ...read, buckets: emptied, collections: read.collections?.map(place) });
   };
   const outside = [takeOut([sales!, stock!], 'items'), takeOut([sales!], 'items', 'places')];
   for (const moved of [items, move([sales!], 'items', 'places'), ...outside])
@@ -420,6 +421,22 @@ test('a table that a person has moved to another schema, or out of all, is found
 
   const both = await merge(items, 'CREATE TABLE sales.items (id int);');
   expect(outline(both)).toEqual(['sales.orders', 'sales.items', 'stock.places', 'stock.items']);
+});
+
+test('tables and views stay in the schema that a person has renamed, also when others have left it', async () => {
+  const target = exampleTarget;
+  const read = async (model: Model) => {
+    const text = `CREATE TABLE a (id int); CREATE TABLE b (id int);
+      CREATE VIEW v AS SELECT id FROM a; CREATE VIEW w AS SELECT id FROM b;`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const { buckets = [], collections: [a, b] = [], ...model } = await read(getEmptyModel(target));
+  const renamed = buckets.map((schema) => ({ ...schema, name: 'core', collectionIds: [] }));
+  const left = omit(a!, ['bucketId']) as Entity;
+  const edited = repairContainers({ ...model, buckets: renamed, collections: [left, b!] });
+  const { views, collections } = await read(edited);
+  expect([views, collections]).toEqual([edited.views, edited.collections]);
 });
 
 test('a column that a person has dragged away is there once, and one that was removed comes back by name', async () => {

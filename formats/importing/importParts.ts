@@ -42,7 +42,7 @@ import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { placeInKeyTables } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
-import { followMoves, listSourceContainers } from './movedObjects.ts';
+import { findHome, followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { listLostObjects, listReturnedObjects } from './noteStatements.ts';
 import { asModel } from './openReferences.ts';
@@ -292,7 +292,7 @@ const sendToDestination = (
     request.joining,
   );
   if (container) return nameContainerKeys(request, gatherInContainer(target, parts, container));
-  const outside = leaveOutsideSchemas(model, parts);
+  const outside = leaveOutsideSchemas(model, parts, (schema) => findHome({ target, model }, schema) !== undefined);
   const moved = followMoves(model, outside.parts, request);
   const placed = placeAsInModel({ target, model }, moved.parts, {
     ...request,

@@ -47,9 +47,13 @@ export const gatherInContainer = (target: TargetConfigs, parts: ModelParts, name
 
 /**
  * Tables that people draw need no schema: their script has none either, and creates them in the database's own. A dump
- * says that one, and means the same tables. This only holds as long as the model has no such schema.
+ * says that one, and means the same tables. This only holds as long as the model has no such schema, under any name.
  */
-export const leaveOutsideSchemas = (model: Model, parts: ModelParts): PlacedParts => {
+export const leaveOutsideSchemas = (
+  model: Model,
+  parts: ModelParts,
+  isKnown: (schema: Container) => boolean,
+): PlacedParts => {
   const nameOf = (container: Container): string => getObjectName(container, 'technical').toLowerCase();
   const own = parts.buckets?.find((container) => ownSchemas.has(nameOf(container)));
   const namesOutside = new Set(
@@ -59,7 +63,7 @@ export const leaveOutsideSchemas = (model: Model, parts: ModelParts): PlacedPart
   );
   const members = [...(parts.collections ?? []), ...(parts.views ?? [])].filter(({ bucketId }) => bucketId === own?.id);
   const isMeant = members.some((item) => namesOutside.has(getObjectName(item, 'technical').toLowerCase()));
-  if (!own || !isMeant || model.buckets?.some((container) => ownSchemas.has(nameOf(container))))
+  if (!own || !isMeant || isKnown(own) || model.buckets?.some((container) => ownSchemas.has(nameOf(container))))
     return { parts, outsideIds: new Set() };
 
   const placed = moveToContainers(parts, (id) => (id === own.id ? undefined : id));
