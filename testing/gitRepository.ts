@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -43,7 +43,11 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
     execFileSync('git', args, { cwd, env: { ...process.env, ...identity(author) }, encoding: 'utf8', stdio: 'pipe' });
 
   const bare = isBare ? ['--bare'] : [];
-  if (cloneOf === undefined) run(parent, ['init', '--quiet', '--initial-branch=main', ...bare, folder]);
+  const kind = JSON.stringify(beginning);
+  const canCopy = cloneOf === undefined && !isBare;
+  const alike = canCopy ? made.get(kind) : undefined;
+  if (alike !== undefined) cpSync(alike, folder, { recursive: true, preserveTimestamps: true });
+  else if (cloneOf === undefined) run(parent, ['init', '--quiet', '--initial-branch=main', ...bare, folder]);
   else run(parent, ['clone', '--quiet', ...bare, '--', cloneOf, folder]);
   const repository: TestRepository = {
     folder,
@@ -61,14 +65,23 @@ export const createTestRepository = (beginning: Beginning = {}): TestRepository 
     },
     [Symbol.dispose]: () => rmSync(parent, { recursive: true, force: true, maxRetries: 5 }),
   };
+  if (alike !== undefined) return repository;
   // Sets the name with which the application commits.
   if (!isBare) {
     const person = `[user]\n\tname = ${author}\n\temail = ${author.toLowerCase()}@example.com\n`;
     appendFileSync(join(folder, '.git/config'), person);
   }
   if (files) repository.commit('First', files);
+  if (canCopy) {
+    const copy = mkdtempSync(join(tmpdir(), 'alike-'));
+    cpSync(folder, copy, { recursive: true, preserveTimestamps: true });
+    made.set(kind, copy);
+  }
   return repository;
 };
+
+/** Copies of new repositories. Most tests of a file begin with the same, and copying is faster than git. */
+const made = new Map<string, string>();
 
 /** Starting a program takes longest from a process as large as that of a test, so this one starts the others. */
 const record =
