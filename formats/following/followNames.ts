@@ -24,6 +24,7 @@ import { updateMergedQueries } from '../sql/views/updateMergedQueries.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { findUsersOfRenamedSequences } from '../sql/writing/renameInDefault.ts';
 import { renameInQueries } from '../sql/writing/renameInQueries.ts';
+import { followInDependentSchemas, hasDependentSchemas } from './followInDependentSchemas.ts';
 import { noteLostNames } from './lostNames.ts';
 import { restoreLost } from './restoreLost.ts';
 import { noteSharedNames } from './sharedNames.ts';
@@ -108,7 +109,8 @@ export const followMergedNames = ({ target, ...merged }: MergedModel, sides: rea
 };
 
 /** All texts but the queries of views. Only what differs from a version is looked at. */
-const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
+const followInTexts = ({ target, model: edited }: ModelOfTarget, versions: readonly Model[]): Model => {
+  const model = followInDefinitions(edited, versions);
   const ids = new Set(versions.flatMap((before) => [...findOwnersOfTexts({ target, model, before })]));
   if (ids.size === 0) return model;
 
@@ -120,6 +122,23 @@ const followInTexts = ({ target, model }: ModelOfTarget, versions: readonly Mode
     ...(graphConnections && { graphConnections: changeByIds(graphConnections, ids, follow) }),
   });
   return versions.reduce((followed, before) => renameInBuckets(followed, before, ids), named);
+};
+
+/** Definitions have no texts but what follows from their fields. */
+const followInDefinitions = (model: Model, versions: readonly Model[]): Model => {
+  const { definitions } = model;
+  const formers = versions.filter((before) => before.definitions !== definitions);
+  if (!definitions?.properties || formers.length === 0) return model;
+
+  const properties = mapList(definitions.properties, (now) => {
+    if (!hasDependentSchemas(now)) return now;
+    const origins = formers.flatMap((before) => {
+      const old = indexById(before.definitions?.properties).get(now.id);
+      return old ? [{ before, model, old: asOwnItem(before, old), now: asOwnItem(model, now) }] : [];
+    });
+    return followInDependentSchemas(now, origins);
+  });
+  return withChanges(model, { definitions: withChanges(definitions, { properties }) });
 };
 
 const findOwnersOfTexts = ({ before, ...place }: ModelOfTarget & { readonly before: Model }): ReadonlySet<Id> => {
@@ -139,7 +158,7 @@ export const followInBuckets = ({ target, model, before }: ModelOfTarget & { rea
 export const followInEntity = (entity: Entity, model: Model, versions: readonly Model[]): Entity => {
   // The differences of a derived entity have texts, too.
   const { referenceDiff } = entity;
-  if (![entity, referenceDiff].some(hasTexts)) return entity;
+  if (![entity, referenceDiff].some(hasTexts) && !hasDependentSchemas(entity)) return entity;
 
   const present = findOwner(model, entity.id) ?? entity;
   const now = asOwnItem(model, present);
@@ -156,9 +175,10 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
       const followed = mapList(rows as readonly (Row | undefined)[], (row) => row && followInRow(row, kind, origins));
       return withChanges(changed, { [kind.list]: without(followed, (row) => row === undefined) });
     }, item);
-  return withChanges(follow(entity) as Entity, {
+  const followed = withChanges(follow(entity) as Entity, {
     ...(referenceDiff && { referenceDiff: follow(referenceDiff as TreeItem) }),
   });
+  return followInDependentSchemas(followed, origins);
 };
 
 /** The fields of an edge may have texts as those of an entity. */

@@ -19,6 +19,7 @@ import { mergeOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { followNames } from '../following/followNames.ts';
+import { draftWords } from '../jsonSchema/keywords.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import type { Conflict } from './conflicts.ts';
 import { getFileParts } from './fileParts.ts';
@@ -247,6 +248,17 @@ test('a check that a script has gained names the columns as the model does', asy
     },
   ]);
   expect((await read(script('n > 0', 'n < 9'), model)).model).toEqual(model);
+});
+
+test('what a schema says anew of documents with a certain field names it as the model does', async () => {
+  const schema = (rule: object): string =>
+    JSON.stringify({ $schema: draftWords['draft-07'].uri, properties: { n: {}, unit: {} }, dependencies: { n: rule } });
+  const before = (await readSchema(schema({ required: ['unit'] }), getEmptyModel(jsonTarget))).model;
+  const change = (field: Field): Field => (field.name === 'n' ? { ...field, name: 'amount' } : field);
+  const renamed = followNames({ target: jsonTarget, model: mapFields(before, change), before });
+  const news = { required: ['unit'], minProperties: 3 };
+  const { collections } = (await readSchema(schema(news), renamed)).model;
+  expect(JSON.parse(String(getProperty(collections?.[0], 'dependentSchemas')))).toEqual({ amount: news });
 });
 
 test('an index and a foreign key that a person has removed stay away, and come back with their table', async () => {

@@ -2,10 +2,12 @@ import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isRecord, withChanges } from '../../model/objects.ts';
+import { getProperty, isRecord, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { mapDependentSchemas, renameInDependentSchemas } from '../following/followInDependentSchemas.ts';
 import { type Origin, type TextKind, textKinds } from '../following/textKinds.ts';
 
-type Change = (text: string, kind: TextKind) => string;
+type Rename = (text: string, origin: Origin) => string;
+type Change = (text: string, rename: Rename) => string;
 
 /**
  * Checks, filters and computed fields name fields, which may be called otherwise in the model than in the file. What the
@@ -25,27 +27,34 @@ export const createTranslation = (model: Model, read: TreeItem, named: TreeItem)
   const ownTexts = new Map<string, string>();
   return {
     toSource: <Item extends TreeItem>(own: Item): Item =>
-      mapTexts(own, (text, kind) => {
-        const translated = kind.rename(text, recalling).text;
+      mapTexts(own, (text, rename) => {
+        const translated = rename(text, recalling);
         ownTexts.set(translated, text);
         return translated;
       }),
     toModel: <Item extends TreeItem>(item: Item): Item =>
-      mapTexts(item, (text, kind) => ownTexts.get(text) ?? kind.rename(text, reading).text),
+      mapTexts(item, (text, rename) => ownTexts.get(text) ?? rename(text, reading)),
   };
 };
 
 const keep = <Item extends TreeItem>(item: Item): Item => item;
 
 const mapTexts = <Item extends TreeItem>(item: Item, change: Change): Item =>
-  textKinds.reduce((changed, kind) => {
-    const rows = getProperty(changed, kind.list);
-    const changeRow = (row: Readonly<Record<string, unknown>>) => {
-      const text = row[kind.keyword];
-      return typeof text === 'string' && text.trim() ? withChanges(row, { [kind.keyword]: change(text, kind) }) : row;
-    };
-    if (isRecord(rows)) return withChanges<TreeItem>(changed, { [kind.list]: changeRow(rows) }) as Item;
-    return Array.isArray(rows)
-      ? (withChanges<TreeItem>(changed, { [kind.list]: mapList(rows, changeRow) }) as Item)
-      : changed;
-  }, item);
+  mapDependentSchemas(
+    textKinds.reduce((changed, kind) => mapTextsOfKind(changed, kind, change), item),
+    (rules, id) =>
+      typeof rules === 'string'
+        ? change(rules, (text, origin) => textOrEmpty(renameInDependentSchemas(text, id, origin)))
+        : rules,
+  );
+
+const mapTextsOfKind = <Item extends TreeItem>(item: Item, kind: TextKind, change: Change): Item => {
+  const rows = getProperty(item, kind.list);
+  const rename: Rename = (text, origin) => kind.rename(text, origin).text;
+  const changeRow = (row: Readonly<Record<string, unknown>>) => {
+    const text = row[kind.keyword];
+    return typeof text === 'string' && text.trim() ? withChanges(row, { [kind.keyword]: change(text, rename) }) : row;
+  };
+  if (isRecord(rows)) return withChanges<TreeItem>(item, { [kind.list]: changeRow(rows) }) as Item;
+  return Array.isArray(rows) ? (withChanges<TreeItem>(item, { [kind.list]: mapList(rows, changeRow) }) as Item) : item;
+};
