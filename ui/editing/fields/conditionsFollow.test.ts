@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { convertEntityToJsonSchema } from '../../../formats/jsonSchema/writeSchema.ts';
 import type { JsonSchema } from '../../../formats/jsonSchema/jsonSchema.ts';
+import type { IdPath } from '../../../model/ids.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { Model } from '../../../model/model.ts';
 import { modelOfSchema } from '../../../testing/exampleSchemas.ts';
@@ -22,6 +23,13 @@ const documents = [[], ['light'], ['heavy']].flatMap(([weight]) =>
     })),
   ),
 );
+
+const open = (mainModel: Model) =>
+  createWindowStore({
+    services: {} as WindowServices,
+    isChecked: true,
+    preloadedState: { mainModel, layout: emptyLayout },
+  });
 
 test.each<[string, JsonSchema]>([
   ['a condition', heavyNeedsNote],
@@ -45,12 +53,7 @@ test.each<[string, JsonSchema]>([
       convertEntityToJsonSchema({ target, model, collection: collections![0]! });
     const listAccepted = (schema: JsonSchema, version: 'before' | 'after') =>
       documents.filter((document) => findViolations({ schema, data: document[version] }).length === 0);
-    const preloadedState = { mainModel: model, layout: emptyLayout };
-    const { dispatch, getState } = createWindowStore({
-      services: {} as WindowServices,
-      isChecked: true,
-      preloadedState,
-    });
+    const { dispatch, getState } = open(model);
     const [weight, size] = ['weight', 'size'].map(
       (name) => collection.properties!.find((each) => each.name === name)!.id,
     );
@@ -66,3 +69,26 @@ test.each<[string, JsonSchema]>([
     expect(writeSchema(getState().mainModel)).toEqual(writeSchema(model));
   },
 );
+
+test('a condition is named that has gone with the only field that it asked for, and no other', () => {
+  const text = { type: 'string' };
+  const object = { type: 'object' };
+  const { model, collection } = modelOfSchema({
+    ...object,
+    title: 'parcels',
+    properties: { weight: text, unit: text, note: text, size: object, sizes: { type: 'array', items: object } },
+    ...heavyNeedsNote,
+  });
+  const others = { ...collection, id: 'others', collectionName: 'others', properties: [] };
+  const find = (name: string): IdPath => [collection.id, collection.properties!.find((each) => each.name === name)!.id];
+  const item = [...find('sizes'), collection.properties!.find(({ name }) => name === 'sizes')!.properties![0]!.id];
+  const move = (name: string, targetPath: IdPath) => {
+    const { dispatch, getState } = open({ ...model, collections: [collection, others] });
+    dispatch(cutPasteDroppedFields({ paths: [find(name)], targetPath }));
+    return getState().toast.text;
+  };
+
+  const notice = 'These conditions asked only for what you have moved, and are gone: parcels: if weight';
+  expect([move('weight', ['others']), move('weight', item)]).toEqual([notice, notice]);
+  expect([move('weight', find('size')), move('unit', ['others'])]).toEqual(['', '']);
+});

@@ -4,6 +4,7 @@ import { type MovedField, nameLeftBehind, takeKeysAlong } from '../../../formats
 import { followNames } from '../../../formats/following/followNames.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { move } from '../../../model/lists.ts';
+import { nameLostConditions } from '../../../modelling/edits/lostConditions.ts';
 import { moveWithSameFields } from '../../../modelling/edits/sameFields.ts';
 import { beginsWith } from '../../../modelling/itemPaths.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
@@ -75,7 +76,12 @@ export const cutPasteDroppedFields = (dropped: MovedFields): Thunk =>
       }),
     );
     dispatch(selectFields(moves.map(({ newPath }) => newPath)));
-    if (names) dispatch(showToast(getText('MODAL_WINDOW___MOVED_FROM_OTHERS', { names })));
+    const conditions = shortenList(nameLostConditions(mainModel, getState().mainModel, ownPaths)).join(', ');
+    const notices = [
+      names && getText('MODAL_WINDOW___MOVED_FROM_OTHERS', { names }),
+      conditions && getText('MODAL_WINDOW___MOVED_FROM_CONDITIONS', { names: conditions }),
+    ].filter(Boolean);
+    if (notices.length > 0) dispatch(showToast(notices.join('. ')));
   };
 
 const moveTogether = (editing: FieldEditing, { targetPath, targetIndex, paths }: DroppedFields) => {
