@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
 
@@ -17,6 +17,13 @@ test.each([
   ],
   ['another value', 'internal', mongoDbTarget, oneOf('new', 'paid'), oneOf('new', 'paid', 'sent')],
   ['a limit', 'internal', mongoDbTarget, whole, { type: 'integer', minimum: 1 }],
+  [
+    'another length',
+    'internal',
+    jsonTarget,
+    { type: 'string', maxLength: 3, properties: [] },
+    { type: 'string', maxLength: 4 },
+  ],
 ])(
   'a schema that stands alone and says %s refers to a definition of kind "%s"',
   async (_, refType, target, own, said) => {

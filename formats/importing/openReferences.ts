@@ -135,9 +135,9 @@ const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): re
   return listBelow({ own, read: object }, isEntity ? [object.id] : [file.id, file.definitions?.id ?? '', object.id]);
 };
 
-/** Whether an object of the file has a definition of its own where the model has one for all of its objects. */
+/** Whether an object of the file has a definition of its own where the model shares one, or has that of another file. */
 export const isOwnOfObject = (own: Field, read: Field): boolean =>
-  own.refType === 'model' && read.refType === 'internal';
+  (own.refType === 'model' || own.refType === 'external') && read.refType === 'internal';
 
 /**
  * Fields that the model lacks refer to its own definition of an object, where that is what the file has put in place of

@@ -356,3 +356,24 @@ test('a definition of the model stays in use as long as its type and size are th
   const named = define(await take(getEmptyModel(exampleTarget), 'varchar(40)'));
   expect(outline(await mergeOrder(exampleTarget, named, { price: '5 €' }))).toEqual(['order { price #shared }']);
 });
+
+test.each([
+  ['the same', {}, 'external'],
+  ['another limit', { maxLength: 50 }, 'internal'],
+])('fields refer to another file until a schema with its definition has %s', async (_, said, refType) => {
+  const refer = (name: string) =>
+    field(name, 'reference', { refType: 'external', ref: 'address', refIdPath: ['model', 'files', 'address'] });
+  const properties = [field('city', 'string', { maxLength: 40, properties: [] }), refer('former')];
+  const files = { id: 'files', type: 'definitions' as const, properties: [field('address', 'object', { properties })] };
+  const known = modelOf([entity('order', [refer('billTo'), refer('shipTo')])], { externalDefinitions: files });
+  const address = { $ref: '#/definitions/address' };
+  const city = { type: 'string', maxLength: 40, ...said };
+  const { collections, externalDefinitions } = await takeIn(known, {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { billTo: address, shipTo: address },
+    definitions: { address: { type: 'object', properties: { city, former: address } } },
+  });
+
+  expect(collections).toMatchObject([{ properties: [{ refType }, { refType }] }]);
+  expect(externalDefinitions?.properties).toMatchObject([{ properties: [{ maxLength: 40 }, {}] }]);
+});

@@ -1,15 +1,16 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
-import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { checkIsTypeScalar, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -300,18 +301,23 @@ const putIntoDefinition = (scope: Scope, { own, read }: Sides<Field, Field>): Fi
 
   const described = omit(isReference(read) ? copy(scope, content, way) : content, Object.keys(ofItsOwn)) as Field;
   const isOfObject = indexById(scope.own.definitions?.properties).has(definition.id);
+  // What another model or file defines stays as it is.
   const isFixed = own.referenceDiff !== undefined || !(isOfObject || findShared(search, definition.id));
-  // What another model or file defines takes no new fields.
-  if (isFixed) {
-    const sides = { own: definition, read: described };
-    return hasAllFields(scope, sides) && fits(scope, sides) ? reference : undefined;
+  const sides = { own: definition, read: described };
+  if (isFixed ? !hasAll(scope, sides) : hasKnownType(described) && !fits(scope, sides)) {
+    // It stays the file's own in all places.
+    scope.copied.delete(way);
+    return undefined;
   }
-  if (!hasKnownType(described)) return reference;
-  if (!fits(scope, { own: definition, read: described })) return undefined;
-  if (!described.properties) return reference;
+  if (isFixed || !hasKnownType(described)) return reference;
+  if (!described.properties || isPlainValue(target, described)) return reference;
   give(scope, definition, withoutNewKeys(scope, placeBelow(scope, { own: definition, read: described })));
   return reference;
 };
+
+/** Values may have an empty list of fields, too. */
+const isPlainValue = (target: TargetConfigs, field: Field): boolean =>
+  isBlank(field.properties) && checkIsTypeScalar(target, typeOf(field));
 
 /** The model's reference keeps these, whatever was read. */
 const keysOfReference = ['name', 'code', 'displayName', 'isActivated', 'compositeKey'];
@@ -333,11 +339,16 @@ const give = ({ given, places, joining }: Scope, definition: Field, content: Fie
 const withoutNewKeys = ({ joining }: Scope, read: Field): Field =>
   mapFieldsBelow(read, (field) => (Object.hasOwn(joining.idMap, field.id) ? field : omit(field, ['required'])));
 
-const hasAllFields = (scope: Scope, { own, read }: Sides<TreeItem, TreeItem>): boolean => {
-  const partners = findPartnersInPlace(scope.search, { own, read });
+/** Whether the model has all that was read of a definition, also in those that it refers to. */
+const hasAll = (scope: Scope, { own, read }: Sides<Field, Field>, passed: readonly Id[] = []): boolean => {
+  if (!fits(scope, { own, read })) return false;
+  const { search } = scope;
+  const partners = findPartnersInPlace(search, { own, read });
   return (read.properties ?? []).every((field) => {
     const known = partners.get(field.id);
-    return known && hasAllFields(scope, { own: getShownDefinition(scope.search.model, known), read: field });
+    const shown = getShownDefinition(search.file, field) as Field;
+    if (!known || passed.includes(shown.id)) return Boolean(known);
+    return hasAll(scope, { own: getShownDefinition(search.model, known) as Field, read: shown }, [...passed, shown.id]);
   });
 };
 
@@ -347,7 +358,7 @@ const hasAllFields = (scope: Scope, { own, read }: Sides<TreeItem, TreeItem>): b
  */
 const fits = ({ search, joining, places }: Scope, { own, read }: Sides<Field, Field>): boolean => {
   const { target } = joining;
-  if (read.properties && own.properties) {
+  if (read.properties && own.properties && !isPlainValue(target, read)) {
     if (getHeldType(target, own) !== getHeldType(target, read)) return false;
     if (own.properties.length === 0 || read.properties.length === 0) return true;
     const partners = findPartnersInPlace(search, { own, read });
