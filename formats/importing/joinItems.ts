@@ -184,8 +184,9 @@ export const requireOnlyShared = <Item extends TreeItem>(merged: Item, sides: re
 
 /**
  * These stay as they are: other samples don't say more, and would change every field each time that documents are read.
+ * Who refers to a definition is found out after the merge.
  */
-const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples']);
+const keysThatStay: ReadonlySet<string> = new Set(['sample', 'examples', 'definitionRefs']);
 
 export const saysNothing = (keyword: string, value: unknown): boolean =>
   isBlank(value) || (value === true && keysOfDefault.has(keyword));

@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
@@ -19,7 +20,15 @@ import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
 import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { pairIds } from './pairIds.ts';
 import { isGuess, isSameInJson } from './compareTypes.ts';
-import { describeKey, describeType, getTypeKeywords, joinPlace, keyMarks, type Places } from './statements.ts';
+import {
+  describeKey,
+  describeType,
+  getTypeKeywords,
+  joinPlace,
+  keyMarks,
+  listFieldStatements,
+  type Places,
+} from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
@@ -197,7 +206,7 @@ const keepField = <Item extends TreeItem>(
   const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);
   // No source has the key that a container gives its entities, and people may rename it.
   const isTold = !(read as Field).containerLevelKey || Boolean(read.properties);
-  if (isTold && (isTypeNew || !(isShapeKept || isRepeated(scope, read)))) {
+  if (isTold && (isTypeNew || !(isShapeKept || (isRepeated(scope, read) && hasSaidDefinition(scope, { own, read }))))) {
     // Places of items name their type, so nobody knows who has chosen another one.
     const isChosen = isKnown || !isAlternative(own as Field);
     if (isChosen && !digest.hasSaid({ place: typePlace, value: ownType }))
@@ -243,6 +252,15 @@ const isRepeated = (scope: Scope, read: TreeItem): boolean => {
   const isInternal = (item: TreeItem): boolean =>
     item.refType === 'internal' || Boolean(item.properties?.some(isInternal));
   return isSame(read) && (!isInternal(read) || scope.definitions.every(isSame));
+};
+
+/** Where the model shares a definition, the file's one may have got another limit, under the same name. */
+const hasSaidDefinition = (
+  { target, digest, places, definitions }: Scope,
+  { own, read }: Sides<TreeItem, TreeItem>,
+) => {
+  const definition = own.refType === 'model' ? indexById(definitions).get(read.ref ?? '') : undefined;
+  return !definition || listFieldStatements(target, definition, { places }).every(digest.hasSaid);
 };
 
 /** Two kinds of documents may differ in nothing but the value that tells which is which. */

@@ -377,3 +377,50 @@ test.each([
   expect(collections).toMatchObject([{ properties: [{ refType }, { refType }] }]);
   expect(externalDefinitions?.properties).toMatchObject([{ properties: [{ maxLength: 40 }, {}] }]);
 });
+
+test('a choice and a field that was one refer to the definition of the model, which has the limits of the file', async () => {
+  const refer = (id: string, to: string) =>
+    field(id, 'reference', {
+      refType: 'model',
+      ref: to,
+      refIdPath: ['model', 'definitions', to],
+      $ref: `#model/definitions/${to}`,
+    });
+  const country = field('country', 'string', { maxLength: 2 });
+  const address = field('address', 'object', { properties: [refer('in', 'country'), field('city', 'string')] });
+  const definitions = { id: 'definitions', type: 'definitions' as const, properties: [country, address] };
+  const toAddress = { $ref: '#/definitions/address' };
+  const describe = (work: object, maxLength = 2) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home: toAddress, work },
+    definitions: {
+      country: { type: 'string', maxLength },
+      address: { type: 'object', properties: { in: { $ref: '#/definitions/country' }, city: { type: 'string' } } },
+    },
+  });
+  const nullable = { anyOf: [toAddress, { type: 'null' }] };
+  const orNull = (id: string) => {
+    const alternatives = [refer(`${id} 1`, 'address'), field(`${id} 2`, 'null')];
+    const properties = alternatives.map((each) => ({ ...omit(each, ['name']), subschema: true }) as Field);
+    return field(id, 'any', { properties: [{ id: `${id} 0`, type: 'choice', choice: 'anyOf', properties }] });
+  };
+  const first = modelOf([entity('order', [refer('home', 'address'), orNull('work')])], { definitions });
+  const read = await takeIn(first, describe(nullable));
+  // A person lets the home be null, too.
+  const known = { ...read, collections: [{ ...read.collections![0]!, properties: [orNull('home'), orNull('work')] }] };
+  const outline = async (schema: object) => {
+    const { collections, definitions: all } = await takeIn(known, schema);
+    const ofOrder = collections?.[0]?.definitions?.properties ?? [];
+    return outlineParts({ collections, definitions: [...ofOrder, ...(all?.properties ?? [])] });
+  };
+  const choice = 'any { anyOf { #address, null } }';
+  const shared = ['#country string', '#address object { in #country, city string }'];
+
+  expect(await outline(describe(nullable))).toEqual([`order { home ${choice}, work ${choice} }`, ...shared]);
+  expect(await outline(describe(toAddress))).toEqual([`order { home ${choice}, work #address }`, ...shared]);
+  expect((await takeIn(known, describe(nullable, 3))).definitions?.properties).toMatchObject([
+    { name: 'country', maxLength: 2 },
+    { properties: [{ $ref: '#model/definitions/country_1' }, {}] },
+    { name: 'country_1', maxLength: 3 },
+  ]);
+});

@@ -12,6 +12,7 @@ import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { checkIsTypeScalar, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
@@ -54,7 +55,7 @@ interface Scope {
   readonly copied: Map<string, IdMap>;
   /** How the model refers to its definitions for those of the file, by their ids there. */
   readonly moved: Map<Id, Partial<Field>>;
-  /** Fields that the model doesn't have yet. */
+  /** Fields that the model doesn't have yet, or whose reference is new. */
   readonly newIds: Set<Id>;
 }
 
@@ -160,7 +161,9 @@ export const joinRead = (first: Field, other: Field, joining: Joining): Field =>
 const placeBelow = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>): Item => {
   const partners = findPartnersInPlace(scope.search, { own, read });
   const place = (field: Field): Field => {
-    const known = partners.get(field.id);
+    // The items of a list may have been a choice.
+    const isItem = isReference(field) && getOnlyItem(read) === field;
+    const known = partners.get(field.id) ?? (isItem ? getOnlyItem(own) : undefined);
     if (known) return placeField(scope, { own: known, read: field });
     for (const id of collectIds(field)) scope.newIds.add(id);
     return field;
@@ -179,10 +182,15 @@ const placeBelow = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<Tr
 
 const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => {
   const field = withOwnId(scope, own, read);
-  if (isReference(own)) {
-    const placed = putIntoDefinition(scope, { own, read: field });
+  const alternative = isReference(own) ? undefined : findInChoice(scope, { own, read: field });
+  const reference = alternative ?? own;
+  if (isReference(field) && !hasSaidType(scope, field)) scope.newIds.add(field.id);
+  if (isReference(reference)) {
+    const placed = putIntoDefinition(scope, { own: reference, read: field });
     if (placed && field.ref && !scope.moved.has(field.ref)) scope.moved.set(field.ref, pick(placed, pointingKeys));
-    return placed ?? field;
+    // A person has made the choice of what the source only repeats.
+    const isChosen = alternative && hasSaidType(scope, field) && (placed ?? !isOwnOfObject(alternative, field));
+    return isChosen ? { ...own, ...pick(field, keysOfPlace) } : (placed ?? field);
   }
   if (isReference(field)) return field;
   // A document may have become the item of a list, or the other way round.
@@ -192,7 +200,20 @@ const placeField = (scope: Scope, { own, read }: Sides<Field, Field>): Field => 
   return placeBelow(scope, { own: item ? own : (ownItem ?? own), read: field });
 };
 
-const getOnlyItem = ({ properties: [first, ...others] = [] }: Field): Field | undefined =>
+/** The alternative that refers to the same definition as a field of the file, in the place of that field. */
+const findInChoice = ({ search }: Scope, { own, read }: Sides<Field, Field>): Field | undefined => {
+  if (!isReference(read)) return undefined;
+  const name = getName(getShownDefinition(search.file, read));
+  const alternative = getOnlyChoice(own)?.properties?.find(
+    (each) => isReference(each) && getName(getShownDefinition(search.model, each)) === name,
+  );
+  return alternative && ({ ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } as Field);
+};
+
+const hasSaidType = ({ search: { digest, places }, joining: { target } }: Scope, read: Field): boolean =>
+  digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(target, read) });
+
+const getOnlyItem = ({ properties: [first, ...others] = [] }: TreeItem): Field | undefined =>
   first?.arrayItem && others.length === 0 ? first : undefined;
 
 /** A field without a name is only recognized by its id. */
