@@ -273,9 +273,13 @@ test('what is let go where nobody sees it stays where it was', { timeout: 120_00
   await page.mouse.down();
   await page.mouse.move(behindBrowser.x, buyer.y, { steps: 3 });
   await page.mouse.move(buyer.x + 200, buyer.y, { steps: 3 });
-  // The view has followed the pointer, and comes to rest.
+  // The view has followed the pointer, and comes to rest. The list of boxes, which is late, says so three times.
   let moved = await findBox('orders');
-  for (let x = NaN; x !== moved.x; moved = await findBox('orders')) x = moved.x;
+  for (let same = 0; same < 2;) {
+    const { x } = moved;
+    moved = await findBox('orders');
+    same = moved.x === x ? same + 1 : 0;
+  }
   await page.mouse.move(moved.x + 60, moved.y + (34 * moved.width) / 240, { steps: 3 });
   await page.mouse.up();
   expect((await getModel()).collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['buyer', 'orderId']);
