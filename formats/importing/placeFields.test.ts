@@ -117,18 +117,20 @@ test('a definition of the model gets the fields that are new at its places, and 
   ]);
 });
 
+/** A field with the type of a definition of the model. */
+const shareType = (id: string, to: string) =>
+  field(id, 'reference', {
+    refType: 'model',
+    ref: to,
+    refIdPath: ['model', 'definitions', to],
+    $ref: `#model/definitions/${to}`,
+  });
+
 test('new fields of a schema refer to the definitions of the model, as others of their kind do', async () => {
-  const refer = (id: string, to: string) =>
-    field(id, 'reference', {
-      refType: 'model',
-      ref: to,
-      refIdPath: ['model', 'definitions', to],
-      $ref: `#model/definitions/${to}`,
-    });
   const define = (name: string, ...properties: readonly Field[]) => field(name, 'object', { properties });
-  const node = define('node', field('label', 'string'), refer('parent', 'node'));
-  const person = define('person', field('name', 'string'), refer('boss', 'person'));
-  const order = entity('order', [refer('root', 'node'), refer('owner', 'person')]);
+  const node = define('node', field('label', 'string'), shareType('parent', 'node'));
+  const person = define('person', field('name', 'string'), shareType('boss', 'person'));
+  const order = entity('order', [shareType('root', 'node'), shareType('owner', 'person')]);
   const known = modelOf([order], { definitions: { id: 'definitions', properties: [node, person] } });
   const [toNode, toPerson] = ['node', 'person'].map((name) => ({ $ref: `#/definitions/${name}` }));
   const schema = {
@@ -379,15 +381,8 @@ test.each([
 });
 
 test('a choice and a field that was one refer to the definition of the model, which has the limits of the file', async () => {
-  const refer = (id: string, to: string) =>
-    field(id, 'reference', {
-      refType: 'model',
-      ref: to,
-      refIdPath: ['model', 'definitions', to],
-      $ref: `#model/definitions/${to}`,
-    });
   const country = field('country', 'string', { maxLength: 2 });
-  const address = field('address', 'object', { properties: [refer('in', 'country'), field('city', 'string')] });
+  const address = field('address', 'object', { properties: [shareType('in', 'country'), field('city', 'string')] });
   const definitions = { id: 'definitions', type: 'definitions' as const, properties: [country, address] };
   const toAddress = { $ref: '#/definitions/address' };
   const describe = (work: object, maxLength = 2) => ({
@@ -400,11 +395,11 @@ test('a choice and a field that was one refer to the definition of the model, wh
   });
   const nullable = { anyOf: [toAddress, { type: 'null' }] };
   const orNull = (id: string) => {
-    const alternatives = [refer(`${id} 1`, 'address'), field(`${id} 2`, 'null')];
+    const alternatives = [shareType(`${id} 1`, 'address'), field(`${id} 2`, 'null')];
     const properties = alternatives.map((each) => ({ ...omit(each, ['name']), subschema: true }) as Field);
     return field(id, 'any', { properties: [{ id: `${id} 0`, type: 'choice', choice: 'anyOf', properties }] });
   };
-  const first = modelOf([entity('order', [refer('home', 'address'), orNull('work')])], { definitions });
+  const first = modelOf([entity('order', [shareType('home', 'address'), orNull('work')])], { definitions });
   const read = await takeIn(first, describe(nullable));
   // A person lets the home be null, too.
   const known = { ...read, collections: [{ ...read.collections![0]!, properties: [orNull('home'), orNull('work')] }] };
