@@ -1,4 +1,3 @@
-import { PGlite } from '@electric-sql/pglite';
 import { cpSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -8,6 +7,7 @@ import type { Model } from '../model/model.ts';
 import { writeDdl } from './exampleDdl.ts';
 import { examplePluginFolder, exampleTarget } from './examplePlugin.ts';
 import { openWindowOn } from './openWindowOn.ts';
+import { startPostgres } from './postgres.ts';
 import { readTable } from './typedTables.ts';
 
 beforeAll(() => {
@@ -83,7 +83,7 @@ test('the lines of a hospital become the foreign keys that were meant', { timeou
   expect((await person.getDocument()).model.relationships).toEqual([]);
   for (const { from, to } of lines) await draw(from, to);
 
-  const database = new PGlite();
+  const database = await startPostgres();
   await database.exec(await writeDdl((await person.getDocument()).model, { format: 'redshift' }));
   const { rows } = await database.query<{ readonly key: string }>(
     `SELECT conrelid::regclass || ' ' || pg_get_constraintdef(oid) AS key FROM pg_constraint WHERE contype = 'f'`,

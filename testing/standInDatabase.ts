@@ -1,4 +1,5 @@
-import { PGlite } from '@electric-sql/pglite';
+import type { PGlite } from '@electric-sql/pglite';
+import { startPostgres } from './postgres.ts';
 import { type BatchServer, isFramed, runBatch } from './standInBatch.ts';
 
 export type Dialect = 'mssql' | 'synapse' | 'redshift' | 'snowflake';
@@ -42,7 +43,7 @@ interface Description {
 
 /** Returns an empty database. All tests of a process share one, since starting it takes longer than most of them. */
 export const startDatabase = async (dialect: Dialect): Promise<StandInDatabase> => {
-  const database = await (started ??= startPostgres());
+  const database = await (started ??= startStandIn());
   const run: StandInDatabase['run'] = async (
     script,
     { goesOn = false, replace = (statement: string) => statement } = {},
@@ -158,8 +159,8 @@ const runAlone = async (database: PGlite, statement: string): Promise<void> => {
   if (statement.includes(' DROP COLUMN ')) await database.exec('CALL public.refuse_empty_tables()');
 };
 
-const startPostgres = async (): Promise<PGlite> => {
-  const database = new PGlite();
+const startStandIn = async (): Promise<PGlite> => {
+  const database = await startPostgres();
   await database.exec(procedures);
   return database;
 };

@@ -1,4 +1,4 @@
-import { PGlite } from '@electric-sql/pglite';
+import type { PGlite } from '@electric-sql/pglite';
 import { beforeAll, expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -7,6 +7,7 @@ import { getProperty, listRows } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { startPostgres } from '../../testing/postgres.ts';
 import { readText } from '../../testing/readText.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { readDdl } from './readDdl.ts';
@@ -99,7 +100,7 @@ const scripts = {
 
 let database: PGlite;
 beforeAll(async () => {
-  database = new PGlite();
+  database = await startPostgres();
   await database.exec(functions);
 });
 

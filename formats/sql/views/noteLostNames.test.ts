@@ -1,9 +1,9 @@
-import { PGlite } from '@electric-sql/pglite';
 import { expect, test } from 'vitest';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { startPostgres } from '../../../testing/postgres.ts';
 import { writeAlter } from '../../../testing/writeAlter.ts';
 import { followMergedNames, followNames } from '../../following/followNames.ts';
 
@@ -47,7 +47,7 @@ const listMarked = ({ views = [] }: Model): Readonly<Record<string, unknown>> =>
     views.flatMap(({ name, quorvelanMeta }) => (quorvelanMeta?.lostNames ? [[name, quorvelanMeta.lostNames]] : [])),
   );
 
-const database = new PGlite();
+const database = await startPostgres();
 
 /** Creates the model's database, and returns the rows of its views. */
 const showViews = async (shown: Model): Promise<Readonly<Record<string, unknown>>> => {

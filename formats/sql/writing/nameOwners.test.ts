@@ -1,6 +1,6 @@
-import { PGlite } from '@electric-sql/pglite';
 import { expect, test } from 'vitest';
 import type { Model } from '../../../model/model.ts';
+import { startPostgres } from '../../../testing/postgres.ts';
 import { renameInQueries } from './renameInQueries.ts';
 
 const table = (name: string, ...columns: readonly string[]) => ({
@@ -83,7 +83,7 @@ test('queries show the same rows, whatever their columns are called now', async 
     { cities: { land: 'name', city: 'dept' } },
     { people: { name: 'dept', dept: 'name' } },
   ];
-  const database = new PGlite();
+  const database = await startPostgres();
   const show = async (names: Names, written: readonly string[]) => {
     await database.exec(`DROP TABLE IF EXISTS people, depts, cities; ${writeTables(names)}`);
     const results = [];
