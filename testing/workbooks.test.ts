@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../common/breathe.ts';
+import { memoize } from '../common/memoize.ts';
 import { isEqual } from '../common/records.ts';
 import { compareModelObjects } from '../compare/visual/compareModels.ts';
 import type { ComparedRow } from '../compare/visual/comparison.ts';
@@ -22,8 +23,26 @@ import { readBook, writeBook } from './workbookInMemory.ts';
 
 const cases = listRandomCases(3);
 
-test.each(cases)('a $link model comes back from its workbook as the same one (seed $seed)', ({ target, seed }) => {
-  const model = createRandomModel({ target, pick: createPicker(seed) });
+/** Most tests begin with the same models. Returns that of a case, and a picker that goes on where it was finished. */
+const beginWith = (given: (typeof cases)[number]) => {
+  const { model, picks } = createOnce(given);
+  return { model, pick: createPicker(given.seed, picks) };
+};
+
+const createOnce = memoize(({ target, seed }: (typeof cases)[number]) => {
+  const choose = createPicker(seed);
+  let picks = 0;
+  const pick: Chance['pick'] = (items) => {
+    const item = choose(items);
+    picks += 1;
+    return item;
+  };
+  return { model: createRandomModel({ target, pick }), picks };
+});
+
+test.each(cases)('a $link model comes back from its workbook as the same one (seed $seed)', (given) => {
+  const { target } = given;
+  const { model } = beginWith(given);
   const ways = [{}, { fullPathTechnicalNames: true }, { resolvedDefinitions: true }];
   for (const way of ways) {
     const read = readBook(target, model, writeBook(target, model, way), way);
@@ -48,9 +67,9 @@ test.each(cases)('a workbook makes a new $link model like its own (seed $seed)',
 
 test.each(cases)(
   'an untouched workbook changes nothing, whatever $link model has become of its own (seed $seed)',
-  ({ target, seed }) => {
-    const pick = createPicker(seed);
-    const written = createRandomModel({ target, pick });
+  (given) => {
+    const { target } = given;
+    const { model: written, pick } = beginWith(given);
     const book = writeBook(target, written);
     const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
     let model = written;
@@ -65,9 +84,10 @@ test.each(cases)(
 
 test.each(cases)(
   'a workbook that was imported takes back nothing that a $link model has become since (seed $seed)',
-  ({ target, seed }) => {
-    const pick = createPicker(seed);
-    let model = createRandomModel({ target, pick });
+  (given) => {
+    const { target } = given;
+    const { model: written, pick } = beginWith(given);
+    let model = written;
     for (let round = 0; round < 10; round += 1) {
       const book = writeBook(target, model);
       const source = { ...readInformation(book.get(informationSheet)!), target, workbook: String(round) };
@@ -89,9 +109,9 @@ test.each(cases)(
 
 test.each(cases)(
   'a description typed into a workbook changes no more, whatever $link model has become of its own (seed $seed)',
-  ({ target, seed }) => {
-    const pick = createPicker(seed);
-    const written = createRandomModel({ target, pick });
+  (given) => {
+    const { target } = given;
+    const { model: written, pick } = beginWith(given);
     const original = writeBook(target, written);
     const { writtenRows, writtenCells } = readInformation(original.get(informationSheet)!);
     let model = written;
@@ -110,8 +130,9 @@ test.each(cases)(
   },
 );
 
-test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', ({ target, seed }) => {
-  const model = createRandomModel({ target, pick: createPicker(seed) });
+test.each(cases)('whatever is done to a workbook, a $link model stays sound (seed $seed)', (given) => {
+  const { target, seed } = given;
+  const { model } = beginWith(given);
   for (let round = 0; round < 10; round += 1) {
     const book = writeBook(target, model);
     const pick = createPicker(seed * 100 + round);

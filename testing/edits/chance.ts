@@ -31,12 +31,14 @@ export const listSeeds = (usualCount: number): readonly number[] =>
     (_, index) => Number(process.env['FROM'] ?? 1) + index,
   );
 
-/** Creates a function that makes the same choices for the same seed. */
-export const createPicker = (seed: number): Chance['pick'] => {
+/** Creates a function that makes the same choices for the same seed. It can begin after the first ones. */
+export const createPicker = (seed: number, choicesBefore = 0): Chance['pick'] => {
+  const next = (state: number): number => (state * 48271) % 2147483647;
   let state = seed * 7919;
+  for (let choice = 0; choice < choicesBefore; choice += 1) state = next(state);
   return (items = []) => {
     if (items.length === 0) throw new NothingToPick();
-    state = (state * 48271) % 2147483647;
+    state = next(state);
     return items[Math.floor((state / 2147483647) * items.length)]!;
   };
 };
@@ -63,13 +65,20 @@ export const createChance = (target: TargetConfigs, model: Model, pick: Chance['
     ...(definitions ? [[model.id, definitions.id]] : []),
   ];
 
+  // Most edits choose from one of these lists.
   return {
     target,
     model,
     pick,
-    holders: holders.map(select),
-    fields: holders.flatMap((path) => listBelow(model, path)).map(select),
-    objects: [...buckets, ...collections, ...views, ...decorativeSymbols].map(({ id }) => select([id])),
+    get holders() {
+      return holders.map(select);
+    },
+    get fields() {
+      return holders.flatMap((path) => listBelow(model, path)).map(select);
+    },
+    get objects() {
+      return [...buckets, ...collections, ...views, ...decorativeSymbols].map(({ id }) => select([id]));
+    },
   };
 };
 
