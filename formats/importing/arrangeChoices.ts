@@ -62,7 +62,7 @@ const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): re
 };
 
 /** If the field is of one type or null, the field with only that type. */
-export const withoutNull = (field: Field): Field => {
+const withoutNull = (field: Field): Field => {
   const [only, ...others] = field.multipleTypes?.filter(hasKnownType) ?? [];
   return only && others.length === 0 && !getOnlyChoice(field) ? convertMultipleToRegularField(field, only) : field;
 };

@@ -15,9 +15,6 @@ import { getStandardType } from '../jsonSchema/standardTypes.ts';
 export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
   !_fallbackType && type !== 'null' && type !== jsonTextTypeNames.null;
 
-/** Whether the model itself says the same of the field, but for what is below it. */
-export const isTold = ({ _fallbackType }: TreeItem): boolean => _fallbackType === 'told';
-
 /** Whether nothing is known of a field but its name. It only fills a gap. */
 export const isGuess = ({ _fallbackType }: TreeItem): boolean => _fallbackType === 'guess';
 

@@ -6,36 +6,36 @@ import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
-import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
-import type { View } from '../../model/view.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
+import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import type { View } from '../../model/view.ts';
+import { joinOwnersOfFields } from '../../modelling/edits/moveField.ts';
 import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { withReturnedParts } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
-import { readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
+import { type ObjectDigest, readNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
-import { decide, type ConflictLevel, type Decision } from './conflicts.ts';
+import { type ConflictLevel, decide, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
-import { keepEdits } from './keepEdits.ts';
-import type { Sides } from './keepValues.ts';
+import { joinItem } from './joinItems.ts';
+import { isSampled, type Joining } from './joining.ts';
+import type { Edit } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames, withFieldNamesOf } from './namesOfModel.ts';
 import { asModel, openReferences } from './openReferences.ts';
 import { findPartnersInPlace } from './partnersInPlace.ts';
-import { joinRead, placeFields } from './placeFields.ts';
+import { placeFields } from './placeFields.ts';
 import { withMovedPaths } from './placeParts.ts';
+import { putTogether } from './places.ts';
 import { joinPlace, listPlaces, type Places } from './statements.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
-import { putTogether, widenFields } from './widenFields.ts';
-import { isSampled, type Joining } from './joining.ts';
 
 export const decideContainers = async (
   model: Model,
@@ -105,7 +105,6 @@ export const decideObjects = async (
   const { target, choose, displayName, replacedIds, sharedIds, extendedIds = [] } = joining;
   const moves: PathChange[] = [];
   const hiddenIds = new Set<Id>();
-  const shared: Decision<Field>[] = [];
   const widened = new Map<Id, TreeItem>();
   const decideLevel = <Item extends TreeItem>(
     level: ConflictLevel,
@@ -130,7 +129,6 @@ export const decideObjects = async (
       ...joining,
       moves,
       hiddenIds,
-      shared,
       widened,
       formerPlaces,
       successors,
@@ -163,14 +161,15 @@ export const decideObjects = async (
     views: await align(await decideLevel('view', model.views, followed.views), followed),
     definitions: alignedDefinitions,
   };
-  const ofDocuments = widened.size > 0 ? listWidened(model, widened) : [];
+  const edits = [...decided.entities, ...decided.views].flatMap((decision) => decision.edits ?? []);
+  const ofObjects = widened.size > 0 ? listWidened(model, { widened, edits }) : [];
   // Several objects may say something of one definition, beside the file's own.
-  const ofShared = Map.groupBy(
-    [...decided.definitions, ...shared, ...ofDocuments],
-    ({ item, existing = item }) => existing.id,
-  );
+  const ofShared = Map.groupBy([...decided.definitions, ...ofObjects], ({ item, existing = item }) => existing.id);
   const merged = [...ofShared.values()].map((decisions) =>
-    decisions.reduce((first, { item }) => ({ ...first, item: joinRead(first.item, item, joining) })),
+    decisions.reduce((first, { item }) => ({
+      ...first,
+      item: joinItem(first.item, item, { target, category: 'field' }),
+    })),
   );
   return { decided: { ...decided, definitions: merged }, opened, followed };
 };
@@ -178,25 +177,23 @@ export const decideObjects = async (
 /** A foreign key is in the table that people have moved its columns to. Those of two tables can't have one. */
 const withEndsOfFields = ({ relationships = [], ...parts }: ModelParts): ModelParts => {
   const follow = (relationship: RelationshipRecord): readonly RelationshipRecord[] => {
-    const { parentCollection, childCollection } = relationship;
-    const parents = new Set(getFieldPaths(relationship.parentField).map(([id]) => id));
-    const children = new Set(getFieldPaths(relationship.childField).map(([id]) => id));
-    if (parents.size > 1 || children.size > 1) return [];
-
-    const [parent = parentCollection] = parents;
-    const [child = childCollection] = children;
-    return [withChanges<RelationshipRecord>(relationship, { parentCollection: parent, childCollection: child })];
+    const joined = joinOwnersOfFields(relationship);
+    const [before, now] = [relationship, joined].map((each) => getFieldPaths(each.parentField).length);
+    return before === now ? [withChanges(relationship, joined)] : [];
   };
   return { ...parts, relationships: relationships.flatMap(follow) };
 };
 
-/** The definitions that documents have widened. */
-const listWidened = (model: Model, widened: ReadonlyMap<Id, TreeItem>): readonly Decision<Field>[] => {
+/** The definitions of which objects of the file say something. */
+const listWidened = (
+  model: Model,
+  { widened, edits }: { readonly widened: ReadonlyMap<Id, TreeItem>; readonly edits: readonly Edit[] },
+): readonly Decision<Field>[] => {
   const list = (definitions: readonly Field[] = []): readonly Decision<Field>[] =>
     definitions.flatMap((existing) => {
       if (isStructureType(existing)) return list(existing.properties);
       const item = putTogether(existing, (each) => widened.get(each.id) ?? each);
-      return item === existing ? [] : { item, existing, arranged: item, strategy: 'merge', edits: [] };
+      return item === existing ? [] : { item, existing, arranged: item, strategy: 'merge', edits };
     });
   return list(model.definitions?.properties);
 };
@@ -228,7 +225,7 @@ const withContentOf = <Item extends TreeItem>(
 
 /**
  * Both sides of an object as they are merged: with the names of the model, and with what people have made of it.
- * @param joining `moves` collects where fields of the file stand in the model, and `shared` what it says of definitions
+ * @param joining `moves` collects where fields of the file stand in the model, and `widened` what becomes of definitions
  */
 export const alignWithModel = <Item extends TreeItem>(
   model: Model,
@@ -236,7 +233,6 @@ export const alignWithModel = <Item extends TreeItem>(
   joining: Joining & {
     readonly moves: PathChange[];
     readonly hiddenIds: Set<Id>;
-    readonly shared: Decision<Field>[];
     readonly widened: Map<Id, TreeItem>;
     readonly file: Model;
     readonly formerPlaces: Places;
@@ -259,52 +255,33 @@ export const alignWithModel = <Item extends TreeItem>(
       { own: shown, read: decision.item },
     );
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const changes = joining.ownWords?.listChanges(
+  const toldWords = joining.ownWords?.listTold(
     shown,
     () => withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model }),
     { ...joining, digest, places: listPlaces(decision.item) },
   );
-  const inOwnWords = changes ? { ...(told ?? decision.item), properties: changes.fields } : (told ?? decision.item);
-  joining.keptNames.push(...(changes?.lostNames ?? []));
-  const placesInFile = listPlaces(changes ? decision.item : inOwnWords);
+  joining.keptNames.push(...(toldWords?.lostNames ?? []));
+  // The file has no words for others.
+  if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);
+  const inOwnWords = told ?? decision.item;
+  const placesInFile = listPlaces(inOwnWords);
   const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
   const placesBefore = listFormerPlaces(moved.places, digest, joining.formerPlaces);
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
-  if (changes || (isSampled(joining, decision.item) && !isView)) {
-    const sides = { own: shown, read: moved.item };
-    return widenByDocuments(decision, { model, ...sides, places: placesBefore, values: changes?.values }, joining);
-  }
-  const { own, read, places, lentIds } = placeFields(
-    { model, file: joining.file, digest, places: placesBefore, naming: joining },
-    { own: withReturnedParts(shown, moved.item), read: moved.item },
-    joining,
-  );
-  const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
+  const named = withFieldNamesOf({ own: shown, read: moved.item, places: placesBefore }, { ...joining, model });
   const { toSource, toModel } = createTranslation(model, moved.item, named);
-
-  const { edits, isKeyNew, tellsSizes, ...sides } = keepEdits(
-    { model, own: toSource(own), read: named, asInFile: inOwnWords, places },
+  const search = { model, file: joining.file, digest, places: placesBefore, naming: joining };
+  const placing = {
     joining,
-  );
-  const kept = { own: toModel(sides.own), read: toModel(sides.read) };
-  const item = kept.read;
-  const arranged = arrangeAsRead(target, { own: kept.own, read: item }, displayName);
-  if (lentIds.size === 0) return { ...decision, item, edits, isKeyNew, tellsSizes, arranged };
-
-  for (const id of lentIds) {
-    const [own, read] = [arranged, item].map((side) => indexById(side.definitions?.properties).get(id));
-    const existing = model.definitions && findFieldById(model.definitions, id);
-    const ofDefinition = edits.filter(({ itemId }) => own && (itemId === id || findFieldById(own, itemId)));
-    if (own && read && existing)
-      joining.shared.push({ item: read, existing, arranged: own, strategy: 'merge', edits: ofDefinition, tellsSizes });
-  }
-  const withoutLent = <Side extends TreeItem>(side: Side): Side => {
-    const left = side.definitions?.properties?.filter(({ id }) => !lentIds.has(id)) ?? [];
-    if (left.length === 0 && !shown.definitions) return omit<TreeItem>(side, ['definitions']) as Side;
-    return { ...side, definitions: { ...side.definitions, properties: left } };
+    definitions: joining.widened,
+    toldWords,
+    asInFile: inOwnWords,
+    tells: isView || !isSampled(joining, decision.item),
   };
-  return { ...decision, item: withoutLent(item), edits, isKeyNew, tellsSizes, arranged: withoutLent(arranged) };
+  const sides = { own: toSource(withReturnedParts(shown, moved.item)), read: named };
+  const { own, read, ...kept } = placeFields(search, sides, placing);
+  return { ...decision, ...kept, item: toModel(read), arranged: toModel(own) };
 };
 
 /** What a definition has said before counts for its content, where the model has that in place. */
@@ -315,43 +292,4 @@ const listFormerPlaces = (places: Places, digest: ObjectDigest, formerPlaces: Pl
     return former && isNoted(former) ? former : place;
   };
   return new Map([...places].map(([id, place]) => [id, find(id, place)]));
-};
-
-/** The object itself is merged as any other. Its fields only get what they lack. */
-const widenByDocuments = <Item extends TreeItem>(
-  decision: Decision<Item>,
-  {
-    model,
-    own,
-    read,
-    values,
-    ...followed
-  }: Sides<TreeItem, Item> & {
-    readonly model: Model;
-    readonly places: Places;
-    readonly values: ReadonlyMap<Id, object> | undefined;
-  },
-  joining: Joining & { readonly widened: Map<Id, TreeItem> },
-): Decision<Item> => {
-  const digest = readNotes(model, own.id, joining);
-  const search = { model, file: model, digest, places: followed.places, naming: joining };
-  const { places, edits, ...widened } = widenFields(
-    search,
-    { own, read },
-    { joining, definitions: joining.widened, values },
-  );
-  const named = withFieldNamesOf({ own, read, places }, { ...joining, model });
-  const { toSource, toModel } = createTranslation(model, read, named);
-  const withoutFields = <Side extends TreeItem>(side: Side): Side =>
-    omit<TreeItem>(side, ['properties', 'definitions']) as Side;
-  const sides = { own: toSource(withoutFields(own)), read: withoutFields(named) };
-  const { own: left, read: told, ...kept } = keepEdits({ model, ...sides, asInFile: decision.item, places }, joining);
-  const pickFields = (side: TreeItem) => pick(side, ['properties', 'definitions']);
-  return {
-    ...decision,
-    ...kept,
-    edits: [...kept.edits, ...edits],
-    item: { ...toModel(told), ...pickFields(widened.read) },
-    arranged: { ...toModel(left), ...pickFields(widened.own) },
-  };
 };

@@ -20,7 +20,6 @@ export const joinEdge = (
     ...joining,
     moves: [],
     hiddenIds: new Set(),
-    shared: [],
     file: model,
     formerPlaces: new Map(),
     successors: new Map(),

@@ -3,23 +3,21 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit, pick, withChanges } from '../../model/objects.ts';
+import { isBlank, omit, pick } from '../../model/objects.ts';
 import { notesOfType } from '../../model/systemData.ts';
 import { listFields } from '../../model/treeWalks.ts';
-import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { findPartners, getOnlyValue, isAlternative } from './findPartners.ts';
+import { note, type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
+import { isSameInJson } from './compareTypes.ts';
+import { getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
-import { keepValues, type Edit, type Place, type Sides } from './keepValues.ts';
-import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
+import { type Edit, keepValues, type Place, type Sides } from './keepValues.ts';
 import { pairIds } from './pairIds.ts';
-import { isGuess, isSameInJson } from './compareTypes.ts';
 import {
   describeKey,
   describeType,
@@ -33,7 +31,7 @@ import {
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
 
-interface Scope {
+export interface Keeping {
   readonly target: TargetConfigs;
   readonly model: Model;
   readonly joining: Joining;
@@ -52,55 +50,34 @@ interface Scope {
   readonly definitions: readonly TreeItem[];
 }
 
-/**
- * Both sides of an object that will be merged: the read one with the model's values where its source says the same as
- * before, and the model's without those that the source has given and taken back.
- */
-export const keepEdits = <Item extends TreeItem>(
-  {
-    model,
-    own,
-    read,
-    asInFile,
-    ...given
-  }: Sides<TreeItem, Item> & {
-    readonly model: Model;
-    readonly asInFile: TreeItem;
-    /** Where the file has the fields. */
-    readonly places: Places;
-  },
-  joining: Joining,
-): Sides<TreeItem, Item> & {
-  readonly edits: readonly Edit[];
-  readonly isKeyNew: boolean;
-  readonly tellsSizes: boolean;
-} => {
+interface Kept extends Sides<TreeItem, TreeItem> {
+  readonly model: Model;
+  readonly asInFile: TreeItem;
+  /** Where the file has the fields. */
+  readonly places: Places;
+}
+
+export const startKeeping = ({ model, own, asInFile, ...given }: Kept, joining: Joining): Keeping => {
   const digest = readNotes(model, own.id, joining);
   const places = new Map(given.places);
-  const isKeyNew = hasNewKey(digest, asInFile, places);
-  pairPlaces(own, read, { joining, places });
   // A schema may just not tell the size that a database has given to a column.
   const isToldBySchema = digest.own.has(placeOf('name')) && !digest.others.has(placeOf('name'));
-  const tellsSizes = Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema));
-  const scope: Scope = {
+  return {
     target: joining.target,
     model,
     joining,
     digest,
-    isKeyNew,
+    isKeyNew: hasNewKey(digest, asInFile, places),
     isOfDatabase: joining.isOfDatabase,
     tellsAll: Boolean(joining.isWhole),
-    tellsSizes,
+    tellsSizes: Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema)),
     idMap: joining.idMap,
     places,
     edits: [],
-    keptNames: joining.keptNames,
+    keptNames: [],
     untoldIds: joining.untoldIds,
     definitions: asInFile.definitions?.properties ?? [],
   };
-  const kept = keepField(scope, { own, read }, []);
-  const marked = markKeyFields({ target: joining.target, entity: kept.own, before: own });
-  return { own: marked, read: kept.read, edits: scope.edits, isKeyNew, tellsSizes };
 };
 
 /** A source without a key only says something if it had one, and no other source has any. */
@@ -111,80 +88,17 @@ const hasNewKey = ({ own, others, hasSaid }: ObjectDigest, asInFile: TreeItem, p
   return own.has(key.place) && !own.hasSaid(key) && (!others.has(key.place) || others.hasSaid(key));
 };
 
-const pairPlaces = (own: TreeItem, read: TreeItem, scope: Pick<Scope, 'joining' | 'places'>): void => {
-  const { places } = scope;
-  places.set(own.id, places.get(read.id) ?? '');
-  const partners = findPartners(own.properties, read.properties, scope.joining);
-  for (const field of read.properties ?? []) {
-    const partner = partners.get(field.id);
-    if (partner) pairPlaces(partner, field, scope);
-  }
-  if (own.definitions && read.definitions) pairPlaces(own.definitions, read.definitions, scope);
-};
-
-/** The model's field with what it lacks. A dotted path leads through the items of a list. */
-const fillGaps = (scope: Scope, { own, read }: Sides<TreeItem, TreeItem>): TreeItem => {
-  const { properties = [] } = own;
-  if (properties[0]?.arrayItem)
-    return { ...own, properties: properties.map((item) => fillGaps(scope, { own: item, read }) as Field) };
-  pairIds(getShownDefinition(scope.model, own), read, scope.joining);
-  if (!own.properties || !read.properties) return own;
-  const partners = findPartners(properties, read.properties, scope.joining);
-  const known = new Map(read.properties.map((field) => [partners.get(field.id)?.id, field]));
-  const fill = (field: Field): Field => {
-    const partner = known.get(field.id);
-    return partner ? (fillGaps(scope, { own: field, read: partner }) as Field) : field;
-  };
-  return { ...own, properties: [...properties.map(fill), ...read.properties.filter(({ id }) => !partners.has(id))] };
-};
-
-const keepBelow = <Item extends TreeItem>(
-  scope: Scope,
-  { own, read }: Sides<TreeItem, Item>,
-  at: Place,
-): Sides<TreeItem, Item> => {
-  const values = keepOwnValues(scope, { own, read }, at);
-  const partners = findPartners(own.properties, read.properties, scope.joining);
-  const changed = new Map<Id, TreeItem>();
-  const keep = (field: Field): Field => {
-    const partner = partners.get(field.id);
-    if (!partner) return field;
-    const kept = keepField(scope, { own: partner, read: field }, at.names);
-    changed.set(partner.id, kept.own);
-    return kept.read;
-  };
-  // Items of lists and alternatives have no names. Where the model lacks one that was there, a person has changed it.
-  const isChanged = (field: TreeItem): boolean =>
-    isAlternative(field as Field) &&
-    !partners.has(field.id) &&
-    isRepeated(scope, field) &&
-    (field.properties ?? []).every((child) => hasSaidOnlyValue(scope, child));
-  const properties = read.properties && mapList(without(read.properties, isChanged), keep);
-  const definitions =
-    own.definitions &&
-    read.definitions &&
-    keepBelow(scope, { own: own.definitions, read: read.definitions }, { ...at, place: `${at.place}#` });
-  return {
-    own: withChanges<TreeItem>(values.own, {
-      ...(own.properties && {
-        properties: mapList(own.properties, (field) => (changed.get(field.id) ?? field) as never),
-      }),
-      ...(definitions && { definitions: definitions.own as never }),
-    }),
-    read: withChanges<TreeItem>(values.read, {
-      ...(properties && { properties }),
-      ...(definitions && { definitions: definitions.read }),
-    }) as Item,
-  };
-};
-
-const keepField = <Item extends TreeItem>(
-  scope: Scope,
+/**
+ * Both sides of an object or a field, without what is below it: the read one with the model's values where its source
+ * says the same as before, and the model's without those that the source has given and taken back.
+ * @returns `hasOwnContent` if a person has given the field a type that has no place for what was read
+ */
+export const keepField = <Item extends TreeItem>(
+  scope: Keeping,
   { own, read }: Sides<TreeItem, Item>,
   above: readonly string[],
-): Sides<TreeItem, Item> => {
+): Sides<TreeItem, Item> & { readonly hasOwnContent?: boolean } => {
   const { target, digest, edits } = scope;
-  if (isGuess(read)) return { own, read: { ...fillGaps(scope, { own, read }), id: read.id } as Item };
   const place = scope.places.get(read.id) ?? '';
   const names = [...above, getName(own)];
   const typePlace = joinPlace(place, 'type');
@@ -199,9 +113,10 @@ const keepField = <Item extends TreeItem>(
       ...keepNotesOfType(own, read),
     }) as Item;
   // A source without sizes says the same of a column that has got another one since.
-  if (isEqual(ownType, type)) return keepBelow(scope, { own, read: read._hasNoSize ? withOwnType(read) : read }, at);
+  if (isEqual(ownType, type))
+    return keepOwnValues(scope, { own, read: read._hasNoSize ? withOwnType(read) : read }, at);
   if (scope.joining.isSchema && isSameInJson(target, own, read))
-    return keepBelow(scope, { own, read: omit(withOwnType(read), ['format', 'pattern']) as Item }, at);
+    return keepOwnValues(scope, { own, read: omit(withOwnType(read), ['format', 'pattern']) as Item }, at);
 
   const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);
   // No source has the key that a container gives its entities, and people may rename it.
@@ -214,24 +129,21 @@ const keepField = <Item extends TreeItem>(
     // A number of any kind isn't a whole one any more.
     const isWider = scope.tellsSizes && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
-    return keepBelow(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
+    return keepOwnValues(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
   }
   if (isShapeKept) {
-    const kept = keepBelow(scope, { own, read }, at);
+    const kept = keepOwnValues(scope, { own, read }, at);
     return { ...kept, read: withOwnType(kept.read) };
   }
   // Links in the file lead to the fields that the model shows in this place.
   pairIds(getShownDefinition(scope.model, own), read, scope.joining);
   const kept = keepOwnValues(scope, { own, read }, at);
-  return {
-    own: kept.own,
-    read: { ...omit<TreeItem>(withOwnType(kept.read), ['properties']), ...pick(own, ['properties']) } as Item,
-  };
+  return { own: kept.own, read: withOwnType(kept.read), hasOwnContent: true };
 };
 
 /** The values of an object or a field, without those below it and those of its type. */
 const keepOwnValues = <Item extends TreeItem>(
-  scope: Scope,
+  scope: Keeping,
   { own, read }: Sides<TreeItem, Item>,
   at: Place,
 ): Sides<TreeItem, Item> => {
@@ -242,8 +154,17 @@ const keepOwnValues = <Item extends TreeItem>(
   return { own: kept.own, read: { ...omit<TreeItem>(kept.read, marks), ...pick(own, marks) } as Item };
 };
 
+/**
+ * Whether the model lacks an item of a list, or an alternative, that the source has told before. These have no names, so a
+ * person has removed or changed it.
+ */
+export const isRemoved = (scope: Keeping, field: Field): boolean =>
+  isAlternative(field) &&
+  isRepeated(scope, field) &&
+  (field.properties ?? []).every((child) => hasSaidOnlyValue(scope, child));
+
 /** Whether the source says of the field, and of all that is shown below it, what it has said before. */
-const isRepeated = (scope: Scope, read: TreeItem): boolean => {
+const isRepeated = (scope: Keeping, read: TreeItem): boolean => {
   const isSame = (item: TreeItem): boolean => {
     const place = joinPlace(scope.places.get(item.id) ?? '', 'type');
     const isKnown = scope.digest.hasSaid({ place, value: describeType(scope.target, item) });
@@ -256,7 +177,7 @@ const isRepeated = (scope: Scope, read: TreeItem): boolean => {
 
 /** Where the model shares a definition, the file's one may have got another limit, under the same name. */
 const hasSaidDefinition = (
-  { target, digest, places, definitions }: Scope,
+  { target, digest, places, definitions }: Keeping,
   { own, read }: Sides<TreeItem, TreeItem>,
 ) => {
   const definition = own.refType === 'model' ? indexById(definitions).get(read.ref ?? '') : undefined;
@@ -264,7 +185,7 @@ const hasSaidDefinition = (
 };
 
 /** Two kinds of documents may differ in nothing but the value that tells which is which. */
-const hasSaidOnlyValue = ({ digest, places }: Scope, field: Field): boolean => {
+const hasSaidOnlyValue = ({ digest, places }: Keeping, field: Field): boolean => {
   const value = getOnlyValue(field);
   const place = joinPlace(places.get(field.id) ?? '', 'enum');
   return value === undefined || digest.hasSaid({ place, value: [value] });

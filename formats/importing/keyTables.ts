@@ -10,9 +10,10 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { hasSameWords } from '../../modelling/names/splitWords.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { hasKnownType } from './compareTypes.ts';
+import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { listNames, withNamesOf } from './namesOfModel.ts';
-import { joinRead } from './placeFields.ts';
 
 interface Placed {
   readonly parts: ModelParts;
@@ -131,3 +132,18 @@ const findEnds = (end: RelationshipRecord['childField']): readonly Id[] =>
 const findKey = ({ properties = [] }: TreeItem, read: Field): Field | undefined =>
   properties.find((own) => isCalled(own, read)) ??
   properties.find((own) => listNames(own).some((name) => hasSameWords(name, getObjectName(read, 'technical'))));
+
+/** What a source says of one table in several places. The first one counts. */
+const joinRead = (first: Field, other: Field, joining: Joining): Field => {
+  const { idMap } = joining;
+  if ((idMap[other.id] ?? other.id) === other.id) idMap[other.id] = idMap[first.id] ?? first.id;
+  if (!hasKnownType(first)) return { ...other, id: first.id };
+  const partners = findPartners(first.properties, other.properties, joining);
+  const others = new Map(other.properties?.map((field) => [partners.get(field.id)?.id ?? field.id, field]));
+  const known = (first.properties ?? []).map((field) => {
+    const more = others.get(field.id);
+    others.delete(field.id);
+    return more ? joinRead(field, more, joining) : field;
+  });
+  return first.properties || other.properties ? { ...first, properties: [...known, ...others.values()] } : first;
+};

@@ -212,7 +212,7 @@ export const createFieldFinder = (digest: Digest, fields: readonly Field[]) => {
 };
 
 /** The named fields of an item. In a document that may be null, and in the items of a list, they are one step below. */
-const listNamed = (model: Model, item: TreeItem, above: readonly (Id | undefined)[] = []): readonly Field[] => {
+export const listNamed = (model: Model, item: TreeItem, above: readonly (Id | undefined)[] = []): readonly Field[] => {
   const { id, properties = [] } = getDefinitionByReference(item, model, 'shown') ?? item;
   if (above.includes(id)) return [];
   return properties.flatMap((field) => (isNamed(field) ? [field] : listNamed(model, field, [...above, id])));

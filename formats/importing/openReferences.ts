@@ -20,7 +20,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { withFieldNamesOf } from './namesOfModel.ts';
+import { listNamed, withFieldNamesOf } from './namesOfModel.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { listPlaces, type Places } from './statements.ts';
 
@@ -111,7 +111,9 @@ const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): re
   };
   const passed = new Set<string>();
   const listBelow = (sides: Sides<TreeItem, TreeItem>, path: IdPath): readonly IdPath[] => {
-    const partners = findPartnersInPlace(search, sides);
+    // Alternatives may have the field, too.
+    const properties = [...new Set([...(sides.own.properties ?? []), ...listNamed(model, sides.own)])];
+    const partners = findPartnersInPlace(search, { own: { ...sides.own, properties }, read: sides.read });
     const { definitions } = sides.read;
     const inFields = (sides.read.properties ?? []).flatMap((field): readonly IdPath[] => {
       const known = partners.get(field.id);

@@ -17,7 +17,6 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { sqlDialects } from '../sql/dialectNames.ts';
-import { listChangesOfFile, listUnshared, type ChangesOfFile } from './changesOfFile.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { asModel } from './openReferences.ts';
@@ -35,6 +34,7 @@ import {
   listPlaces,
   withoutIds,
 } from './statements.ts';
+import { listUnshared, pairWithTold } from './toldFields.ts';
 
 // A script can't say everything, and says much in other words: `NUMBER(38,0)` for `int`, `([Points]>=(0))`, no sort keys.
 // So it is compared with what the model itself says in that dialect. Where both are the same, what was read takes over
@@ -62,6 +62,14 @@ export interface Successors {
   readonly successors: ReadonlyMap<Id, Id | undefined>;
 }
 
+export interface ToldWords {
+  /** The read field with the model's values where the model itself would say the same. */
+  readonly takeOverField: (own: Field, read: Field) => Field;
+  /** Whether the model itself says that there is such a field. */
+  readonly isTold: (read: Field) => boolean;
+  readonly lostNames: readonly string[];
+}
+
 export interface OwnWords {
   /** The parts without types that a script of the model would have, too, though the model has none of them. */
   readonly withoutAdded: (parts: ModelParts) => ModelParts;
@@ -83,12 +91,12 @@ export interface OwnWords {
     nameFields: () => TreeItem,
     known: Successors & { readonly file: Model },
   ) => readonly IdPath[] | undefined;
-  /** For such files: where the read object differs from what the model itself would say. */
-  readonly listChanges: (
+  /** For such files: what the model itself would say of the fields, and what the file has lost of that. */
+  readonly listTold: (
     own: TreeItem,
     nameFields: () => TreeItem,
     known: Successors & Pick<PartnerSearch, 'digest' | 'places'>,
-  ) => ChangesOfFile | undefined;
+  ) => ToldWords | undefined;
   /** The same for a relationship, with the ids of the model. */
   readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;
   /** Whether the model itself says that there is this key. */
@@ -170,14 +178,36 @@ export const createOwnWords = (
     takeOver: (own, item, findPartners) => {
       const toldItem = toldItems.get(own.id);
       const isType = indexById(model.definitions?.properties).has(own.id);
+      // Their fields are compared where the model has them.
+      if (toldItem && isOfSchemas) {
+        const [told, read] = [toldItem, item].map((each) => omit<TreeItem>(each, ['properties']) as TreeItem);
+        return {
+          ...takeOverValues(comparison, { own, told: told ?? toldItem, read: read ?? item }),
+          properties: item.properties,
+        } as never;
+      }
       if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
       return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
     },
-    listChanges: (own, nameFields, known) => {
+    listTold: (own, nameFields, known) => {
       const item = toldItems.get(own.id);
       if (!item || !isOfSchemas) return undefined;
       const files = { told: { item, file: toldModel }, read: { item: nameFields(), file: asModel(model, read) } };
-      return listChangesOfFile(target, files, { ...known, isSame: createSameCheck(known) });
+      const { toldOf, lostNames } = pairWithTold(files, { ...known, isSame: createSameCheck(known) });
+      const takeOver = (field: Field, readField: Field): Field => {
+        const same = toldOf.get(readField.id);
+        const withoutFields = (each: Field): Field => omit<Field>(each, ['properties']) as Field;
+        if (!same) return readField;
+        const [told, read] = [isReference(readField) ? same.reference : same.content, readField].map(withoutFields) as [
+          Field,
+          Field,
+        ];
+        return {
+          ...takeOverField(comparison, { own: field, told, read }),
+          ...pick(readField, ['properties']),
+        } as Field;
+      };
+      return { takeOverField: takeOver, isTold: ({ id }) => toldOf.has(id), lostNames };
     },
     takeOverKey: (own, key) => {
       const toldKey = keys.get(getRelationshipKey(own));

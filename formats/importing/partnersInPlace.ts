@@ -3,9 +3,10 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
-import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
+import type { ObjectDigest } from '../reading/objectNotes.ts';
+import { renameChoice } from './arrangeChoices.ts';
 import { findPartners, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder, createNameFinder } from './namesOfModel.ts';
@@ -27,8 +28,9 @@ export interface PartnerSearch {
  */
 export const findPartnersInPlace = (
   { model, file, digest, places, naming }: PartnerSearch,
-  { own: { properties: own = [] }, read: { properties: read = [] } }: Sides<TreeItem, TreeItem>,
+  { own: { properties = [] }, read: { properties: read = [] } }: Sides<TreeItem, TreeItem>,
 ): ReadonlyMap<Id, Field> => {
+  const own = renameChoice(properties, read);
   const findOrigin = createFieldFinder(digest, own);
   const origins = new Map(
     read.flatMap((field) => {

@@ -1,0 +1,81 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import { getProperty, isBlank } from '../../model/objects.ts';
+import { isTransparent } from '../../modelling/edits/sameFields.ts';
+import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { isAlike } from '../jsonSchema/copyIds.ts';
+import { canHold } from './compareTypes.ts';
+import { replaceSizesTogether, saysNothing } from './joinItems.ts';
+import type { Joining } from './joining.ts';
+import type { Sides } from './keepValues.ts';
+import { listNamed } from './namesOfModel.ts';
+import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
+import { describeType, getTypeKeywords, joinPlace, type Places } from './statements.ts';
+
+// A field goes on using a definition as long as that has what was read of the field.
+
+interface Fitting {
+  readonly search: PartnerSearch;
+  readonly joining: Joining;
+  readonly places: Places;
+}
+
+/** Whether the model has all that was read of a definition, also in those that it refers to. */
+export const hasAll = (scope: Fitting, { own, read }: Sides<Field, Field>, passed: readonly Id[] = []): boolean => {
+  if (!fits(scope, { own, read })) return false;
+  const { search } = scope;
+  const partners = findPartnersInPlace(search, { own, read });
+  return (read.properties ?? []).every((field) => {
+    const known = partners.get(field.id);
+    const shown = getShownDefinition(search.file, field) as Field;
+    if (!known || passed.includes(shown.id)) return Boolean(known);
+    return hasAll(scope, { own: getShownDefinition(search.model, known) as Field, read: shown }, [...passed, shown.id]);
+  });
+};
+
+/**
+ * Whether a definition is still that of a field. A document may say more than its definition does, and a single value
+ * has to be the same, since other fields use the definition, too.
+ */
+export const fits = ({ search, joining, places }: Fitting, { own, read }: Sides<Field, Field>): boolean => {
+  const { target } = joining;
+  if (read.properties && own.properties && !isPlainValue(target, read)) {
+    if (getHeldType(target, own) !== getHeldType(target, read)) return false;
+    if (own.properties.length === 0 || read.properties.length === 0) return true;
+    const shown = own.properties.every(isTransparent) ? { ...own, properties: listNamed(search.model, own) } : own;
+    const partners = findPartnersInPlace(search, { own: shown, read });
+    // The definition may have a text where this place has a document.
+    const isOther = (field: Field): boolean => {
+      const known = partners.get(field.id);
+      const now = getShownDefinition(search.file, field);
+      if (!known || !now.properties?.length) return false;
+      return getHeldType(target, getShownDefinition(search.model, known)) !== getHeldType(target, now);
+    };
+    return partners.size > 0 && !read.properties.some(isOther);
+  }
+  // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
+  if (!joining.isOfDatabase && canHold(target, own, read)) return true;
+  const place = places.get(read.id) ?? '';
+  const isRepeated = search.digest.hasSaid({ place: joinPlace(place, 'type'), value: describeType(target, read) });
+  const ofType = isRepeated ? getTypeKeywords(target, read) : [];
+  const { incoming, lost } = isRepeated ? { incoming: read, lost: [] } : replaceSizesTogether(own, read, joining);
+  const isSaid = ([keyword, value]: [string, unknown]): boolean =>
+    ofThePlace.has(keyword) ||
+    ofType.includes(keyword) ||
+    saysNothing(keyword, value) ||
+    isAlike(getProperty(own, keyword) ?? false, value) ||
+    search.digest.hasSaid({ place: joinPlace(place, keyword), value });
+  return (isRepeated || typeOf(own) === typeOf(read)) && lost.length === 0 && Object.entries(incoming).every(isSaid);
+};
+
+/** Keywords that may differ from the definition. */
+const ofThePlace: ReadonlySet<string> = new Set(
+  'id name code required compositeKey sample examples sources quorvelanMeta isActivated arrayItem subschema'.split(' '),
+);
+
+/** Values may have an empty list of fields, too. */
+const isPlainValue = (target: TargetConfigs, field: Field): boolean =>
+  isBlank(field.properties) && checkIsTypeScalar(target, typeOf(field));

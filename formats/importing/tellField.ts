@@ -1,0 +1,143 @@
+import { isEqual } from '../../common/records.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { omit, pick } from '../../model/objects.ts';
+import { fieldRoleKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { arrangeTypes } from './arrangeAsRead.ts';
+import { arrangeChoice, getOnlyChoice } from './arrangeChoices.ts';
+import { hasKnownType } from './compareTypes.ts';
+import { getFieldKey } from './findPartners.ts';
+import { fits, hasAll } from './fitsDefinition.ts';
+import { joinItem, keysOfPlace } from './joinItems.ts';
+import { keepField, type Keeping } from './keepEdits.ts';
+import { isOwnOfObject } from './openReferences.ts';
+import { pairIds } from './pairIds.ts';
+import type { PartnerSearch } from './partnersInPlace.ts';
+import { change, follow, look, type Opened, type Place, type Scope } from './places.ts';
+import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
+
+// A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
+
+/** A field that was read, and where the model has it. */
+interface Telling {
+  readonly place: Place;
+  readonly read: Field;
+}
+
+/**
+ * Puts what a source says of a field into the only place that the model has for it.
+ * @returns what is below the field
+ */
+export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telling): readonly Opened[] => {
+  const { search, joining, openedIds, moved, toldWords } = scope;
+  const { target } = joining;
+  const own = look(scope, place.item) as Field;
+  const now = (isReference(read) ? getShownDefinition(search.file, read) : read) as Field;
+  const alternative = isReference(read) && !toldWords?.isTold(read) ? findInChoice(search, own, now) : undefined;
+  if (alternative && hasSaidType(scope, read)) return [];
+  if (alternative) {
+    const item = { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } as Field;
+    change(place, item);
+    return tellField(scope, keeping, { place: { ...place, item }, read });
+  }
+  if (!isReference(own)) {
+    const isInPlace =
+      isReference(read) && Boolean(own.properties?.length) && getHeldType(target, own) === getHeldType(target, now);
+    const content = isInPlace ? ({ ...now, ...pick(read, keysOfPlace) } as Field) : read;
+    return tellContent(scope, keeping, { place, read: content });
+  }
+  if (isReference(read) && !isOwnOfObject(own, read)) return tellContent(scope, keeping, { place, read });
+
+  const content = follow(scope, place);
+  // Keys belong to this place, not to all places that use the definition.
+  const listOwn = (item: Field): object => omit(getReferenceProperties(target, typeOf(now), item), keysOfReference);
+  const ofItsOwn = listOwn(read);
+  const shown = {
+    own: look(scope, content.item) as Field,
+    read: omit<object>(now, Object.keys(ofItsOwn)) as Field,
+  };
+  const isToldSame = toldWords !== undefined && isReference(toldWords.takeOverField(own, read));
+  const isFitting = content.use === 'elsewhere' ? hasAll(scope, shown) : !hasKnownType(now) || fits(scope, shown);
+  if (!isToldSame && !isFitting) return tellContent(scope, keeping, { place, read });
+
+  const reference = { ...omit(own, Object.keys(listOwn(own))), ...ofItsOwn, ...pick(own, nameKeys), id: read.id };
+  joinValues(scope, keeping, { place, read: reference as Field });
+  if (isReference(read)) {
+    joining.idMap[now.id] ??= content.item.id;
+    if (read.ref && !moved.has(read.ref)) moved.set(read.ref, pick(own, pointingKeys));
+  }
+  // It may refer to itself.
+  const way = `${content.item.id} ${now.id}`;
+  if (content.use === 'elsewhere' || !now.properties?.length || openedIds.has(way)) return [];
+  openedIds.add(way).add(now.id);
+  const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey'];
+  const inDefinition = { ...omit(now, ofPlace), ...pick(content.item, ofPlace) } as Field;
+  return tellContent(scope, keeping, { place: content, read: inDefinition });
+};
+
+/** The model's reference keeps these, whatever was read. */
+const keysOfReference = ['name', 'code', 'displayName', 'isActivated', 'compositeKey'];
+
+/** The alternative that refers to the same definition as a field of the file. */
+const findInChoice = ({ model }: PartnerSearch, own: Field, definition: TreeItem): Field | undefined => {
+  const isSame = (each: Field): boolean =>
+    isReference(each) && getName(getShownDefinition(model, each)) === getName(definition);
+  return isReference(own) ? undefined : getOnlyChoice(own)?.properties?.find(isSame);
+};
+
+const hasSaidType = ({ search: { digest }, places, joining: { target } }: Scope, read: Field): boolean =>
+  digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(target, read) });
+
+const tellContent = (scope: Scope, keeping: Keeping, { place, read }: Telling): readonly Opened[] =>
+  joinValues(scope, keeping, { place, read }) ? [{ places: [{ ...place, item: look(scope, place.item) }], read }] : [];
+
+/**
+ * Prepares both sides of a field for the merge, without what is below it. A definition is merged at once, since other
+ * objects may say something of it, too.
+ * @returns whether the model has room for what is below
+ */
+const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Telling): boolean => {
+  const { joining, changed, said, toldWords } = scope;
+  const { target } = joining;
+  const own = look(scope, place.item) as Field;
+  if (said.has(own.id)) return true;
+
+  const read = toldWords?.takeOverField(own, given) ?? given;
+  keeping.places.set(own.id, keeping.places.get(given.id) ?? '');
+  const above = [getName(scope.own), ...place.names.slice(0, -1)];
+  const { hasOwnContent = false, ...kept } = keepField(keeping, { own, read }, above);
+  const left = ['properties', ...(place.use === 'own' ? [] : ['compositeKey'])];
+  const told = { ...omit<TreeItem>(kept.read, left), id: own.id, ...pick(own, fieldRoleKeys) } as Field;
+  const isToldSame = toldWords?.isTold(given) && isEqual(describeType(target, own), describeType(target, read));
+  const arranged =
+    hasOwnContent || isToldSame ? own : arrange(scope, own, { ...told, properties: read.properties } as Field);
+  const [ofOwn = [], ofArranged = []] = [own, arranged].map((field) => getTypeKeywords(target, field));
+  const before = {
+    ...omit<TreeItem>(kept.own, ['properties', ...(arranged === own ? [] : ofOwn)]),
+    ...pick(arranged, ['properties', ...(arranged === own ? [] : ofArranged)]),
+  } as Field;
+  if (place.changes === changed) {
+    change(place, before);
+    said.set(own.id, told);
+  } else {
+    pairIds(before, told, joining);
+    const { tellsSizes } = keeping;
+    change(place, joinItem(before, replaceIdsByMap(joining.idMap, told), { target, category: 'field', tellsSizes }));
+  }
+  return !hasOwnContent;
+};
+
+/** The model's field with its content where the file has that. A source takes back a choice that it has told itself. */
+const arrange = ({ joining: { target }, search: { digest }, places }: Scope, own: Field, read: Field): Field => {
+  const choice = getOnlyChoice(own);
+  const place = `${places.get(own.id)}/${choice ? getFieldKey(choice, 'technical').toLowerCase() : ''}`;
+  const isLost = choice && read.properties?.length && !getOnlyChoice(read);
+  if (isLost && !digest.own.has(joinPlace(place, 'type'))) return own;
+  return arrangeTypes(target, arrangeChoice(target, own, read), read);
+};

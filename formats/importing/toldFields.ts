@@ -1,0 +1,115 @@
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit, pick, textOf } from '../../model/objects.ts';
+import { pointingKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
+import { getFieldKey } from './findPartners.ts';
+import { joinPlace, type Places } from './statements.ts';
+
+// A Mongoose file has no words for alternatives, whole numbers or a schema that contains itself. So it is compared with
+// the file that the model itself would give, and only what differs goes into the model, to the places of these fields.
+
+/** An object with the file that it stands in. */
+export interface Told {
+  readonly item: TreeItem;
+  readonly file: Model;
+}
+
+export interface ToldFields {
+  /** What the model itself says of a read field, by the id of that: as a reference, if it is one, and in place. */
+  readonly toldOf: ReadonlyMap<Id, { readonly reference: Field; readonly content: Field }>;
+  /** The fields that the file has lost. */
+  readonly lostNames: readonly string[];
+}
+
+/** Pairs what was read with what the model itself would say. */
+export const pairWithTold = (
+  { told, read }: { readonly told: Told; readonly read: Told },
+  { digest, places, isSame }: Known,
+): ToldFields => {
+  const toldOf = new Map<Id, { readonly reference: Field; readonly content: Field }>();
+  const lostNames: string[] = [];
+  const compare = (own: TreeItem, other: TreeItem, { names, above }: Way): void => {
+    const known = Map.groupBy(own.properties ?? [], keyOf);
+    for (const field of other.properties ?? []) {
+      const same = known.get(keyOf(field))?.shift();
+      if (!same) continue;
+      const [before, now] = [open(told, same), open(read, field)];
+      const way = `${before.id} ${now.id}`;
+      const isShared = before !== same && now !== field && isSame(before, now);
+      const reference = isShared ? { ...same, ...pick(field, pointingKeys) } : same;
+      // What is required is said by the reference, and the rest by its definition.
+      const content = { ...before, ...omit<TreeItem>(same, ['type', ...referenceOnlyKeys]) } as Field;
+      toldOf.set(field.id, { reference, content });
+      // The model has this definition, too, and it is compared by itself. What is a list now has lost none of its fields.
+      if (isShared || above.includes(way) || before.type !== now.type) continue;
+      compare(before, now, { names: getName(field) ? [...names, getName(field)] : names, above: [...above, way] });
+    }
+    const place = digest.own.has(placeOf('name')) ? places.get(other.id) : undefined;
+    const hasSaid = (field: Field): boolean =>
+      place === undefined ||
+      digest.own.has(joinPlace(`${place}/${getFieldKey(field, 'technical').toLowerCase()}`, 'type'));
+    const lost = [...known.values()].flat().filter((field) => nameOf(field) && hasSaid(field));
+    lostNames.push(...lost.map((field) => [...names, nameOf(field)].join('.')));
+  };
+  compare(told.item, read.item, { names: [getName(read.item)], above: [] });
+  return { toldOf, lostNames };
+};
+
+const open = ({ file }: Told, field: Field): TreeItem => (isReference(field) ? getShownDefinition(file, field) : field);
+
+/**
+ * The paths of references in the read object to schemas that the model would not share with these places. What the file
+ * says of them is said of each place, and noted there.
+ */
+export const listUnshared = (
+  { told, read }: { readonly told: Told; readonly read: Told },
+  isSame: Known['isSame'],
+): readonly IdPath[] => {
+  const list = (own: TreeItem, other: TreeItem, path: IdPath): readonly IdPath[] => {
+    const known = Map.groupBy(own.properties ?? [], keyOf);
+    return (other.properties ?? []).flatMap((field): readonly IdPath[] => {
+      const same = known.get(keyOf(field))?.shift();
+      const before = same && open(told, same);
+      if (!before?.properties) return [];
+      const way = [...path, field.id];
+      if (!isReference(field)) return list(before, field, way);
+      const now = open(read, field);
+      return isReference(now) || isSame(before, now) ? [] : [way];
+    });
+  };
+  const isEntity = indexById(read.file.collections).has(read.item.id);
+  return list(
+    told.item,
+    read.item,
+    isEntity ? [read.item.id] : [read.file.id, read.file.definitions?.id ?? '', read.item.id],
+  );
+};
+
+interface Known {
+  /** What the file has said of the object before. */
+  readonly digest: ObjectDigest;
+  /** Where the file has the fields, which have the names of the model by now. */
+  readonly places: Places;
+  /** Whether a definition that the model would write itself, and one that was read, are the same one of the model. */
+  readonly isSame: (told: TreeItem, read: TreeItem) => boolean;
+}
+
+interface Way {
+  readonly names: readonly string[];
+  readonly above: readonly string[];
+}
+
+/** Alternatives are discriminators, which have names of their own. */
+const nameOf = (field: Field): string => getName(field) || (textOf(field.displayName) ?? '');
+
+const keyOf = (field: Field): string => {
+  if (field.subschema) return `kind ${nameOf(field)}`;
+  if (field.isPatternField) return 'pattern';
+  return field.arrayItem ? 'item' : getFieldKey(field, 'technical');
+};

@@ -1,0 +1,225 @@
+import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getNewGuid, type Id } from '../../model/ids.ts';
+import { changeById } from '../../model/lists.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
+import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
+import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
+import { isArray, isComplexType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { note } from '../reading/objectNotes.ts';
+import { arrangeTypes } from './arrangeAsRead.ts';
+import { canHold, hasKnownType, isGuess } from './compareTypes.ts';
+import { printType } from './describeReplaced.ts';
+import { joinItem } from './joinItems.ts';
+import type { Joining } from './joining.ts';
+import type { Sides } from './keepValues.ts';
+import { change, follow, listBelow, look, type Opened, type Place, type Scope } from './places.ts';
+import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
+
+// Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
+// fields stay as they are, and get what they lack.
+
+/**
+ * Lets the model take a value that documents have. It is enough if one of the places allows it.
+ * @returns what is below the value
+ */
+export const widenField = (scope: Scope, group: readonly Place[], read: Field): readonly Opened[] => {
+  const { search, joining, places } = scope;
+  const type = { place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(joining.target, read) };
+  const isRepeated = search.digest.hasSaid(type);
+  const shown = group.map((place) => follow(scope, { ...place, item: look(scope, place.item) }));
+  if (isGuess(read)) return [{ places: openDocuments(scope, shown, read), read }];
+  return listValues(read).map((value) => {
+    const listFitting = (): readonly Place[] => shown.filter(({ item }) => accepts(scope, item, value));
+    // A person may have given the field another type since.
+    if (listFitting().length === 0 && !isRepeated) for (const place of shown) addValue(scope, place, value);
+    const fitting = listFitting();
+    const [only, ...others] = fitting;
+    if (only?.use === 'own' && others.length === 0) addSample(scope, only, value);
+    return { places: fitting, read: value, isList: isArray(joining.target, getHeldType(joining.target, value)) };
+  });
+};
+
+/** The documents of these places, or of the lists there: an index doesn't tell which of both it means. */
+const openDocuments = (scope: Scope, places: readonly Place[], read: Field): readonly Place[] =>
+  places.flatMap((place): readonly Place[] => {
+    const below = listBelow(scope, place.item);
+    const parts = below.flatMap((field) => (isMultipleStructureField(field) ? listBelow(scope, field) : field));
+    const items = parts.flatMap((field) => (field.arrayItem ? follow(scope, { ...place, item: field }) : []));
+    if (items.length > 0) return openDocuments(scope, items, read);
+    return read.properties && accepts(scope, place.item, read) ? [place] : [];
+  });
+
+/** One field for each type that was read. A value that happens to be null in all documents may be anything else. */
+const listValues = (read: Field): readonly Field[] => {
+  if (read.type !== 'multiple') return hasKnownType(read) ? [read] : [];
+  return (read.multipleTypes ?? []).map((each) => convertMultipleToRegularField(read, each));
+};
+
+/** Whether a field takes values of this type. What is in a document isn't compared here. */
+const accepts = (scope: Scope, item: TreeItem, value: Field, above: readonly Id[] = []): boolean => {
+  const field = look(scope, isReference(item) ? getShownDefinition(scope.search.model, item) : item) as Field;
+  if (above.includes(field.id)) return false;
+  const isFitting = (alternative: Field): boolean => accepts(scope, alternative, value, [...above, field.id]);
+  return (
+    listTypeFields(field).some((each) => allows(scope, each, value)) &&
+    listChoices(scope, field).every((choice) => {
+      const alternatives = listBelow(scope, choice);
+      return choice.choice === 'allOf' ? alternatives.every(isFitting) : alternatives.some(isFitting);
+    })
+  );
+};
+
+const listTypeFields = (field: Field): readonly Field[] => field.multipleTypes ?? [field];
+
+/** The choices that each value of the field has to pass. */
+const listChoices = (scope: Scope, item: TreeItem): readonly Field[] =>
+  listBelow(scope, item).flatMap((field) =>
+    isMultipleStructureField(field) ? listChoices(scope, field) : field.choice && field.choice !== 'not' ? field : [],
+  );
+
+const allows = (scope: Scope, own: Field, value: Field): boolean => {
+  const { target } = scope.joining;
+  if (own.type === 'any') return true;
+  if (isUnknown(scope, own)) return false;
+  const [held, found] = [own, value].map((field) => getHeldType(target, field));
+  if (isComplexType(target, found ?? '')) return held === found;
+  if (hasDatesInTexts(target) && isText(target, own) && isText(target, value)) {
+    const [format, other] = [own, value].map((field) => getStandardType(target, field).format ?? field.format);
+    return !isDate(format) || format === other;
+  }
+  return (typeOf(own) === typeOf(value) && (own.mode ?? '') === (value.mode ?? '')) || canHold(target, own, value);
+};
+
+/** If documents have their own type for dates, texts aren't compared with that. */
+const hasDatesInTexts = (target: TargetConfigs): boolean =>
+  !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+
+const isText = (target: TargetConfigs, field: Field): boolean => getStandardType(target, field).type === 'string';
+
+const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
+
+/** Whether the same documents have brought the field, and none of them a value for it. */
+const isUnknown = ({ search: { digest }, places }: Scope, own: Field): boolean => {
+  const place = places.get(own.id);
+  if (place === undefined || digest.has(joinPlace(place, 'type')) || !hasKnownType(own)) return false;
+  return digest.own.hasSaid(note(`id ${own.id}`, place));
+};
+
+/** Adds a type to a place, and to the choices there that have no alternative for it. */
+const addValue = (scope: Scope, place: Place, value: Field): void => {
+  const field = look(scope, place.item) as Field;
+  if (place.use !== 'own' && !scope.newIds.has(field.id))
+    return tellType(scope, { own: field, read: value }, place.names);
+  if (!listTypeFields(field).some((each) => allows(scope, each, value))) addType(scope, place, value);
+  for (const choice of listChoices(scope, field)) {
+    const alternatives = listBelow(scope, choice).map((each) => follow(scope, { ...place, item: each }));
+    const refusing = alternatives.filter((each) => !accepts(scope, each.item, value));
+    const isRefused = refusing.length === alternatives.length;
+    // Beside a whole number, another alternative for any number would make "one of" refuse both.
+    const narrow = refusing.filter((each) => isNarrow(scope, look(scope, each.item) as Field, value));
+    const extended = choice.choice === 'allOf' ? refusing : isRefused ? narrow : [];
+    for (const each of extended) addValue(scope, each, value);
+    if (isRefused && extended.length === 0)
+      change(place, { ...choice, properties: [...(choice.properties ?? []), createAlternative(value)] });
+  }
+};
+
+const createAlternative = (value: Field): Field =>
+  ({
+    ...omit(value, [...nameKeys, ...fieldRoleKeys, 'required', 'primaryKey', 'properties']),
+    id: getNewGuid(),
+    subschema: true,
+    ...(value.properties && { properties: [] }),
+  }) as Field;
+
+/** Whether the type that was read has room for all values of the model's one. */
+const isNarrow = ({ joining: { target } }: Scope, own: Field, value: Field): boolean =>
+  listTypeFields(own).some((each) => canTakeOver(target, each, value));
+
+const canTakeOver = (target: TargetConfigs, own: Field, value: Field): boolean =>
+  hasDatesInTexts(target) && isText(target, own) && isText(target, value) ? true : canHold(target, value, own);
+
+/** A wider type takes the place of the model's one, and any other stands beside it. */
+const addType = (scope: Scope, place: Place, value: Field): void => {
+  const { joining } = scope;
+  const { target } = joining;
+  const field = look(scope, place.item) as Field;
+  const types = listTypeFields(field);
+  const narrow = isUnknown(scope, field) ? field : types.find((each) => canTakeOver(target, each, value));
+  if (narrow) {
+    const wider = withType(joining, narrow, value);
+    const multipleTypes = field.multipleTypes && changeById(field.multipleTypes, narrow.id, () => wider);
+    return change(place, multipleTypes ? { ...field, multipleTypes } : wider);
+  }
+  const isNested = [...types, value].some((each) => isComplexType(target, getHeldType(target, each)));
+  const isOneOnly =
+    checkFeatureOfField({ target, path: 'disableMultipleTypes', field }) ||
+    (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
+  if (isOneOnly) return chooseType(scope, place, value);
+
+  const whole = arrangeParts(target, addFieldToMultiple(target, field, typeOf(value)));
+  const multipleTypes = whole.multipleTypes?.map((each, index, { length }) =>
+    index === length - 1 ? withType(joining, each, value) : each,
+  );
+  const properties = whole.properties?.map((part) =>
+    part.multipleParentType === typeOf(value) ? { ...part, properties: [] } : part,
+  );
+  change(place, { ...whole, multipleTypes, ...(properties && { properties }) });
+};
+
+const withType = (joining: Joining, field: Field, value: Field): Field => {
+  const ofType = [...getTypeKeywords(joining.target, value), '_hasNoSize', 'sample', 'examples'];
+  const read = { ...omit(pick(value, ofType), ['properties', 'multipleTypes']), id: field.id } as Field;
+  // The format of a date is no rule for texts.
+  const own = isDate(field.format) ? (omit(field, ['format']) as Field) : field;
+  return joinInPlace(joining, own, read);
+};
+
+/** Whatever its type is now, the item of a list, a pattern or an alternative stays one. */
+const joinInPlace = ({ target }: Joining, field: Field, read: Field): Field => ({
+  ...joinItem(field, read, { target, category: 'field' }),
+  ...pick(field, fieldRoleKeys),
+});
+
+/** Where the target allows only one type: a document stays one, and beside other values, texts hold most. */
+const chooseType = (scope: Scope, place: Place, value: Field): void => {
+  const { joining } = scope;
+  const { target } = joining;
+  const field = look(scope, place.item) as Field;
+  const isNested = (each: Field): boolean => isComplexType(target, getHeldType(target, each));
+  // A document may have become the item of a list, or the other way round.
+  const arranged = isNested(field) && isNested(value) ? arrangeTypes(target, field, value) : field;
+  const isTaken = isNested(value) ? !isNested(field) : !isNested(field) && isText(target, value);
+  const chosen = isTaken ? withType(joining, field, value) : arranged.properties?.length ? arranged : field;
+  if (chosen !== field) change(place, chosen);
+  const [type = '', other = ''] = [field, value].map((each) => printType(describeType(target, each)));
+  const texts = { name: place.names.join('.'), types: [type, other], type: printType(describeType(target, chosen)) };
+  joining.warnings.push(getTargetText(target, 'READING___TYPES_REDUCED', texts));
+};
+
+const tellType = ({ joining }: Scope, { own, read }: Sides<Field, Field>, names: readonly string[]): void => {
+  if (!hasKnownType(read)) return;
+  const [type, found] = [own, read].map((field) => printType(describeType(joining.target, field)));
+  joining.warnings.push(
+    getTargetText(joining.target, 'IMPORT___KEPT_TYPE', {
+      name: names.join('.'),
+      type: type ?? '',
+      found: found ?? '',
+    }),
+  );
+};
+
+const addSample = (scope: Scope, place: Place, value: Field): void => {
+  const field = look(scope, place.item) as Field;
+  const isSame = field.type !== 'multiple' && typeOf(field) === typeOf(value);
+  if (isSame && (field.sample ?? field.examples) === undefined)
+    change(place, withChanges(field, pick(value, ['sample', 'examples'])));
+};
