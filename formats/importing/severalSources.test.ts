@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { mapValues } from '../../common/records.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, listRows, pick } from '../../model/objects.ts';
+import { getProperty, listRows, omit, pick } from '../../model/objects.ts';
 import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -84,7 +84,9 @@ test('what has another name in another script is something else, and follows a s
   const write = (name: string): string => `CREATE SEQUENCE s_${name}; CREATE INDEX i_${name} ON t (a, b);
     CREATE TABLE t (a int, b int, CONSTRAINT k_${name} PRIMARY KEY (a, b), CONSTRAINT u_${name} UNIQUE (b, a),
       CONSTRAINT c_${name} CHECK (a > b));`;
-  const listNames = (model: Model) => [...new Set(JSON.stringify(model).match(/\b[sikuc]_\w+/g))].toSorted();
+  // The notes of a source may look like names.
+  const listNames = (model: Model) =>
+    [...new Set(JSON.stringify(omit(model, ['quorvelanMeta'])).match(/\b[sikuc]_\w+/g))].toSorted();
   const orders = await merge(getEmptyModel(target), 'orders', write('orders'));
   const both = await merge(orders, 'lines', write('lines'));
   // A table has one primary key.
