@@ -2,6 +2,7 @@ import type { JSONPath } from 'jsonc-parser';
 import gt from 'semver/functions/gt.js';
 import valid from 'semver/functions/valid.js';
 import type { TextFile } from '../../common/channels/plugins.ts';
+import { rememberLast } from '../../common/memoize.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import { getFirstRow, isRecord } from '../../model/objects.ts';
 import {
@@ -152,7 +153,7 @@ const checkLevels = (
   Object.entries(levelFiles).flatMap(([folder, file]) => {
     const name = file.slice(0, -'.json'.length);
     const tabs = getFirstRow(getFirstRow(pane)[folder])[name];
-    const describedElsewhere = (keyword: string) => isAddition || sharedKeywords.has(keyword);
+    const describedElsewhere = (keyword: string) => isAddition || listSharedKeywords().has(keyword);
     return inFile(`properties_pane/${folder}/${name}`, checkLevel(tabs, { name: folder, describedElsewhere }));
   });
 
@@ -213,30 +214,37 @@ const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[
 };
 
 const listKnownKeywords = (tree: Partial<PluginConfigTree>): ReadonlySet<string> =>
-  new Set([...ownKeywords, ...listKeywords(tree.properties_pane), ...listKeywords(tree.types)]);
+  new Set([...listOwnKeywords(), ...listKeywords([tree.properties_pane, tree.types])]);
 
 const conditions: ReadonlySet<string> = new Set(['dependency', 'disabledOnCondition']);
 
 /** All keywords of properties, and the keys of default values. */
-const listKeywords = (value: unknown, found = new Set<string>()): ReadonlySet<string> => {
-  if (!isRecordOrList(value)) return found;
+const listKeywords = (
+  value: unknown,
+  found = new Set<string>(),
+  // Targets share most of what they are made of.
+  seen = new Set<object>(),
+): ReadonlySet<string> => {
+  if (!isRecordOrList(value) || seen.has(value)) return found;
+  seen.add(value);
   for (const [key, each] of Object.entries(value)) {
     if ((key === 'propertyKeyword' || key === 'fieldKeyword') && typeof each === 'string') found.add(each);
     if (key === 'defaultValues' && isRecord(each)) for (const name of Object.keys(each)) found.add(name);
-    listKeywords(each, found);
+    listKeywords(each, found, seen);
   }
   return found;
 };
 
 /** Those of all targets, for which the application has what can be chosen. */
-const sharedKeywords: ReadonlySet<string> = new Set([...listKeywords(polyglotTarget), ...listKeywords(sharedField)]);
+const listSharedKeywords = rememberLast(() => listKeywords([polyglotTarget, sharedField]));
 
-const ownKeywords: ReadonlySet<string> = new Set([
-  ...[couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget].flatMap((target) => [
-    ...listKeywords(target),
-  ]),
-  ...'id type childType mode subtype properties items arrayItem subschema choice ref refType'.split(' '),
-]);
+const listOwnKeywords = rememberLast(
+  () =>
+    new Set([
+      ...listKeywords([couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget]),
+      ...'id type childType mode subtype properties items arrayItem subschema choice ref refType'.split(' '),
+    ]),
+);
 
 /** What a rule sets must be a property, unless the rules of a later version read or remove it. */
 const checkNewKeys = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {

@@ -10,7 +10,8 @@ export interface SqlDialect extends DialectRecord {
 /** The dialects whose scripts can be read, by their titles. This list doesn't load any parser. */
 export const sqlDialects: readonly SqlDialect[] = Object.entries(dialectRecords)
   .map(([key, record]) => ({ key, ...record }))
-  .toSorted((left, right) => left.title.localeCompare(right.title));
+  // Every worker that reads a script waits for this, and a first `localeCompare` takes longer than all the rest.
+  .toSorted((left, right) => (left.title.toLowerCase() < right.title.toLowerCase() ? -1 : 1));
 
 /** Finds a dialect by its key or title, in any spelling: "SQLServer", "postgresql". */
 export const findDialect = (name: string): SqlDialect | undefined =>
