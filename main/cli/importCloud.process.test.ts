@@ -1,11 +1,10 @@
-import { execFile } from 'node:child_process';
 import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { promisify } from 'node:util';
 import { expect, test } from 'vitest';
 import { cloudTypes } from '../../config/connections/cloudConnections.ts';
 import type { Model } from '../../model/model.ts';
+import { runHere } from '../../testing/runHere.ts';
 import { cloud, startS3 } from '../../testing/servers/storageServers.ts';
 import { startTableServer } from '../../testing/servers/tableServer.ts';
 
@@ -22,12 +21,11 @@ test('files beyond the first portion are found, a missing one is a failure, and 
     'POST /subjects/leads/versions': { id: 2 },
   });
   const home = mkdtempSync(join(tmpdir(), 'revengcloud-'));
-  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
-  const run = (line: string) =>
-    promisify(execFile)(process.execPath, [join(import.meta.dirname, '../start.js'), ...line.split(' ')], {
-      cwd: home,
-      env,
-    });
+  const run = async (line: string) => {
+    const ended = await runHere(home, line.split(' '));
+    if (ended.status !== 0) throw Object.assign(new Error(`This fails: ${line}`), ended);
+    return ended;
+  };
   const read = (names: string) =>
     run(
       `revengcloud --target JSON --model m.json --path ${s3.connection.path}/in --accesskeyid S3RVER --secretaccesskey S3RVER --islineageenabled --selectedobjects [${names}]`,
