@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import {
   cpSync,
@@ -20,6 +20,7 @@ import type { Model } from '../../model/model.ts';
 import { field } from '../../testing/documentModels.ts';
 import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { runHere } from '../../testing/runHere.ts';
 
 let home: string;
 beforeEach(() => void (home = mkdtempSync(join(tmpdir(), 'forweng-'))));
@@ -31,17 +32,8 @@ const saveModel = (model: Model, target: TargetConfigs) =>
     prepareModelContentForSave({ document: { model, layout: shopLayout }, target, applicationVersion: '0.1.0' }),
   );
 
-const commandOf = (words: string) =>
-  [
-    process.execPath,
-    [join(import.meta.dirname, '../start.js'), ...`forweng --model shop.json --path out ${words}`.split(' ')],
-    { cwd: home, encoding: 'utf8', env: { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home } },
-  ] as const;
-
-const forweng = (words: string) => {
-  const { status, stdout, stderr } = spawnSync(...commandOf(words));
-  return { status, stdout, stderr };
-};
+const lineOf = (words: string) => `forweng --model shop.json --path out ${words}`.split(' ');
+const forweng = (words: string) => runHere(home, lineOf(words));
 
 const read = (path: string) => readFileSync(join(home, 'out', path), 'utf8');
 
@@ -69,11 +61,11 @@ const installPlugin = (code?: string) => {
   );
 };
 
-test('schemas of what is selected; what is not found is told', () => {
+test('schemas of what is selected; what is not found is told', async () => {
   saveModel(shopModel, mongoDbTarget);
 
   expect(
-    forweng('--outputtype JSONSchema --selectedObjects sales:[orders,bills] --schemaDraftVersion 2020-12'),
+    await forweng('--outputtype JSONSchema --selectedObjects sales:[orders,bills] --schemaDraftVersion 2020-12'),
   ).toEqual({
     status: 0,
     stdout: `Written: ${join('out/Shop/sales/orders.json')}\n\nForward engineering has been successfully finished.\n`,
@@ -87,7 +79,7 @@ test('schemas of what is selected; what is not found is told', () => {
   expect(JSON.parse(read('Shop/sales/orders.json')).$schema).toContain('2020-12');
 });
 
-test('a schema points to files from where it lies, and what it can’t point to or say is told', () => {
+test('a schema points to files from where it lies, and what it can’t point to or say is told', async () => {
   const refer = (id: string, scope: 'model' | 'external') =>
     field(id, 'reference', {
       refType: scope,
@@ -111,7 +103,9 @@ test('a schema points to files from where it lies, and what it can’t point to 
   };
   saveModel(model, mongoDbTarget);
 
-  expect(forweng('--outputtype yamlschema --schemaDraftVersion 2020-12 --selectedObjects sales:[orders]').stderr).toBe(
+  expect(
+    (await forweng('--outputtype yamlschema --schemaDraftVersion 2020-12 --selectedObjects sales:[orders]')).stderr,
+  ).toBe(
     `Warning: --schemaDraftVersion means nothing for entities in YAML: their schemas are always draft-04.
 Warning: The schemas refer to definitions that stand only in a model, where nothing else can follow them. To take them along, choose "Internal" for the definitions (--definitionsRender=internal).
 Warning: "contains" was left out of "orders": draft-04 has no such keyword.
@@ -127,26 +121,26 @@ test.each([
   ['--format mongose', 'Format mongose is not valid. Possible value(s): mongoose, shell, $jsonschema'],
   ['--option samples', 'Option samples is not valid. Possible value(s): includeSamples'],
   ['--outputtype jsondata --level container', 'Container level script generation for this plugin is not supported.'],
-])('%s fails with a sentence', (words, sentence) => {
+])('%s fails with a sentence', async (words, sentence) => {
   saveModel(shopModel, mongoDbTarget);
 
-  expect(forweng(words)).toEqual({
+  expect(await forweng(words)).toEqual({
     status: 1,
     stdout: '',
     stderr: expect.stringContaining(`${sentence}\nModel path: `),
   });
 });
 
-test('the example plugin writes its own script', () => {
+test('the example plugin writes its own script', async () => {
   installPlugin();
 
-  expect(forweng('--format queries').status).toBe(0);
+  expect((await forweng('--format queries')).status).toBe(0);
   expect(read('Shop.sql').replaceAll('\r', '')).toBe(
     'SELECT TOP 100\n    [na]]me]\nFROM [sales].[customers];\n\n-- SELECT TOP 100\n--     *\n-- FROM [sales].[or\n-- ders];\n',
   );
 });
 
-test('two columns of one name are written, and named', () => {
+test('two columns of one name are written, and named', async () => {
   installPlugin();
   const path = join(home, 'shop.json');
   writeFileSync(
@@ -156,13 +150,13 @@ test('two columns of one name are written, and named', () => {
       .replace(/"isActivated": false/, '"isActivated": true'),
   );
 
-  expect(forweng('--outputtype ddl')).toMatchObject({
+  expect(await forweng('--outputtype ddl')).toMatchObject({
     status: 0,
     stderr: expect.stringContaining('Rename the others: sales.customers.FAX ("FAX", "fax").'),
   });
 });
 
-test('a script that ends like its model takes another name beside it', () => {
+test('a script that ends like its model takes another name beside it', async () => {
   installPlugin();
   const config = join(home, '.quorvelan/plugins/plainsql/forward_engineering/config.json');
   writeFileSync(config, readFileSync(config, 'utf8').replaceAll('"sql"', '"json"'));
@@ -170,16 +164,16 @@ test('a script that ends like its model takes another name beside it', () => {
   writeFileSync(join(home, 'shop.json'), model);
   symlinkSync(home, join(home, 'out'));
 
-  expect(forweng('--format queries')).toMatchObject({ status: 0 });
+  expect(await forweng('--format queries')).toMatchObject({ status: 0 });
   expect(read('shop.json')).toBe(model);
   expect(read('shop script.json')).toContain('SELECT');
 });
 
-test('a plugin that prints, and exits at its second entity, leaves a sentence and no file', () => {
+test('a plugin that prints, and exits at its second entity, leaves a sentence and no file', async () => {
   installPlugin(`let count = 0;
     exports.generateScript = (data, logger, callback) => (console.log('noise'), count++ ? process.exit(0) : callback(null, 'one'));`);
 
-  expect(forweng('--format queries --level entity')).toEqual({
+  expect(await forweng('--format queries --level entity')).toEqual({
     status: 1,
     stdout: '',
     stderr: expect.stringMatching(/^An error has occurred: The plugin ended before it had answered\./),
@@ -189,7 +183,12 @@ test('a plugin that prints, and exits at its second entity, leaves a sentence an
 
 test.skipIf(process.platform === 'win32')('an interrupted run leaves no file', async () => {
   saveModel(shopModel, mongoDbTarget);
-  const running = spawn(...commandOf('--outputtype jsondata --numberOfDocuments 1000000'));
+  const words = [
+    join(import.meta.dirname, '../start.js'),
+    ...lineOf('--outputtype jsondata --numberOfDocuments 1000000'),
+  ];
+  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
+  const running = spawn(process.execPath, words, { cwd: home, env });
   await expect.poll(() => readdirSync(join(home, 'out'), { recursive: true }).join()).toContain('customers.json');
   running.kill('SIGINT');
 
