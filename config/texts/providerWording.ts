@@ -1,9 +1,13 @@
 import type { GitProviderId } from '../../common/git/providers.ts';
+import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetTexts, Wording } from './getText.ts';
 import { sharedTexts } from './shared.ts';
 
 /** The shared texts in the words of a hosting provider, to be passed to getTargetText in place of a target. */
-export const wordingOfProvider = (provider: string): Wording | undefined => wordings.get(provider);
+export const wordingOfProvider = memoizeFew((provider: string): Wording | undefined => {
+  const ends = keyEnds.get(provider);
+  return ends && { enDbJson: Object.assign({}, ...ends.map(textsWithEnd)) as TargetTexts };
+});
 
 export const titleOfProvider = (provider: GitProviderId): string => titles[provider];
 
@@ -18,15 +22,15 @@ const titles: Readonly<Record<GitProviderId, string>> = {
 };
 
 /** A key with such an end has the provider's own words for the key without it. The last end wins. */
-const keyEnds: Readonly<Record<string, readonly string[]>> = {
-  github: ['_GITHUB'],
-  githubServer: ['_GITHUB'],
-  gitlab: ['_GITLAB'],
-  gitlabServer: ['_GITLAB'],
-  bitbucketServer: ['_BITBUCKET'],
-  bitbucketCloud: ['_BITBUCKET', '_BITBUCKET_CLOUD'],
-  azureDevOps: ['_AZURE_DEVOPS'],
-};
+const keyEnds: ReadonlyMap<string, readonly string[]> = new Map([
+  ['github', ['_GITHUB']],
+  ['githubServer', ['_GITHUB']],
+  ['gitlab', ['_GITLAB']],
+  ['gitlabServer', ['_GITLAB']],
+  ['bitbucketServer', ['_BITBUCKET']],
+  ['bitbucketCloud', ['_BITBUCKET', '_BITBUCKET_CLOUD']],
+  ['azureDevOps', ['_AZURE_DEVOPS']],
+]);
 
 const textsWithEnd = (end: string): TargetTexts =>
   Object.fromEntries(
@@ -34,10 +38,3 @@ const textsWithEnd = (end: string): TargetTexts =>
       .filter(([key]) => key.endsWith(end) && key.slice(0, -end.length) in sharedTexts)
       .map(([key, text]) => [key.slice(0, -end.length), text]),
   );
-
-const wordings: ReadonlyMap<string, Wording> = new Map(
-  Object.entries(keyEnds).map(([provider, ends]) => [
-    provider,
-    { enDbJson: Object.assign({}, ...ends.map(textsWithEnd)) as TargetTexts },
-  ]),
-);
