@@ -16,7 +16,7 @@ const groups = [
 
 export default defineConfig({
   test: {
-    globalSetup: ['testing/currentBuild.ts', 'testing/temporaryFolder.ts'],
+    globalSetup: ['testing/currentBuild.ts', 'testing/temporaryFolder.ts', 'testing/browsersOfWorkers.ts'],
     testTimeout: 60_000,
     hookTimeout: 60_000,
     // A busy machine takes its time; a wait that ends early would blame the code for it.

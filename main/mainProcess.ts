@@ -14,6 +14,7 @@ export interface MainProcessOptions {
   readonly startOptions?: StartOptions;
   /** Whether to serve the build with access for tests and benchmarks. */
   readonly isMeasured?: boolean;
+  readonly tcpPort?: number | undefined;
 }
 
 /** The services that handlers of the main process use. */
@@ -36,6 +37,7 @@ export const createMainProcess = ({
   settings = openSettings(),
   startOptions = {},
   isMeasured = false,
+  tcpPort,
 }: MainProcessOptions = {}): MainProcess => {
   const windows = createWindows();
   windows.onConnect(({ peer }) => {
@@ -48,6 +50,7 @@ export const createMainProcess = ({
   const startServer = async () =>
     (await import('./window/pageServer.ts')).startPageServer({
       folder: join(import.meta.dirname, '../build', isMeasured ? 'page-measuring' : 'page'),
+      tcpPort,
       onConnect: (id, port) => windows.connect({ id, port, handlers: main.handlers }),
     });
   const getServer = () => (server ??= startServer());

@@ -8,7 +8,8 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { mongoDbTarget } from '../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../main/settings/settings.ts';
-import { mainWindowId, openApplication, type Application } from '../main/window/openApplication.ts';
+import { mainWindowId, type Application } from '../main/window/openApplication.ts';
+import { openInSharedBrowser } from './openInSharedBrowser.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { createTestRepository, type TestRepository } from './gitRepository.ts';
 import { createPerson } from './person.ts';
@@ -25,7 +26,7 @@ beforeAll(async () => {
   repository.git('tag', 'v1');
   repository.write({ 'shop.json': '{ }' });
   await settings.set('openedRepository', repository.folder);
-  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
   // A colour on its way to another one has the contrast of neither.

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openSettings } from '../main/settings/settings.ts';
-import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
+import { mainWindowId } from '../main/window/openApplication.ts';
+import { openInSharedBrowser } from './openInSharedBrowser.ts';
 import { createPerson } from './person.ts';
 import { startFakeGitlab } from './providers/fakeGitlab.ts';
 import { startS3 } from './servers/storageServers.ts';
@@ -19,7 +20,7 @@ test(
     const settings = openSettings(mkdtempSync(join(tmpdir(), 'cloud-files-')));
     settings.setSecret('connections', [{ ...s3.connection, id: 'lake' }]);
     settings.setSecret('gitProviderConnections', [{ ...account, username: 'ann', accessToken: 'secret-ann' }]);
-    const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+    const application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
     onTestFinished(application.close);
     const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
     const { click, see, type, press, findBox, getDocument } = createPerson(page);

@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openSettings } from '../main/settings/settings.ts';
-import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
+import { mainWindowId } from '../main/window/openApplication.ts';
+import { openInSharedBrowser } from './openInSharedBrowser.ts';
 import { connectToMongoDb } from './connecting.ts';
 import { createPerson } from './person.ts';
 import { startMongoDb } from './servers/mongoDbServer.ts';
@@ -13,7 +14,7 @@ test('a person adds a connection, and makes a model of one of its collections', 
   const { host, port, stop } = await startMongoDb({ databases: { shop }, password: 'open sesame' });
   onTestFinished(stop);
   const settings = openSettings(mkdtempSync(join(tmpdir(), 'connecting-')));
-  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  const application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   onTestFinished(application.close);
   const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   const { click, findBox, getDocument } = createPerson(page);

@@ -2,16 +2,9 @@ import { expect, onTestFinished, test } from 'vitest';
 import { mongoDbTarget } from '../config/builtInTargets.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { openWindowOn } from './openWindowOn.ts';
-import { shareBrowser } from './shareBrowser.ts';
-
-const openInBrowser = shareBrowser();
 
 const sitDown = async () => {
-  const { page, person, close } = await openWindowOn(
-    { model: shopModel, layout: shopLayout },
-    mongoDbTarget,
-    openInBrowser,
-  );
+  const { page, person, close } = await openWindowOn({ model: shopModel, layout: shopLayout }, mongoDbTarget);
   onTestFinished(close);
   const clickOn = async (selector: string, count = 1) => (await page.waitForSelector(selector))!.click({ count });
   const getModel = async () => (await person.getDocument()).model;

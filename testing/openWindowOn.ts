@@ -4,17 +4,18 @@ import { join } from 'node:path';
 import type { TargetConfigs } from '../config/target.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../main/settings/settings.ts';
-import { mainWindowId, openApplication } from '../main/window/openApplication.ts';
+import { mainWindowId } from '../main/window/openApplication.ts';
 import type { Document } from '../model/document.ts';
+import { openInSharedBrowser } from './openInSharedBrowser.ts';
 import { createPerson } from './person.ts';
 
 /** Opens a document with entities in a real but invisible window, with a person who uses it. */
-export const openWindowOn = async (document: Document, target: TargetConfigs, open = openApplication) => {
+export const openWindowOn = async (document: Document, target: TargetConfigs) => {
   const folder = await mkdtemp(join(tmpdir(), 'quorvelan-window-'));
   const modelToOpen = join(folder, 'model.json');
   await writeFile(modelToOpen, prepareModelContentForSave({ document, target, applicationVersion: '6.3.0' }));
   const settings = openSettings(join(folder, 'settings'));
-  const application = await open({
+  const application = await openInSharedBrowser({
     isHidden: true,
     isMeasured: true,
     settings,

@@ -3,16 +3,9 @@ import { mongoDbTarget } from '../config/builtInTargets.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { createTestRepository } from './gitRepository.ts';
 import { openWindowOn } from './openWindowOn.ts';
-import { shareBrowser } from './shareBrowser.ts';
-
-const openInBrowser = shareBrowser();
 
 const open = async () => {
-  const { page, person, close } = await openWindowOn(
-    { model: shopModel, layout: shopLayout },
-    mongoDbTarget,
-    openInBrowser,
-  );
+  const { page, person, close } = await openWindowOn({ model: shopModel, layout: shopLayout }, mongoDbTarget);
   onTestFinished(close);
   const select = async (name: string) => (await page.waitForSelector(`.tree-row[title=${name}]`))!.click();
   const getFocus = () => page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.tagName);

@@ -10,9 +10,6 @@ import { entity, field, modelOf, referTo } from './documentModels.ts';
 import { examplePluginFolder, exampleTarget } from './examplePlugin.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { openWindowOn } from './openWindowOn.ts';
-import { shareBrowser } from './shareBrowser.ts';
-
-const openInBrowser = shareBrowser();
 
 beforeAll(() => {
   const home = join(process.env['TMPDIR'] ?? '', 'home');
@@ -22,7 +19,7 @@ beforeAll(() => {
 
 const sitDown = async (model: Model = shopModel, target: TargetConfigs = mongoDbTarget) => {
   const layout = model === shopModel ? shopLayout : emptyLayout;
-  const { page, person, close } = await openWindowOn({ model, layout }, target, openInBrowser);
+  const { page, person, close } = await openWindowOn({ model, layout }, target);
   onTestFinished(close);
   const path = await page.evaluate(() => globalThis.measuring!.store.getState().openFile.path!);
   const row = async (name: string) => (await page.waitForSelector(`.object-tree .tree-row[title="${name}"]`))!;

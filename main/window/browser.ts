@@ -38,6 +38,7 @@ interface Surroundings {
 
 interface BrowserOptions extends Surroundings {
   readonly isVisible: boolean;
+  readonly launch?: typeof launchBrowser | undefined;
 }
 
 class NoBrowserError extends Error {
@@ -53,9 +54,13 @@ class NoBrowserError extends Error {
 const clipboardPermissions = ['clipboard-read', 'clipboard-write', 'clipboard-sanitized-write'] as const;
 
 /** Starts an installed browser with a temporary profile. */
-export const startBrowser = async ({ isVisible, ...surroundings }: BrowserOptions): Promise<BrowserProcess> => {
+export const startBrowser = async ({
+  isVisible,
+  launch = launchBrowser,
+  ...surroundings
+}: BrowserOptions): Promise<BrowserProcess> => {
   const { server, openExternally } = surroundings;
-  const browser = await launchBrowser({
+  const browser = await launch({
     headless: !isVisible,
     // If an app window leaves the address with which it started, the browser shows an address bar.
     args: isVisible ? [`--app=${server.origin}/empty`, '--window-size=1600,1000'] : ['--hide-scrollbars'],
@@ -102,6 +107,8 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
       '--no-first-run',
       '--no-default-browser-check',
       '--disable-quic',
+      // It would keep a process ready for another site, and the application shows none.
+      '--disable-features=SpareRendererForSitePerProcess',
       // While it is controlled from outside, the browser notes where each error is created. Libraries create some as they
       // load, and for the first of them, all of the page's code would be read a second time.
       '--js-flags=--no-enable-lazy-source-positions',

@@ -5,7 +5,7 @@ import { hasDisplay } from '../environment.ts';
 import { endProcess } from '../processes/endProcess.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { createMainProcess, type MainProcess, type MainProcessOptions } from '../mainProcess.ts';
-import { startBrowser, type BrowserPage, type BrowserProcess } from './browser.ts';
+import { startBrowser, type BrowserPage, type BrowserProcess, type launchBrowser } from './browser.ts';
 import { openExternally } from './openExternally.ts';
 import type { PageServer } from './pageServer.ts';
 import type { Windows } from './windows.ts';
@@ -15,6 +15,8 @@ export interface OpenOptions extends StartOptions, Omit<MainProcessOptions, 'sta
   readonly onClose?: (status: number) => void;
   /** Called when the person can begin to work. */
   readonly onStarted?: () => void;
+  /** Tests open their windows in a browser that is there already. */
+  readonly launch?: typeof launchBrowser | undefined;
 }
 
 export interface Application {
@@ -35,10 +37,12 @@ export const openApplication = async ({
   isMeasured,
   onClose = endProcess,
   onStarted = () => {},
+  launch,
+  tcpPort,
   ...startOptions
 }: OpenOptions = {}): Promise<Application> => {
   const { isHidden } = startOptions;
-  const main = createMainProcess({ settings, isMeasured, startOptions });
+  const main = createMainProcess({ settings, isMeasured, tcpPort, startOptions });
   const { windows } = main;
   // A page that is loaded again reports its start again.
   const firstStart = Promise.withResolvers<void>();
@@ -61,7 +65,7 @@ Ctrl+C ends the application.`);
     if (!windows.find(mainWindowId))
       writeLog({ kind: 'error', title: 'The window can’t start', data: toPlainError(error) });
   };
-  const starting = startBrowser({ isVisible: !isHidden, server, openExternally, onPageError });
+  const starting = startBrowser({ isVisible: !isHidden, launch, server, openExternally, onPageError });
   // The window's first requests take as long to load as the browser takes to start, so both run at the same time.
   const started = await Promise.all([starting, ...firstChannels.map(main.handlers)]).catch(async (error: unknown) => {
     if (isDisplayGone(error)) return undefined;

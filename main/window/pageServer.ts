@@ -28,10 +28,12 @@ interface PageServerOptions {
   readonly folder: string;
   /** Called when a page connects, with the id of its window. A reloaded page connects again. */
   readonly onConnect: (windowId: string, port: Port) => void;
+  /** By default, any that is free. */
+  readonly tcpPort?: number | undefined;
 }
 
 /** Serves the window's page to browsers on this machine that have access, and connects it to this process. */
-export const startPageServer = async ({ folder, onConnect }: PageServerOptions): Promise<PageServer> => {
+export const startPageServer = async ({ folder, onConnect, tcpPort = 0 }: PageServerOptions): Promise<PageServer> => {
   const access = createAccess();
   const withKey = (route: string) => `${route}#key=${access.socketKey}`;
   const server = createServer((request, response) => {
@@ -65,7 +67,7 @@ export const startPageServer = async ({ folder, onConnect }: PageServerOptions):
     });
   });
 
-  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(0, '127.0.0.1', resolve));
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(tcpPort, '127.0.0.1', resolve));
   const releaseFiles = keepPageFiles(folder);
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
   access.setHost(host);

@@ -4,7 +4,8 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { openSettings } from '../../main/settings/settings.ts';
 import type { BrowserPage } from '../../main/window/browser.ts';
-import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { mainWindowId, type Application } from '../../main/window/openApplication.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import type { FileDialogRequest } from '../frame/dialogs/files/chooseFiles.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
@@ -18,7 +19,7 @@ const folder = mkdtempSync(join(tmpdir(), 'quorvelan-window-'));
 const settings = openSettings(join(folder, 'settings'));
 
 beforeAll(async () => {
-  application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1280, height: 720 });
 });

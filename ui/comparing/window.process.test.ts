@@ -5,7 +5,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../../main/settings/settings.ts';
-import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { mainWindowId, type Application } from '../../main/window/openApplication.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import type { Entity } from '../../model/entity.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { createPerson } from '../../testing/person.ts';
@@ -41,7 +42,7 @@ test(
       'recentFiles',
       paths.map((filePath) => ({ filePath })),
     );
-    application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+    application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
     const page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
     await page.setViewport({ width: 1600, height: 1000 });
     await page.waitForFunction(() => globalThis.measuring);

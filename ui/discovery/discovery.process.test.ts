@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { openSettings } from '../../main/settings/settings.ts';
-import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import { mainWindowId } from '../../main/window/openApplication.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createPerson } from '../../testing/person.ts';
 
@@ -17,7 +18,7 @@ test('a person infers keys from the menu, takes that back, and has an import do 
   onTestFinished(() => rmSync(folder, { recursive: true }));
   for (const [name, text] of Object.entries(scripts)) writeFileSync(join(folder, name), text);
   const settings = openSettings(join(folder, 'settings'));
-  const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+  const application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   onTestFinished(() => application.close());
   const { driver } = (await application.windows.whenConnected(mainWindowId)).page!;
   await driver.setViewport({ width: 1600, height: 1000 });

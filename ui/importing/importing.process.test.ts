@@ -3,7 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { openSettings } from '../../main/settings/settings.ts';
-import { mainWindowId, openApplication } from '../../main/window/openApplication.ts';
+import { mainWindowId } from '../../main/window/openApplication.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import { findFaults } from '../../testing/invariants.ts';
 import { createPerson } from '../../testing/person.ts';
 
@@ -24,7 +25,7 @@ test(
   async () => {
     for (const [name, text] of Object.entries(scripts)) writeFileSync(join(folder, name), text);
     const settings = openSettings(join(folder, 'settings'));
-    const application = await openApplication({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
+    const application = await openInSharedBrowser({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
     onTestFinished(() => application.close());
     const { page } = await application.windows.whenConnected(mainWindowId);
     await page!.driver.setViewport({ width: 1600, height: 1000 });

@@ -19,7 +19,7 @@ import { openSettings, type Settings } from '../../main/settings/settings.ts';
 import { closeWithBackup, mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
 import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { createPerson, type Person } from '../../testing/person.ts';
-import { shareBrowser } from '../../testing/shareBrowser.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import type {} from '../app/measuring.tsx';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
@@ -29,9 +29,6 @@ let settings: Settings;
 let application: Application;
 let page: Page;
 let person: Person;
-
-/** For all that needs no browser of its own: one that is killed, or whose page crashes. */
-const openInBrowser = shareBrowser();
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), 'quorvelan-work-'));
@@ -56,7 +53,7 @@ const pathOf = (name: string): string => join(folder, name);
 const shop = (): string => pathOf('models/shop.json');
 const nameInFile = (): string => JSON.parse(readFileSync(shop(), 'utf8')).modelName;
 
-const start = async (open = openInBrowser): Promise<void> => {
+const start = async (open = openInSharedBrowser): Promise<void> => {
   application = await open({ isHidden: true, isMeasured: true, settings, onClose: () => {} });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
@@ -64,7 +61,7 @@ const start = async (open = openInBrowser): Promise<void> => {
   person = createPerson(page);
 };
 
-const startWithShop = async (open = openInBrowser): Promise<void> => {
+const startWithShop = async (open = openInSharedBrowser): Promise<void> => {
   await start(open);
   await person.click('shop');
   await expect.poll(() => page.title()).toBe('shop.json');
@@ -122,7 +119,7 @@ test('after a kill, the next start offers what no file has', async () => {
   process.kill(application.browser!.processId!, 'SIGKILL');
   await isGone;
 
-  await start(openApplication);
+  await start();
   expect(await readBox()).toMatch('closed unexpectedly');
   await person.click('Yes');
   await expect.poll(getName).toBe('Not saved');
@@ -137,7 +134,7 @@ test('a shutdown leaves a backup that only its owner can read, and the next star
     expect(statSync(pathOf(`settings/backups/${backup}`)).mode & 0o077).toBe(0);
   }
 
-  await start(openApplication);
+  await start();
   expect(await readBox()).toMatch(/Model: Just typed\nBackup: Today, .*\nFile: .*shop\.json/);
 });
 
@@ -204,7 +201,7 @@ test.each(listSeeds(1))(
     const pick = createPicker(seed);
     for (const [road, typeInto] of Object.entries(roads)) {
       const isKilled = pick([true, false]);
-      await startWithShop(isKilled ? openApplication : openInBrowser);
+      await startWithShop(isKilled ? openApplication : openInSharedBrowser);
       const word = `typed${pick([...Array(1000).keys()])}`;
       await typeInto(word);
       if (isKilled) {
@@ -288,7 +285,7 @@ test('a page that crashes comes back, and offers its backup', async () => {
 });
 
 test('a connection that breaks is made again; when the application is gone, the window says so at once', async () => {
-  await startWithShop(openApplication);
+  await startWithShop();
   await rename('Saved all the same');
   const isBack = new Promise((resolve) => application.windows.onConnect(resolve));
   application.windows.find(mainWindowId)!.peer.close();

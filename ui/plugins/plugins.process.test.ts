@@ -9,7 +9,8 @@ import type { PluginRegistrySetting } from '../../common/channels/plugins.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../../main/settings/settings.ts';
 import type { BrowserPage } from '../../main/window/browser.ts';
-import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { mainWindowId, type Application } from '../../main/window/openApplication.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { examplePluginFolder, exampleTarget, zipExamplePlugin } from '../../testing/examplePlugin.ts';
 import type {} from '../app/measuring.tsx';
@@ -25,7 +26,7 @@ beforeAll(async () => {
   mkdirSync(custom, { recursive: true });
   writeFileSync(join(custom, 'en.json'), '{ "PROPERTIES_PANE___COLLECTION_NAME": "Name of the table" }');
 
-  application = await openApplication({
+  application = await openInSharedBrowser({
     isHidden: true,
     isMeasured: true,
     settings,

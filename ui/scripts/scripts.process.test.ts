@@ -5,7 +5,8 @@ import type { Page } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { openSettings } from '../../main/settings/settings.ts';
-import { mainWindowId, openApplication, type Application } from '../../main/window/openApplication.ts';
+import { mainWindowId, type Application } from '../../main/window/openApplication.ts';
+import { openInSharedBrowser } from '../../testing/openInSharedBrowser.ts';
 import { examplePluginFolder, exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { isRunning } from '../../testing/isRunning.ts';
@@ -50,7 +51,13 @@ beforeAll(async () => {
   writeFileSync(modelToOpen, prepareModelContentForSave({ document, target, applicationVersion: '0.1.0' }));
 
   const settings = openSettings(join(home, 'settings'));
-  application = await openApplication({ isHidden: true, isMeasured: true, settings, modelToOpen, onClose: () => {} });
+  application = await openInSharedBrowser({
+    isHidden: true,
+    isMeasured: true,
+    settings,
+    modelToOpen,
+    onClose: () => {},
+  });
   page = (await application.windows.whenConnected(mainWindowId)).page!.driver;
   await page.setViewport({ width: 1600, height: 1000 });
   page.on('pageerror', (error) => pageErrors.push(error));
