@@ -38,8 +38,13 @@ export const getCommitDetails = async (
 export const getDiffCommitCount = async (repository: Repository, range: Range): Promise<number> =>
   Number(await repository.git(['rev-list', '--count', await toRange(repository, range), '--']));
 
-export const getCommitInfo = async ({ git }: Repository, commit: string): Promise<CommitDetails> => {
-  const [found] = readCommits(await git(['log', format, '--max-count=1', commit, '--']));
+export const getCommitInfos = async (
+  { git }: Repository,
+  commits: readonly string[],
+): Promise<readonly CommitDetails[]> => readCommits(await git(['log', format, '--no-walk=unsorted', ...commits, '--']));
+
+export const getCommitInfo = async (repository: Repository, commit: string): Promise<CommitDetails> => {
+  const [found] = await getCommitInfos(repository, [commit]);
   if (!found) throw new Error(`There is no commit "${commit}".`);
   return found;
 };

@@ -8,7 +8,7 @@ import type {
 } from '../../common/git/records.ts';
 import { assertNever } from '../../common/assertNever.ts';
 import { performActionChain, type ChainStep } from './actionChain.ts';
-import { getCommitInfo } from './commits.ts';
+import { getCommitInfos } from './commits.ts';
 import { getDifferentFiles } from './comparisons.ts';
 import { countConflicts } from './conflictMarks.ts';
 import { continueOperation, type SolvedCommit } from './continueOperation.ts';
@@ -22,10 +22,9 @@ export const retrieveConflictedModels = async (
   unresolvableConflicts: readonly string[] = [],
 ): Promise<readonly ConflictedModel[]> => {
   const isMerge = (await findStoppedOperation(repository)) === 'merge';
-  const [files, head, mergeHead] = await Promise.all([
+  const [files, [head, mergeHead]] = await Promise.all([
     getDifferentFiles(repository, { compareType: 'conflicts' }),
-    isMerge ? getCommitInfo(repository, 'HEAD') : undefined,
-    isMerge ? getCommitInfo(repository, 'MERGE_HEAD') : undefined,
+    isMerge ? getCommitInfos(repository, ['HEAD', 'MERGE_HEAD']) : [],
   ]);
   return Promise.all(
     files.map(async (file) => ({

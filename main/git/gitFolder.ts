@@ -19,8 +19,11 @@ export const findSharedFolder = async (gitFolder: string): Promise<string> =>
  * Returns a text that changes with the repository's own settings. Undefined if the folder isn't the root of a
  * repository.
  */
-export const findConfigurationVersion = async (folder: string): Promise<string | undefined> => {
-  const path = join(await findSharedFolder(await findGitFolder(folder)), 'config');
+export const findConfigurationVersion = async (folder: string): Promise<string | undefined> =>
+  findVersion(join(await findSharedFolder(await findGitFolder(folder)), 'config'));
+
+/** Returns a text that changes with the file. Undefined if there is none. */
+export const findVersion = async (path: string): Promise<string | undefined> => {
   const file = await stat(path, { bigint: true }).catch(() => undefined);
   return file && [path, file.ino, file.size, file.mtimeNs, file.ctimeNs].join(' ');
 };

@@ -33,9 +33,13 @@ export const setGitBinary = (path: string | null | undefined): void => {
 
 /** Runs git and returns its output. Rejects with git's own message. */
 export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
-  const { args, folder } = run;
+  const { args, folder, binary = gitBinary } = run;
   run.signal?.throwIfAborted();
-  if (folder !== undefined) await ensureFolderAnswers(folder);
+  if (folder !== undefined) {
+    await ensureFolderAnswers(folder);
+    // It may have been removed while its repository is open, and each start of a program takes time.
+    if (!existsSync(folder)) throw createStartFailure(binary, false);
+  }
   showCommand(describeCommand(args), folder);
   const child = startGit(run);
   const stopWaiting = stopTransferWith(run, () => end(child));
@@ -55,7 +59,7 @@ export const runGitProcess = async (run: GitRun): Promise<Buffer> => {
     return output();
   } catch (error) {
     if (child.pid !== undefined) throw error;
-    throw createStartFailure(run.binary ?? gitBinary, folder === undefined || existsSync(folder));
+    throw createStartFailure(binary, folder === undefined || existsSync(folder));
   } finally {
     silence.stop();
     stopWaiting();

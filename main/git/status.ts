@@ -150,12 +150,15 @@ const compareWithServer = async (
   const fromFollowed = { commitsToPull: behind, ...(upstream && { pulledFrom: upstream }) };
   if (remotes.length === 0) return { commitsToPush: 0, ...fromFollowed };
   if (published !== undefined && published === upstream) return { commitsToPush: ahead, ...fromFollowed };
-  const count = async (...range: readonly string[]) =>
-    Number((await orUndefined(repository.git(['rev-list', '--count', ...range, '--']))) ?? 0);
-  if (published === undefined) return { commitsToPush: await count('HEAD', '--not', '--remotes'), ...fromFollowed };
+  if (published === undefined) {
+    const counted = await orUndefined(repository.git(['rev-list', '--count', 'HEAD', '--not', '--remotes', '--']));
+    return { commitsToPush: Number(counted ?? 0), ...fromFollowed };
+  }
 
-  const place = toRemoteReference(published);
-  const [commitsToPush, commitsToPull] = await Promise.all([count(`${place}..HEAD`), count(`HEAD..${place}`)]);
+  const range = `${toRemoteReference(published)}...HEAD`;
+  // "1\t2"
+  const counted = await orUndefined(repository.git(['rev-list', '--left-right', '--count', range, '--']));
+  const [commitsToPull = 0, commitsToPush = 0] = counted?.split('\t').map(Number) ?? [];
   return commitsToPull === 0 && isSameBranchElsewhere({ upstream, published }, remotes)
     ? { commitsToPush, ...fromFollowed }
     : { commitsToPush, commitsToPull, pulledFrom: published };

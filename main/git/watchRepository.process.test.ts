@@ -26,3 +26,19 @@ test('what others change is shown, even while a request of the window doesn’t 
   repository.write({ 'end.txt': '' });
   expect((await committing).error).toBeUndefined();
 });
+
+test('a refresh lists the files as they are, whether others have changed them in git or only in the folder', async () => {
+  using window = openGitWindow();
+  using repository = createTestRepository({ files: { 'a.txt': '1' } });
+  const request = { repositoryFolderPath: repository.folder, quorvelanModelDetectionType: 'qzvSuffix' } as const;
+  const list = async () => {
+    const { files } = await window.request('git:getLocalRepositoryData', { ...request, isRefresh: true });
+    return files.map(({ filePath }) => filePath);
+  };
+  expect(await list()).toEqual(['a.txt']);
+  repository.git('mv', 'a.txt', 'b.txt');
+  repository.commit('Renamed');
+  expect(await list()).toEqual(['b.txt']);
+  repository.write({ 'c.txt': '1' });
+  expect(await list()).toEqual(['b.txt', 'c.txt']);
+});

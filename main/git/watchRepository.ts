@@ -90,7 +90,10 @@ const readView = async (
   known: View | undefined,
 ): Promise<View> => {
   const reading = readReferences(repository);
-  const [snapshot, references] = await Promise.all([readSnapshot(repository, detection, reading), reading]);
+  const [snapshot, references] = await Promise.all([
+    readSnapshot(repository, detection, { references: reading, last: known }),
+    reading,
+  ]);
   const [tagsBefore = [], tagsNow] = [known?.references, references].map((list) => list?.filter(isTag));
   const [stashes, tags] = await Promise.all([
     references.some(({ name }) => name === 'refs/stash') ? getStashes(repository) : [],
