@@ -2,13 +2,13 @@ import { chmodSync, existsSync, readdirSync, readFileSync, writeFileSync } from 
 import { createServer, type RequestListener } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
 import { homedir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { isCancellation } from '../../common/cancellation.ts';
 import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openGitWindow } from '../../testing/gitWindow.ts';
 import { createCertificate } from '../../testing/servers/certificate.ts';
-import { serveRepositories, startGitServer } from '../../testing/servers/gitServer.ts';
+import { serveRepository, startGitServer } from '../../testing/servers/gitServer.ts';
 import { listen } from '../../testing/servers/listen.ts';
 
 const password = 'open sesame';
@@ -169,7 +169,7 @@ test("a company's own certificate authority is trusted at the server of the conn
   const certificate = createCertificate('localhost');
   place.write({ 'authority.pem': certificate.cert });
   const serve = (...[request, response]: Parameters<RequestListener>) =>
-    serveRepositories(dirname(remote.folder), request, response);
+    serveRepository(remote.folder, request, response);
   await using server = await listen(createSecureServer(certificate, serve));
   using window = openGitWindow();
   const clone = (domain: string) =>

@@ -1,8 +1,7 @@
 import { createServer } from 'node:http';
-import { basename, dirname } from 'node:path';
 import type { Route } from '../../main/git/providers/routes.ts';
 import { createTestRepository, type TestRepository } from '../gitRepository.ts';
-import { serveRepositories } from '../servers/gitServer.ts';
+import { serveRepository } from '../servers/gitServer.ts';
 import { readBody } from '../servers/exchanges.ts';
 import { listen } from '../servers/listen.ts';
 import { createFakeFiles, type FakeFiles } from './fakeFiles.ts';
@@ -81,7 +80,6 @@ type AnswerOf<Of> = Answer<PartOf<Known<Of, 'answer'>>>;
 export const startFakeServer = async <Described>(fake: Fake<Described>) => {
   const { files, api, clonePath, forkPath = clonePath.replace('/shop/', '/ann/'), createRoutes } = fake;
   const repository = createTestRepository({ isBare: true, files });
-  repository.git('config', 'http.receivepack', 'true');
   const proposals = createProposals(repository);
   const routes = createRoutes({
     repository,
@@ -96,11 +94,9 @@ export const startFakeServer = async <Described>(fake: Fake<Described>) => {
   const server = createServer(async (request, response) => {
     const url = new URL(request.url ?? '', 'http://any');
     const person = findPerson(request.headers.authorization);
-    const cloned = [clonePath, forkPath].find((path) => url.pathname.startsWith(`${path}/`));
-    if (cloned !== undefined) {
+    if ([clonePath, forkPath].some((path) => url.pathname.startsWith(`${path}/`))) {
       if (!person) return void response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end();
-      request.url = `/${basename(repository.folder)}${url.pathname.slice(cloned.length)}${url.search}`;
-      return void serveRepositories(dirname(repository.folder), request, response);
+      return void serveRepository(repository.folder, request, response);
     }
     const line = `${request.method} ${url.pathname.replace(api, '')}`;
     const body = ((await readBody(request)) ?? {}) as never;

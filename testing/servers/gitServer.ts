@@ -1,6 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { basename, dirname, join } from 'node:path';
+import { basename } from 'node:path';
+import { createGunzip } from 'node:zlib';
 import type { TestRepository } from '../gitRepository.ts';
 import { listen } from './listen.ts';
 
@@ -16,56 +17,33 @@ export const startGitServer = async ({ repository: { folder }, password }: Servi
   const expected = `Basic ${btoa(`ann:${password}`)}`;
   const server = createServer((request, response) => {
     if (password === undefined || request.headers.authorization === expected)
-      serveRepositories(dirname(folder), request, response);
+      serveRepository(folder, request, response);
     else response.writeHead(401, { 'www-authenticate': 'Basic realm="git"' }).end('Who are you?');
   });
   const running = await listen(server);
   return { ...running, address: `http://${running.host}:${running.port}/${basename(folder)}` };
 };
 
-/** The path is only determined once, since each start of a program copies the memory tables of this large process. */
-let backendProgram: string | undefined;
-const findBackend = () =>
-  (backendProgram ??= join(execFileSync('git', ['--exec-path'], { encoding: 'utf8' }).trim(), 'git-http-backend'));
+/** Answers like git's own server program, which would start two more processes for each request. */
+export const serveRepository = (folder: string, request: IncomingMessage, response: ServerResponse) => {
+  const { pathname, searchParams } = new URL(request.url ?? '', 'http://any');
+  const isFirst = pathname.endsWith('/info/refs');
+  const service = isFirst ? searchParams.get('service') : basename(pathname);
+  if (service !== 'git-upload-pack' && service !== 'git-receive-pack') return void response.writeHead(404).end();
 
-/** The repositories in a folder, by their names. */
-export const serveRepositories = (folder: string, request: IncomingMessage, response: ServerResponse) => {
-  const [path = '', query = ''] = (request.url ?? '').split('?');
-  const backend = spawn(findBackend(), {
-    env: {
-      ...process.env,
-      GIT_PROJECT_ROOT: folder,
-      GIT_HTTP_EXPORT_ALL: '1',
-      REMOTE_USER: 'ann',
-      REQUEST_METHOD: request.method,
-      PATH_INFO: decodeURIComponent(path),
-      QUERY_STRING: query,
-      CONTENT_TYPE: request.headers['content-type'],
-      HTTP_CONTENT_ENCODING: request.headers['content-encoding'],
-      GIT_PROTOCOL: request.headers['git-protocol']?.toString(),
-    },
-    stdio: ['pipe', 'pipe', 'inherit'],
-  });
-  request.pipe(backend.stdin).on('error', () => {});
-
-  let head: Buffer | undefined = Buffer.alloc(0);
-  backend.stdout.on('data', (chunk: Buffer) => {
-    if (!head) return response.write(chunk);
-    head = Buffer.concat([head, chunk]);
-    const end = head.indexOf('\r\n\r\n');
-    if (end < 0) return;
-    const headers = new Map(
-      head
-        .toString('latin1', 0, end)
-        .split('\r\n')
-        .map((line) => line.split(/: (.*)/s) as [string, string]),
-    );
-    response.writeHead(
-      Number.parseInt(headers.get('Status') ?? '200'),
-      [...headers].flatMap(([k, v]) => [k, v]),
-    );
-    response.write(head.subarray(end + 4));
-    head = undefined;
-  });
-  backend.once('close', () => response.end());
+  const environment = { ...process.env, GIT_PROTOCOL: request.headers['git-protocol']?.toString() };
+  const words = [service.replace('git-', ''), '--stateless-rpc', ...(isFirst ? ['--advertise-refs'] : []), folder];
+  response.writeHead(200, { 'content-type': `application/x-${service}-${isFirst ? 'advertisement' : 'result'}` });
+  if (isFirst && environment.GIT_PROTOCOL === 'version=2') {
+    return void response.end((support ??= execFileSync('git', words, { env: environment })));
+  }
+  // Each line begins with its length.
+  if (isFirst) response.write(`${service === 'git-upload-pack' ? '001e' : '001f'}# service=${service}\n0000`);
+  const child = spawn('git', words, { env: environment, stdio: ['pipe', 'pipe', 'inherit'] });
+  const body = request.headers['content-encoding'] === 'gzip' ? request.pipe(createGunzip()) : request;
+  body.pipe(child.stdin).on('error', () => {});
+  child.stdout.pipe(response);
 };
+
+/** In version 2 of its protocol, git first only asks what the server supports. The answer never changes. */
+let support: Buffer | undefined;
