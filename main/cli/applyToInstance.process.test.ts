@@ -1,4 +1,3 @@
-import { execFile } from 'node:child_process';
 import {
   appendFileSync,
   cpSync,
@@ -18,33 +17,23 @@ import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFi
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { examplePluginFolder, exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout } from '../../testing/exampleShop.ts';
+import { runHere } from '../../testing/runHere.ts';
 import { startMongoDb } from '../../testing/servers/mongoDbServer.ts';
 import { startSshServer } from '../../testing/servers/sshServer.ts';
 
 let home: string;
 beforeEach(() => void (home = mkdtempSync(join(tmpdir(), 'apply-'))));
 
-const forweng = (target: TargetConfigs, connection: object, ...words: readonly string[]) => {
+const forweng = async (target: TargetConfigs, connection: object, ...words: readonly string[]) => {
   const appTarget = target.target.link;
   const model = modelOf([entity('orders', [field('note', 'string', { sample: 'soon' })])], { appTarget });
   const document = { model, layout: shopLayout };
   writeFileSync(join(home, 'shop.json'), prepareModelContentForSave({ document, target, applicationVersion: '0.1.0' }));
   writeFileSync(join(home, 'server.json'), JSON.stringify({ name: 'Server', target: appTarget, ...connection }));
 
-  const command = [
-    join(import.meta.dirname, '../start.js'),
-    'forweng',
-    '--model',
-    'shop.json',
-    '--connectFile',
-    'server.json',
-  ];
-  const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
-  return new Promise<{ status: unknown; output: string }>((resolve) => {
-    execFile(process.execPath, [...command, ...words], { cwd: home, env }, (error, stdout, stderr) =>
-      resolve({ status: error?.code ?? 0, output: stdout + stderr }),
-    );
-  });
+  const line = 'forweng --model shop.json --connectFile server.json'.split(' ');
+  const { status, stdout, stderr } = await runHere(home, [...line, ...words]);
+  return { status, output: stdout + stderr };
 };
 
 const meet = ({ host, port, hostKey }: { host: string; port: number; hostKey: string }) => {
