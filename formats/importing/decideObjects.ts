@@ -23,6 +23,7 @@ import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { type ConflictLevel, decide, type Decision } from './conflicts.ts';
 import { getShownContent } from './derivedEntities.ts';
+import { listFormerPlaces } from './formerPlaces.ts';
 import { joinItem } from './joinItems.ts';
 import { isSampled, type Joining } from './joining.ts';
 import type { Edit } from './keepValues.ts';
@@ -264,9 +265,9 @@ export const alignWithModel = <Item extends TreeItem>(
   // The file has no words for others.
   if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);
   const inOwnWords = told ?? decision.item;
-  const placesInFile = listPlaces(inOwnWords);
+  const placesInFile = listFormerPlaces(target, inOwnWords, digest);
   const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
-  const placesBefore = listFormerPlaces(moved.places, digest, joining.formerPlaces);
+  const placesBefore = withFormerPlaces(moved.places, digest, joining.formerPlaces);
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
   const named = withFieldNamesOf({ own: shown, read: moved.item, places: placesBefore }, { ...joining, model });
@@ -285,7 +286,7 @@ export const alignWithModel = <Item extends TreeItem>(
 };
 
 /** What a definition has said before counts for its content, where the model has that in place. */
-const listFormerPlaces = (places: Places, digest: ObjectDigest, formerPlaces: Places): Places => {
+const withFormerPlaces = (places: Places, digest: ObjectDigest, formerPlaces: Places): Places => {
   const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
   const find = (id: Id, place: string): string => {
     const former = isNoted(place) ? undefined : formerPlaces.get(id);

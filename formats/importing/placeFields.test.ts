@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
@@ -419,3 +420,78 @@ test('a choice and a field that was one refer to the definition of the model, wh
     { name: 'country_1', maxLength: 3 },
   ]);
 });
+
+test.each([
+  ['first', ['iban', 'card', 'cash'], 'object { iban integer }, object { card string }, object { amount integer }'],
+  ['in another order', ['cash', 'card'], 'object { card string }, object { amount integer }'],
+  ['without one', ['cash'], 'object { card string }, object { amount integer }'],
+])('people’s work on alternatives stays where a schema has others %s', async (_, names, expected) => {
+  const describe = (...names: readonly string[]) => {
+    const types: Readonly<Record<string, object>> = { card: { type: 'string', maxLength: 16 } };
+    const alternatives = names.map((name) => ({
+      type: 'object',
+      properties: { [name]: types[name] ?? { type: 'integer' } },
+    }));
+    return { $schema: 'http://json-schema.org/draft-07/schema#', properties: { pay: { oneOf: alternatives } } };
+  };
+  const known = await takeIn(getEmptyModel(jsonTarget), describe('card', 'cash'));
+  const edited = mapFields(known, (each) => {
+    if (each.name === 'card') return { ...each, maxLength: 19 };
+    return each.name === 'cash' ? { ...each, name: 'amount' } : each;
+  });
+  const { collections } = await takeIn(edited, describe(...names));
+
+  expect(outlineParts({ collections })).toEqual([`order { pay any { oneOf { ${expected} } } }`]);
+  expect(JSON.stringify(collections)).toContain('"maxLength":19');
+});
+
+test('an alternative that a person has deleted stays away where a schema has another one in front of it', async () => {
+  const describe = (...names: readonly string[]) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: {
+      pay: { oneOf: names.map((name) => ({ type: 'object', properties: { [name]: { type: 'string' } } })) },
+    },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe('card', 'cash', 'iban'));
+  const edited = mapFields(known, (each) =>
+    each.choice ? { ...each, properties: each.properties?.toSpliced(1, 1) } : each,
+  );
+  const { collections } = await takeIn(edited, describe('voucher', 'card', 'cash', 'iban'));
+
+  expect(outlineParts({ collections })).toEqual([
+    'order { pay any { oneOf { object { voucher string }, object { card string }, object { iban string } } } }',
+  ]);
+});
+
+const line = { type: 'object', properties: { sku: { type: 'string' }, count: { type: 'integer', maximum: 9 } } };
+const cash = { type: 'object', properties: { cash: { type: 'number' } } };
+test.each([
+  ['a list', { type: 'array', items: line }, line, 'object { sku string, quantity integer }'],
+  ['a definition', { $ref: '#/definitions/line' }, line, '#line'],
+  ['another definition', { $ref: '#/definitions/line' }, { $ref: '#/definitions/row' }, '#row'],
+  [
+    'any of',
+    { anyOf: [cash, line] },
+    { oneOf: [cash, line] },
+    'any { oneOf { object { cash number }, object { sku string, quantity integer } } }',
+  ],
+  ['a choice', { oneOf: [cash, line] }, line, 'object { sku string, quantity integer }'],
+])(
+  'a field that people have renamed is there once where its schema had %s before',
+  async (_, before, after, expected) => {
+    const describe = (item: object) => ({
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { first: item },
+      definitions: { line, row: line },
+    });
+    const known = await takeIn(getEmptyModel(jsonTarget), describe(before));
+    const edited = mapFields(known, (each) =>
+      each.name === 'count' ? { ...each, name: 'quantity', maximum: 20 } : each,
+    );
+    const { collections = [] } = await takeIn(edited, describe(after));
+
+    expect(outlineParts({ collections })).toEqual([`order { first ${expected} }`]);
+    expect(JSON.stringify(collections)).not.toContain('"maximum":9');
+    expect(JSON.stringify(collections)).not.toContain('"count"');
+  },
+);

@@ -1,4 +1,5 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -14,13 +15,15 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { readNotes } from '../reading/objectNotes.ts';
+import { note, readNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
+import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
+import { withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
@@ -51,6 +54,7 @@ export const placeFields = <Item extends TreeItem>(
   const scope: Scope = {
     ...given,
     search: { ...search, places },
+    digestOf: memoize((owner) => (owner === own ? search.digest : readNotes(search.model, owner.id, joining))),
     own,
     places,
     changed: new Map(),
@@ -59,6 +63,7 @@ export const placeFields = <Item extends TreeItem>(
     said: new Map(),
     openedIds: new Set(),
     moved: new Map(),
+    renamed: new Map(),
     sources: new Map(),
   };
   places.set(own.id, places.get(read.id) ?? '');
@@ -221,13 +226,19 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     // Many keys may belong to one pattern.
     if (known && Boolean((known.item as Field).isPatternField) === Boolean(field.isPatternField)) {
       joining.idMap[field.id] = known.item.id;
+      const place = scope.places.get(field.id) ?? '';
+      const isKnown = known.changes !== scope.changed || scope.search.digest.has(joinPlace(place, 'type'));
+      const former = isKnown ? undefined : findFormerPlace(scope, known, { own: known.item as Field, read: field });
+      if (former) scope.places.set(field.id, former);
       scope.places.set(known.item.id, scope.places.get(field.id) ?? '');
       if (field.sources && known.use === 'own') scope.sources.set(known.item.id, field.sources);
     }
     // What a source tells of a field is meant for the document itself, if that has it. Documents may show any place.
     const [inWhole = []] = found;
     const groups = scope.keeping && inWhole.length > 0 ? [inWhole] : found;
-    for (const group of groups) if (group.length > 0) placeField(scope, group, field);
+    const isRenamed = known !== undefined && scope.renamed.get(field.id) === known.item.id;
+    const named = isRenamed ? withNamesOf(known.item, field) : field;
+    for (const group of groups) if (group.length > 0) placeField(scope, group, named);
   }
   if (
     scope.keeping ||
@@ -248,6 +259,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     partners.set(readItem.id, item);
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
+  const taken = new Set([...partners.values()].map(({ id }) => id));
   for (const field of read.properties ?? []) {
     const { id, isPatternField, name, sampleName } = field;
     if (partners.has(id)) continue;
@@ -256,9 +268,26 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    if (pattern) partners.set(id, pattern);
+    const isRenamed = (each: Field): boolean =>
+      !taken.has(each.id) && findFormerPlace(scope, holder, { own: each, read: field }) !== undefined;
+    const own = pattern ?? properties.find(isRenamed);
+    if (own) partners.set(id, own);
+    if (own && !pattern) scope.renamed.set(id, own.id);
   }
   return { place: holder, partners };
+};
+
+/**
+ * Where the source has said of a field of the model what it says of this one now, if it has called that so. It may have it
+ * in another shape since, as in place of a definition or a list.
+ */
+const findFormerPlace = (scope: Scope, { changes }: Place, { own, read }: Sides<Field, Field>): string | undefined => {
+  const owner = findOwner(scope, changes, own.id);
+  const place = owner && listPlaces(owner).get(own.id);
+  if (!place || !own.name || !read.name || read.isPatternField) return undefined;
+  const [ownKey, key] = [own, read].map((field) => getFieldKey(field, 'technical').toLowerCase());
+  const former = `${place.slice(0, place.lastIndexOf(`/${ownKey}`))}/${key}`;
+  return scope.digestOf(owner).hasSaid(note(`id ${own.id}`, former)) ? former : undefined;
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */
@@ -345,12 +374,16 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
 };
 
 /** Whether the model requires a field of which no source has said that. */
-const isChosen = ({ search, joining, own, definitions, places }: Scope, { changes }: Place, { id }: Field): boolean => {
-  const { model } = search;
-  const isOwner = (item: TreeItem): boolean => item.id === id || findFieldById(item, id) !== undefined;
-  const owner = changes === definitions ? model.definitions?.properties?.find(isOwner) : own;
+const isChosen = (scope: Scope, place: Place, { id }: Field): boolean => {
+  const owner = findOwner(scope, place.changes, id);
   if (!owner) return false;
-  const digest = owner === own ? search.digest : readNotes(model, owner.id, joining);
-  const named = [places.get(id), listPlaces(owner).get(id)];
+  const digest = scope.digestOf(owner);
+  const named = [scope.places.get(id), listPlaces(owner).get(id)];
   return !digest.isEmpty && !named.some((place) => place !== undefined && digest.has(joinPlace(place, 'required')));
+};
+
+/** The object or the definition of the model that has the field. */
+const findOwner = ({ search, own, definitions }: Scope, changes: Place['changes'], id: Id): TreeItem | undefined => {
+  const isOwner = (item: TreeItem): boolean => item.id === id || findFieldById(item, id) !== undefined;
+  return changes === definitions ? search.model.definitions?.properties?.find(isOwner) : own;
 };

@@ -7,6 +7,7 @@ import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fie
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
+import type { ObjectDigest } from '../reading/objectNotes.ts';
 import type { Joining } from './joining.ts';
 import type { Keeping } from './keepEdits.ts';
 import type { ToldWords } from './ownWords.ts';
@@ -16,6 +17,8 @@ import type { PartnerSearch } from './partnersInPlace.ts';
 export interface Scope {
   readonly search: PartnerSearch;
   readonly joining: Joining;
+  /** What sources have said of the object, or of a definition of the model. */
+  readonly digestOf: (owner: TreeItem) => ObjectDigest;
   readonly own: TreeItem;
   /** Where the file has the fields, also by the ids of the model. */
   readonly places: Map<Id, string>;
@@ -35,6 +38,8 @@ export interface Scope {
   readonly openedIds: Set<string>;
   /** How the model refers to its definitions for those of the file, by their ids there. */
   readonly moved: Map<Id, Partial<Field>>;
+  /** The model's fields for those that people have renamed, and the source has in another shape now. */
+  readonly renamed: Map<Id, Id>;
   /** Where the data of the object's own fields come from, too. */
   readonly sources: Map<Id, Field['sources']>;
 }

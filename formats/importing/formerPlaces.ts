@@ -1,0 +1,88 @@
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
+import type { Digest } from '../../model/sourceDigest.ts';
+import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
+import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
+
+/**
+ * The places of an item and its fields as the last reading has noted them. Alternatives have no names, only numbers, so
+ * another one in front of them would make all of them news.
+ */
+export const listFormerPlaces = (target: TargetConfigs, item: TreeItem, digest: Digest): Places => {
+  if (digest.isEmpty) return listPlaces(item);
+  const places = new Map<Id, string>();
+  const move = (below: TreeItem, from: string, to: string): void => {
+    places.set(below.id, to);
+    const fields = below.properties ?? [];
+    const placeOf = (field: Field): string => {
+      const place = to + (listPlaces(item).get(field.id) ?? '').slice(from.length);
+      if (!field.choice || digest.has(joinPlace(place, 'type'))) return place;
+      // "One of" may have become "any of".
+      const other = place.replace(/choice (one|any)of$/, (_, word) => `choice ${word === 'one' ? 'any' : 'one'}of`);
+      return digest.has(joinPlace(other, 'type')) ? other : place;
+    };
+    const found = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
+    for (const field of fields)
+      move(field, listPlaces(item).get(field.id) ?? '', found.get(field.id) ?? placeOf(field));
+    if (below.definitions) move(below.definitions, `${from}#`, `${to}#`);
+  };
+  move(item, '', '');
+  return places;
+};
+
+interface Alternatives {
+  readonly fields: readonly Field[];
+  readonly place: string;
+  readonly digest: Digest;
+}
+
+const findNumbers = (target: TargetConfigs, { fields, place, digest }: Alternatives): ReadonlyMap<Id, string> => {
+  const found = new Map<Id, string>();
+  for (const [key, alike] of Map.groupBy(fields, (field) => getFieldKey(field, 'technical').toLowerCase())) {
+    const nameNumber = (number: number): string => `${place}/${key}${number > 0 ? ` ${number}` : ''}`;
+    const noted: string[] = [];
+    while (digest.has(joinPlace(nameNumber(noted.length), 'type'))) noted.push(nameNumber(noted.length));
+    // Plain values have nothing to be recognized by, and go by their order.
+    const isPlain = alike.some(({ properties, $ref }) => !properties?.length && !$ref);
+    if (isPlain || noted.length === 0 || (noted.length === 1 && alike.length === 1)) continue;
+
+    const pairs = alike.flatMap((field, index) =>
+      noted.map((at, number) => ({
+        field,
+        at,
+        likeness: compare(target, { field, at, digest }) + (index === number ? 0.5 : 0),
+      })),
+    );
+    const taken = new Set<string>();
+    for (const { field, at, likeness } of pairs.toSorted((one, next) => next.likeness - one.likeness)) {
+      if (likeness < 1 || found.has(field.id) || taken.has(at)) continue;
+      found.set(field.id, at);
+      taken.add(at);
+    }
+    // What has nothing in common with any of them is another one, unless each has still its number.
+    const free = noted.length === alike.length ? noted.filter((at) => !taken.has(at)) : [];
+    let next = Math.max(noted.length, alike.length);
+    for (const { id } of alike) if (!found.has(id)) found.set(id, free.shift() ?? nameNumber(next++));
+  }
+  return found;
+};
+
+/** How much of an alternative was noted in a place. */
+const compare = (
+  target: TargetConfigs,
+  { field, at, digest }: { readonly field: Field; readonly at: string; readonly digest: Digest },
+): number => {
+  const { properties = [] } = field;
+  if (properties.length === 0)
+    return digest.hasSaid({ place: joinPlace(at, 'type'), value: describeType(target, field) }) ? 1 : 0;
+  const counts = properties.map((child) => {
+    const place = `${at}/${getFieldKey(child, 'technical').toLowerCase()}`;
+    const value = getOnlyValue(child);
+    // This one may tell which is which.
+    if (value !== undefined && digest.hasSaid({ place: joinPlace(place, 'enum'), value: [value] }))
+      return properties.length;
+    return digest.has(joinPlace(place, 'type')) ? 1 : 0;
+  });
+  return counts.reduce<number>((sum, count) => sum + count, 0);
+};
