@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { couchbaseTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { readPluginTree } from '../../config/plugins/pluginTree.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -73,6 +74,12 @@ test.each([
   };
   const { parts } = await read(schema, { target, options: { normalization: target === exampleTarget } });
   expect(outlineParts({ collections: parts.collections })).toEqual(expected);
+});
+
+test('what was written with the ids of a model gets new ones, choices and conditions, too', async () => {
+  const a = { GUID: 'a', oneOfGUID: 'b', oneOf: [{ ...text, GUID: 'c' }, { type: 'null' }] };
+  const { parts } = await read({ ...object, properties: { a }, if: object, else: object, conditionalGUID: 'd' });
+  expect([...collectIds(parts)].filter((id) => id.length === 1)).toEqual([]);
 });
 
 test('a document that is said to be a schema is refused', async () => {

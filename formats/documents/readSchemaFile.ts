@@ -21,7 +21,7 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findStructureFaults, getOwnValue, withoutFaultyValue } from '../jsonSchema/checkStructure.ts';
 import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { documentKeywords, type JsonSchema, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
-import { isLimit } from '../jsonSchema/keywords.ts';
+import { idKeywords, isLimit } from '../jsonSchema/keywords.ts';
 import { reportLaterLimits, withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
 import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
@@ -93,7 +93,7 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   };
 };
 
-/** A node without values that its type doesn't allow, and without its id, which may be in the model already. */
+/** A node without values that its type doesn't allow, and without its ids, which may be in the model already. */
 const withOwnValues = (target: TargetConfigs, node: JsonSchema, warn: (warning: ReadWarning) => void): JsonSchema =>
   (['default', 'const'] as const).reduce<JsonSchema>(
     (changed, keyword) => {
@@ -105,7 +105,7 @@ const withOwnValues = (target: TargetConfigs, node: JsonSchema, warn: (warning: 
       warn({ message: getTargetText(target, text, values), skipped: keyword });
       return omit(changed, [keyword]);
     },
-    omit(node, ['GUID']),
+    omit(node, idKeywords),
   );
 
 interface Root {

@@ -9,7 +9,7 @@ import {
   resolvePointer,
   toPointerStep,
 } from './jsonSchema.ts';
-import { choiceKeywords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
+import { idKeywords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
 import { findUndeclared } from './readNode.ts';
 
 interface EditedText {
@@ -40,8 +40,6 @@ export const copyIds = ({ before, shown = before, edited, last }: EditedText): J
   const named = withMoved({ before, edited: copyIdsBelow(before, own, copying), last }, copying);
   return withRequiredMoved(named, copying);
 };
-
-const idKeywords = ['GUID', 'conditionalGUID', ...choiceKeywords.map((keyword) => `${keyword}GUID`)];
 
 const collectIds = (schema: JsonSchema): ReadonlySet<unknown> => {
   const ids = new Set<unknown>();

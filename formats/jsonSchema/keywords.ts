@@ -55,6 +55,9 @@ export const jsonTypes = ['string', 'number', 'boolean', 'object', 'array', 'nul
 export const choiceKeywords = ['oneOf', 'anyOf', 'allOf', 'not'] as const;
 export const conditionalKeywords = ['if', 'then', 'else'] as const;
 
+/** What a schema was written from has these ids in its model. */
+export const idKeywords = ['GUID', 'conditionalGUID', ...choiceKeywords.map((keyword) => `${keyword}GUID`)];
+
 /** Their values hold schemas by name. */
 export const schemaMapKeywords = ['properties', 'patternProperties', 'definitions', '$defs'] as const;
 /** Their values are a schema, or a list of schemas. */
