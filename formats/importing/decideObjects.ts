@@ -17,6 +17,7 @@ import { withReturnedParts } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { type ObjectDigest, readNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
@@ -26,7 +27,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { listFormerPlaces } from './formerPlaces.ts';
 import { joinItem } from './joinItems.ts';
 import { isSampled, type Joining } from './joining.ts';
-import type { Edit } from './keepValues.ts';
+import type { Edit, Sides } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames, withFieldNamesOf } from './namesOfModel.ts';
 import { asModel, openReferences } from './openReferences.ts';
@@ -122,6 +123,7 @@ export const decideObjects = async (
       choose: (own, item) => {
         if (replacedIds.has(String(own.bucketId))) return 'replace';
         if (sharedIds.has(own.id) || extendedIds.includes(item.id)) return 'merge';
+        if (joining.ownWords && isNamesake(model, { own, read: item }, joining)) return 'keepBoth';
         return isStructureType(own) ? 'merge' : choose({ level, name: getObjectName(own, displayName) });
       },
     });
@@ -173,6 +175,16 @@ export const decideObjects = async (
     })),
   );
   return { decided: { ...decided, definitions: merged }, opened, followed };
+};
+
+/**
+ * Whether a person has given a list the name of a document, or the other way round: a Mongoose file calls the schema of a
+ * list's items after the list.
+ */
+const isNamesake = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, joining: Joining): boolean => {
+  const [held, other] = [own, read].map((each) => getHeldType(joining.target, each as Field));
+  const areNested = Boolean(own.properties?.length && read.properties?.length);
+  return areNested && held !== other && readNotes(model, own.id, joining).isEmpty;
 };
 
 /** A foreign key is in the table that people have moved its columns to. Those of two tables can't have one. */

@@ -244,6 +244,29 @@ test.each([
   );
 });
 
+test.each([
+  ['may be null', ['object', 'null'], false],
+  ['stands in place', 'object', true],
+])(
+  'what people have made of a document’s fields outlasts a schema where it %s by now',
+  async (_how, type, isInPlace) => {
+    const address = { type: 'object', properties: { city: { type: 'string' } } };
+    const reference = { $ref: '#/definitions/address' };
+    const describe = (home: object, definition: object) => ({
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { home, work: reference },
+      definitions: { address: definition },
+    });
+    const known = await takeIn(getEmptyModel(jsonTarget), describe(reference, address));
+    const edited = mapFields(known, (each) => (each.name === 'city' ? { ...each, type: 'boolean' } : each));
+    const { collections } = await takeIn(edited, describe(isInPlace ? address : reference, { ...address, type }));
+    const [order] = collections!;
+    expect(outlineParts({ collections: [order!], definitions: order!.definitions!.properties! }).join()).toMatch(
+      /home #address, work #address.*city boolean/,
+    );
+  },
+);
+
 test('a definition within another one gets new fields, and no type that only some documents have', async () => {
   const address = { type: 'object', properties: { street: { type: 'string' } } };
   const party = { type: 'object', properties: { home: { $ref: '#/definitions/address' }, age: { type: 'string' } } };

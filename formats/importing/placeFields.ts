@@ -175,10 +175,8 @@ const placeField = (scope: Scope, group: readonly Place[], read: Field): void =>
 const hasOtherShape = (scope: Scope, place: Place | undefined, read: Field): boolean => {
   const own = place && (look(scope, place.item) as Field);
   if (!own?.properties?.length || isReference(own) || !scope.toldWords?.isTold(read)) return false;
-  const [before, now] = [own, scope.toldWords.takeOverField(own, read)].map((field) =>
-    getHeldType(scope.joining.target, field),
-  );
-  return before !== now;
+  const now = scope.toldWords.takeOverField(own, read);
+  return !isReference(now) && getHeldType(scope.joining.target, own) !== getHeldType(scope.joining.target, now);
 };
 
 const placeItems = (scope: Scope, places: readonly Place[], value: TreeItem): void => {

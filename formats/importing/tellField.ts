@@ -17,10 +17,11 @@ import { fits, hasAll } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
 import { isOwnOfObject } from './openReferences.ts';
+import type { Sides } from './keepValues.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import { change, follow, look, type Opened, type Place, type Scope } from './places.ts';
-import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
+import { describeType, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
 
 // A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
 
@@ -39,8 +40,9 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
   const { target } = joining;
   const own = look(scope, place.item) as Field;
   const now = (isReference(read) ? getShownDefinition(search.file, read) : read) as Field;
-  const alternative = isReference(read) && !toldWords?.isTold(read) ? findInChoice(search, own, now) : undefined;
-  if (alternative && hasSaidType(scope, read)) return [];
+  const alternative = isReference(read) ? findInChoice(search, own, { read, now }) : undefined;
+  // A file without words for choices only says what the model would.
+  if (alternative && (toldWords?.isTold(read) || hasSaidType(scope, read))) return [];
   if (alternative) {
     const item = { ...omit(alternative, ['subschema']), ...pick(own, keysOfPlace) } as Field;
     change(place, item);
@@ -85,9 +87,13 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
 const keysOfReference = ['name', 'code', 'displayName', 'isActivated', 'compositeKey'];
 
 /** The alternative that refers to the same definition as a field of the file. */
-const findInChoice = ({ model }: PartnerSearch, own: Field, definition: TreeItem): Field | undefined => {
+const findInChoice = (
+  { model }: PartnerSearch,
+  own: Field,
+  { read, now }: { readonly read: Field; readonly now: TreeItem },
+): Field | undefined => {
   const isSame = (each: Field): boolean =>
-    isReference(each) && getName(getShownDefinition(model, each)) === getName(definition);
+    isReference(each) && (each.ref === read.ref || getName(getShownDefinition(model, each)) === getName(now));
   return isReference(own) ? undefined : getOnlyChoice(own)?.properties?.find(isSame);
 };
 
@@ -109,11 +115,14 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
   if (said.has(own.id)) return true;
 
   const read = toldWords?.takeOverField(own, given) ?? given;
+  followPlace(scope, keeping, { own, read: given });
   keeping.places.set(own.id, keeping.places.get(given.id) ?? '');
   const above = [getName(scope.own), ...place.names.slice(0, -1)];
   const { hasOwnContent = false, ...kept } = keepField(keeping, { own, read }, above);
   const left = ['properties', ...(place.use === 'own' ? [] : ['compositeKey'])];
-  const told = { ...omit<TreeItem>(kept.read, left), id: own.id, ...pick(own, fieldRoleKeys) } as Field;
+  // A file without words for much of a model has none for patterns either.
+  const ofPlace = toldWords && own.isPatternField ? [...nameKeys, ...fieldRoleKeys] : fieldRoleKeys;
+  const told = { ...omit<TreeItem>(kept.read, left), id: own.id, ...pick(own, ofPlace) } as Field;
   const isToldSame = toldWords?.isTold(given) && isEqual(describeType(target, own), describeType(target, read));
   const arranged =
     hasOwnContent || isToldSame ? own : arrange(scope, own, { ...told, properties: read.properties } as Field);
@@ -131,6 +140,20 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
     change(place, joinItem(before, replaceIdsByMap(joining.idMap, told), { target, category: 'field', tellsSizes }));
   }
   return !hasOwnContent;
+};
+
+/**
+ * A document may be null by now, or stand in place and not in its definition. What the source has said of its fields where
+ * the model still has them counts.
+ */
+const followPlace = (
+  { own: object, search: { digest } }: Scope,
+  { places }: Keeping,
+  { own, read }: Sides<Field, Field>,
+): void => {
+  const isNoted = (place: string | undefined): boolean => digest.has(joinPlace(place ?? '', 'type'));
+  const before = listPlaces(object).get(own.id);
+  if (before && isNoted(before) && !isNoted(places.get(read.id))) places.set(read.id, before);
 };
 
 /** The model's field with its content where the file has that. A source takes back a choice that it has told itself. */

@@ -3,6 +3,8 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit } from '../../model/objects.ts';
+import { addFieldToMultiple } from '../../modelling/convert/multipleTypes.ts';
+import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { field } from '../../testing/documentModels.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
@@ -49,6 +51,50 @@ test('a field that somebody adds to the documents of a list is read from the own
   const result = await readText(readMongoose, { text, target, model: known, path: 'order.js' });
   const { collections } = await mergeFile(target, known, { path: 'order.js', format: 'mongoose', result });
   expect(outlineParts({ collections })).toEqual(['order { lines array { document { due date, sku string } } }']);
+});
+
+test('a module leaves what it has no words for: patterns, a choice with null, and a list that the model shares', async () => {
+  const text = { type: 'string' };
+  const party = { $ref: '#/definitions/party' };
+  const known = await mergeOrder(target, getEmptyModel(target), {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: {
+      lines: { type: 'array', items: { type: 'object', properties: { sku: text } } },
+      maybe: { anyOf: [party, { type: 'null' }] },
+      tags: { type: 'object', patternProperties: { '^k': text } },
+      tree: { $ref: '#/definitions/node' },
+    },
+    definitions: { party: { type: 'object', properties: { name: text } }, node: { properties: { by: party } } },
+  });
+  const script = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const [order] = known.collections!;
+  const [lines, maybe, tags, ...others] = order!.properties!;
+  const reference = { ref: 'shared', $ref: '#model/definitions/lines', refType: 'model' } as const;
+  const shared = { ...field('lines', 'reference', reference), refIdPath: [known.id, 'block', 'shared'], id: lines!.id };
+  const mixed = arrangeParts(target, addFieldToMultiple(target, tags!, 'string'));
+  const model: Model = {
+    ...known,
+    definitions: { id: 'block', type: 'definitions', properties: [{ ...lines!, id: 'shared' }] },
+    collections: [{ ...order!, properties: [shared, maybe!, mixed, ...others] }],
+  };
+  const read = async (into: Model) => {
+    const result = await readText(readMongoose, {
+      text: script.replace('"tree":', '"wood":'),
+      target,
+      model: into,
+      path: 'order.js',
+    });
+    return mergeFile(target, into, { path: 'order.js', format: 'mongoose', result });
+  };
+  const merged = await read(model);
+  expect(outlineParts({ collections: merged.collections!, definitions: merged.definitions!.properties! })).toEqual([
+    'order { lines #lines, maybe document|null { properties multipleDocument, anyOf { #party, null } }, tags document|string { properties multipleDocument { ^k string } }, tree #node, wood #node }',
+    '#lines array { document { sku string } }',
+    '#party document { name string }',
+    '#node document { by #party }',
+  ]);
+  const again = await read(merged);
+  expect([again.collections, again.definitions]).toEqual([merged.collections, merged.definitions]);
 });
 
 test('a field that leaves a shared schema changes alone, and a new one shares what the model has for that', async () => {
