@@ -35,6 +35,7 @@ import { findPartnersInPlace } from './partnersInPlace.ts';
 import { placeFields } from './placeFields.ts';
 import { withMovedPaths } from './placeParts.ts';
 import { putTogether } from './places.ts';
+import { nameRenamedDefinitions } from './renamedDefinitions.ts';
 import { joinPlace, listPlaces, type Places } from './statements.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
@@ -146,7 +147,10 @@ export const decideObjects = async (
   const ofDefinitions = await decideLevel(
     'definition',
     definitions,
-    nameTypesOfSchemas(model, definitions, parts.definitions),
+    nameRenamedDefinitions(model, definitions, {
+      ...joining,
+      read: nameTypesOfSchemas(model, definitions, parts.definitions),
+    }),
   );
   const successors = new Map(ofDefinitions.map(({ item, existing }) => [item.id, existing?.id]));
   const { parts: inPlace, formerPlaces } = await openReferences(

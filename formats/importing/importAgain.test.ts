@@ -11,6 +11,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -820,4 +821,30 @@ test('a view of a database shows the fields that its pipeline names now', async 
   const { collections, views } = await read(await read(getEmptyModel(target), 1), '$sum');
   const sum = collections?.[0]?.properties?.find(({ name }) => name === 'sum');
   expect(views?.[0]?.properties).toMatchObject([{ name: '_id' }, { name: 'total', ref: sum?.id }]);
+});
+
+test('a definition that has another name now, in its file or in the model, stays the only one', async () => {
+  const write = (...names: readonly string[]) =>
+    [
+      ...names.map((name) => `const ${name} = new Schema({ street: String, city: String }, { _id: false });`),
+      `model('Order', new Schema({ ship: ${names[0]}, bill: ${names.at(-1)} }));`,
+      `model('Person', new Schema({ home: ${names.at(-1)}, work: ${names[0]} }));`,
+    ].join('\n');
+  const merge = async (model: Model, text: string) => {
+    const result = await readText(readMongoose, { text, target: mongoDbTarget, model });
+    return mergeFile(mongoDbTarget, model, { path: 'shop.js', format: 'mongoose', result });
+  };
+  const first = await merge(getEmptyModel(mongoDbTarget), write('address'));
+  const edited = mapFields(first, (field) => (field.name === 'city' ? { ...field, name: 'town' } : field));
+  const renamed = await merge(edited, write('place'));
+  expect(omit(renamed, ['quorvelanMeta'])).toEqual(omit(edited, ['quorvelanMeta']));
+  expect(await merge(renamed, write('place'))).toEqual(renamed);
+
+  const byPerson = updateReferenceNames(
+    mapFields(first, (field) => (field.name === 'address' ? { ...field, name: 'place' } : field)),
+  );
+  expect(await merge(byPerson, write('address'))).toEqual(byPerson);
+
+  const { definitions } = await merge(first, write('address', 'place'));
+  expect(definitions?.properties?.map(({ name }) => name)).toEqual(['address', 'place']);
 });

@@ -137,6 +137,7 @@ export const keepField = <Item extends TreeItem>(
   }
   // Links in the file lead to the fields that the model shows in this place.
   pairIds(getShownDefinition(scope.model, own), read, scope.joining);
+  scope.idMap[read.id] = own.id;
   const kept = keepOwnValues(scope, { own, read }, at);
   return { own: kept.own, read: withOwnType(kept.read), hasOwnContent: true };
 };
