@@ -4,6 +4,7 @@ import { omit, pick } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -17,11 +18,10 @@ import { fits, hasAll } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
 import { isOwnOfObject } from './openReferences.ts';
-import type { Sides } from './keepValues.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import { change, follow, look, type Opened, type Place, type Scope } from './places.ts';
-import { describeType, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
+import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
 
 // A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
 
@@ -51,8 +51,7 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
   if (!isReference(own)) {
     const isInPlace =
       isReference(read) && Boolean(own.properties?.length) && getHeldType(target, own) === getHeldType(target, now);
-    const content = isInPlace ? ({ ...now, ...pick(read, keysOfPlace) } as Field) : read;
-    return tellContent(scope, keeping, { place, read: content });
+    return tellContent(scope, keeping, { place, read: isInPlace ? putInPlace(scope, read, now) : read });
   }
   if (isReference(read) && !isOwnOfObject(own, read)) return tellContent(scope, keeping, { place, read });
 
@@ -81,6 +80,13 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
   const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey'];
   const inDefinition = { ...omit(now, ofPlace), ...pick(content.item, ofPlace) } as Field;
   return tellContent(scope, keeping, { place: content, read: inDefinition });
+};
+
+/** A field with the content of its definition, which stays for others. */
+const putInPlace = ({ places }: Scope, reference: Field, definition: Field): Field => {
+  const { item, idMap } = renewIds(definition);
+  for (const [id, copyId] of Object.entries(idMap)) places.set(copyId, places.get(id) ?? '');
+  return { ...omit(item, nameKeys), ...pick(reference, keysOfPlace) } as Field;
 };
 
 /** The model's reference keeps these, whatever was read. */
@@ -115,7 +121,6 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
   if (said.has(own.id)) return true;
 
   const read = toldWords?.takeOverField(own, given) ?? given;
-  followPlace(scope, keeping, { own, read: given });
   keeping.places.set(own.id, keeping.places.get(given.id) ?? '');
   const above = [getName(scope.own), ...place.names.slice(0, -1)];
   const { hasOwnContent = false, ...kept } = keepField(keeping, { own, read }, above);
@@ -140,20 +145,6 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
     change(place, joinItem(before, replaceIdsByMap(joining.idMap, told), { target, category: 'field', tellsSizes }));
   }
   return !hasOwnContent;
-};
-
-/**
- * A document may be null by now, or stand in place and not in its definition. What the source has said of its fields where
- * the model still has them counts.
- */
-const followPlace = (
-  { own: object, search: { digest } }: Scope,
-  { places }: Keeping,
-  { own, read }: Sides<Field, Field>,
-): void => {
-  const isNoted = (place: string | undefined): boolean => digest.has(joinPlace(place ?? '', 'type'));
-  const before = listPlaces(object).get(own.id);
-  if (before && isNoted(before) && !isNoted(places.get(read.id))) places.set(read.id, before);
 };
 
 /** The model's field with its content where the file has that. A source takes back a choice that it has told itself. */

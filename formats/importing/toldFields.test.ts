@@ -3,6 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit } from '../../model/objects.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { addFieldToMultiple } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -95,6 +96,24 @@ test('a module leaves what it has no words for: patterns, a choice with null, an
   ]);
   const again = await read(merged);
   expect([again.collections, again.definitions]).toEqual([merged.collections, merged.definitions]);
+});
+
+test('the item of a list gets neither the name nor the ids of the schema that its module has for it', async () => {
+  const lines = { type: 'array', items: { type: 'object', properties: { sku: { type: 'string' } } } };
+  const known = await mergeOrder(target, getEmptyModel(target), { $schema: 'schema', properties: { lines } });
+  const text = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const edited = mapFields(known, (each) =>
+    each.name === 'lines' ? arrangeParts(target, addFieldToMultiple(target, each, 'string')) : each,
+  );
+  const result = await readText(readMongoose, { text, target, model: edited, path: 'order.js' });
+  const { collections, definitions } = await mergeFile(target, edited, {
+    path: 'order.js',
+    format: 'mongoose',
+    result,
+  });
+  const ofItems = [...collectIds(collections)].filter((id) => collectIds(definitions?.properties).has(id));
+  const expected = ['order { lines array|string { items multipleArray { document { sku string } } } }'];
+  expect([outlineParts({ collections }), ofItems]).toEqual([expected, []]);
 });
 
 test('a field that leaves a shared schema changes alone, and a new one shares what the model has for that', async () => {
