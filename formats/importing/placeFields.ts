@@ -285,7 +285,10 @@ const findFormerPlace = (scope: Scope, { changes }: Place, { own, read }: Sides<
   if (!place || !own.name || !read.name || read.isPatternField) return undefined;
   const [ownKey, key] = [own, read].map((field) => getFieldKey(field, 'technical').toLowerCase());
   const former = `${place.slice(0, place.lastIndexOf(`/${ownKey}`))}/${key}`;
-  return scope.digestOf(owner).hasSaid(note(`id ${own.id}`, former)) ? former : undefined;
+  // Each source has its own place for the field.
+  const { own: ofSource, others } = scope.digestOf(owner);
+  const statement = note(`id ${own.id}`, former);
+  return ofSource.hasSaid(statement) || others.hasSaid(statement) ? former : undefined;
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */

@@ -116,6 +116,31 @@ test('the item of a list gets neither the name nor the ids of the schema that it
   expect([outlineParts({ collections }), ofItems]).toEqual([expected, []]);
 });
 
+test('a field that people have renamed in a definition isn’t there twice after a module was read twice', async () => {
+  const party = { $ref: '#/definitions/party' };
+  const known = await mergeOrder(target, getEmptyModel(target), {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { buyer: party, tree: { $ref: '#/definitions/node' } },
+    definitions: {
+      party: { type: 'object', properties: { zip: { type: 'string' } } },
+      node: { properties: { by: party } },
+    },
+  });
+  const text = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const edited = mapFields(known, (each) => {
+    if (each.name === 'node') return { ...each, properties: [] };
+    return each.name === 'zip' ? { ...each, name: 'code' } : each;
+  });
+  const read = async (into: Model) => {
+    const result = await readText(readMongoose, { text, target, model: into, path: 'order.js' });
+    return mergeFile(target, into, { path: 'order.js', format: 'mongoose', result });
+  };
+  const { collections } = await read(await read(edited));
+  expect(outlineParts({ definitions: collections![0]!.definitions!.properties! })[0]).toBe(
+    '#party document { code string }',
+  );
+});
+
 test('a field that leaves a shared schema changes alone, and a new one shares what the model has for that', async () => {
   const home = { $ref: '#/definitions/address' };
   const known = await mergeOrder(target, getEmptyModel(target), {
