@@ -23,6 +23,10 @@ interface Fitting {
   readonly places: Places;
 }
 
+/** Whether the source has said before that the field has this type. */
+export const hasSaidType = ({ search: { digest }, places, joining: { target } }: Fitting, read: Field): boolean =>
+  digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(target, read) });
+
 /** Whether the model has all that was read of a definition, also in those that it refers to. */
 export const hasAll = (scope: Fitting, { own, read }: Sides<Field, Field>, passed: readonly Id[] = []): boolean => {
   if (!fits(scope, { own, read })) return false;
@@ -40,7 +44,8 @@ export const hasAll = (scope: Fitting, { own, read }: Sides<Field, Field>, passe
  * Whether a definition is still that of a field. A document may say more than its definition does, and a single value
  * has to be the same, since other fields use the definition, too.
  */
-export const fits = ({ search, joining, places }: Fitting, { own, read }: Sides<Field, Field>): boolean => {
+export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolean => {
+  const { search, joining, places } = scope;
   const { target } = joining;
   if (read.properties && own.properties && !isPlainValue(target, read)) {
     if (getHeldType(target, own) !== getHeldType(target, read)) return false;
@@ -59,7 +64,7 @@ export const fits = ({ search, joining, places }: Fitting, { own, read }: Sides<
   // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
   if (!joining.isOfDatabase && canHold(target, own, read)) return true;
   const place = places.get(read.id) ?? '';
-  const isRepeated = search.digest.hasSaid({ place: joinPlace(place, 'type'), value: describeType(target, read) });
+  const isRepeated = hasSaidType(scope, read);
   const ofType = isRepeated ? getTypeKeywords(target, read) : [];
   const { incoming, lost } = isRepeated ? { incoming: read, lost: [] } : replaceSizesTogether(own, read, joining);
   const isSaid = ([keyword, value]: [string, unknown]): boolean =>

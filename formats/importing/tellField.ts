@@ -14,7 +14,7 @@ import { arrangeTypes } from './arrangeAsRead.ts';
 import { arrangeChoice, getOnlyChoice } from './arrangeChoices.ts';
 import { hasKnownType } from './compareTypes.ts';
 import { getFieldKey } from './findPartners.ts';
-import { fits, hasAll } from './fitsDefinition.ts';
+import { fits, hasAll, hasSaidType } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
 import { isOwnOfObject } from './openReferences.ts';
@@ -102,9 +102,6 @@ const findInChoice = (
     isReference(each) && (each.ref === read.ref || getName(getShownDefinition(model, each)) === getName(now));
   return isReference(own) ? undefined : getOnlyChoice(own)?.properties?.find(isSame);
 };
-
-const hasSaidType = ({ search: { digest }, places, joining: { target } }: Scope, read: Field): boolean =>
-  digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(target, read) });
 
 const tellContent = (scope: Scope, keeping: Keeping, { place, read }: Telling): readonly Opened[] =>
   joinValues(scope, keeping, { place, read }) ? [{ places: [{ ...place, item: look(scope, place.item) }], read }] : [];

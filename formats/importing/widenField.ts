@@ -17,6 +17,7 @@ import { note } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { canHold, hasKnownType, isGuess } from './compareTypes.ts';
 import { printType } from './describeReplaced.ts';
+import { hasSaidType } from './fitsDefinition.ts';
 import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
@@ -31,9 +32,8 @@ import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
  * @returns what is below the value
  */
 export const widenField = (scope: Scope, group: readonly Place[], read: Field): readonly Opened[] => {
-  const { search, joining, places } = scope;
-  const type = { place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(joining.target, read) };
-  const isRepeated = search.digest.hasSaid(type);
+  const { joining } = scope;
+  const isRepeated = hasSaidType(scope, read);
   const shown = group.map((place) => follow(scope, { ...place, item: look(scope, place.item) }));
   if (isGuess(read)) return [{ places: openDocuments(scope, shown, read), read }];
   return listValues(read).map((value) => {
