@@ -180,11 +180,8 @@ export const createOwnWords = (
       const isType = indexById(model.definitions?.properties).has(own.id);
       // Their fields are compared where the model has them.
       if (toldItem && isOfSchemas) {
-        const [told, read] = [toldItem, item].map((each) => omit<TreeItem>(each, ['properties']) as TreeItem);
-        return {
-          ...takeOverValues(comparison, { own, told: told ?? toldItem, read: read ?? item }),
-          properties: item.properties,
-        } as never;
+        const sides = { own, told: withoutFields(toldItem), read: withoutFields(item) };
+        return { ...takeOverValues(comparison, sides), properties: item.properties } as never;
       }
       if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
       return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
@@ -196,16 +193,10 @@ export const createOwnWords = (
       const { toldOf, lostNames } = pairWithTold(files, { ...known, isSame: createSameCheck(known) });
       const takeOver = (field: Field, readField: Field): Field => {
         const same = toldOf.get(readField.id);
-        const withoutFields = (each: Field): Field => omit<Field>(each, ['properties']) as Field;
         if (!same) return readField;
-        const [told, read] = [isReference(readField) ? same.reference : same.content, readField].map(withoutFields) as [
-          Field,
-          Field,
-        ];
-        return {
-          ...takeOverField(comparison, { own: field, told, read }),
-          ...pick(readField, ['properties']),
-        } as Field;
+        const told = withoutFields(isReference(readField) ? same.reference : same.content);
+        const taken = takeOverField(comparison, { own: field, told, read: withoutFields(readField) });
+        return { ...taken, ...pick(readField, ['properties']) } as Field;
       };
       return { takeOverField: takeOver, isTold: ({ id }) => toldOf.has(id), lostNames };
     },
@@ -217,6 +208,8 @@ export const createOwnWords = (
     isKeyAdded: (key) => keys.has(getRelationshipKey(key)) && !ownKeys.has(getRelationshipKey(key)),
   };
 };
+
+const withoutFields = <Item extends TreeItem>(item: Item): Item => omit<TreeItem>(item, ['properties']) as Item;
 
 /** Scripts name the schema of what has none in the model, or their reader does. */
 const schemasOfNameless = [
