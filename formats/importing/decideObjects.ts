@@ -35,7 +35,7 @@ import { findPartnersInPlace } from './partnersInPlace.ts';
 import { placeFields } from './placeFields.ts';
 import { withMovedPaths } from './placeParts.ts';
 import { putTogether } from './places.ts';
-import { nameRenamedDefinitions } from './renamedDefinitions.ts';
+import { listRenamedPlaces, nameRenamedDefinitions } from './renamedDefinitions.ts';
 import { joinPlace, listPlaces, type Places } from './statements.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
@@ -272,21 +272,18 @@ export const alignWithModel = <Item extends TreeItem>(
       { own: shown, read: decision.item },
     );
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const toldWords = joining.ownWords?.listTold(
-    shown,
-    () => withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model }),
-    { ...joining, digest, places: listPlaces(decision.item) },
-  );
-  joining.keptNames.push(...(toldWords?.lostNames ?? []));
-  // The file has no words for others.
-  if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);
   const inOwnWords = told ?? decision.item;
-  const placesInFile = listFormerPlaces(target, inOwnWords, digest);
+  const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
+  const placesInFile = listFormerPlaces(target, inOwnWords, { digest, renamed });
   const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
   const placesBefore = withFormerPlaces(moved.places, digest, joining.formerPlaces);
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
   const named = withFieldNamesOf({ own: shown, read: moved.item, places: placesBefore }, { ...joining, model });
+  const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, digest, places: placesBefore });
+  joining.keptNames.push(...(toldWords?.lostNames ?? []));
+  // The file has no words for others.
+  if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);
   const { toSource, toModel } = createTranslation(model, moved.item, named);
   const search = { model, file: joining.file, digest, places: placesBefore, naming: joining };
   const placing = {

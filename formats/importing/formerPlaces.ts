@@ -8,8 +8,13 @@ import { describeType, joinPlace, listPlaces, type Places } from './statements.t
 /**
  * The places of an item and its fields as the last reading has noted them. Alternatives have no names, only numbers, so
  * another one in front of them would make all of them news.
+ * @param renamed where definitions have been that have another name now
  */
-export const listFormerPlaces = (target: TargetConfigs, item: TreeItem, digest: Digest): Places => {
+export const listFormerPlaces = (
+  target: TargetConfigs,
+  item: TreeItem,
+  { digest, renamed }: { readonly digest: Digest; readonly renamed: Places },
+): Places => {
   if (digest.isEmpty) return listPlaces(item);
   const places = new Map<Id, string>();
   const move = (below: TreeItem, from: string, to: string): void => {
@@ -24,7 +29,7 @@ export const listFormerPlaces = (target: TargetConfigs, item: TreeItem, digest: 
     };
     const found = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
     for (const field of fields)
-      move(field, listPlaces(item).get(field.id) ?? '', found.get(field.id) ?? placeOf(field));
+      move(field, listPlaces(item).get(field.id) ?? '', renamed.get(field.id) ?? found.get(field.id) ?? placeOf(field));
     if (below.definitions) move(below.definitions, `${from}#`, `${to}#`);
   };
   move(item, '', '');

@@ -823,19 +823,40 @@ test('a view of a database shows the fields that its pipeline names now', async 
   expect(views?.[0]?.properties).toMatchObject([{ name: '_id' }, { name: 'total', ref: sum?.id }]);
 });
 
-test('a definition that has another name now, in its file or in the model, stays the only one', async () => {
-  const write = (...names: readonly string[]) =>
-    [
-      ...names.map((name) => `const ${name} = new Schema({ street: String, city: String }, { _id: false });`),
-      `model('Order', new Schema({ ship: ${names[0]}, bill: ${names.at(-1)} }));`,
-      `model('Person', new Schema({ home: ${names.at(-1)}, work: ${names[0]} }));`,
-    ].join('\n');
+test.each([
+  [
+    'a Mongoose file',
+    readMongoose,
+    'shop.js',
+    (...names: readonly string[]) =>
+      [
+        ...names.map((name) => `const ${name} = new Schema({ street: String, city: String }, { _id: false });`),
+        `model('Order', new Schema({ ship: ${names[0]}, bill: ${names.at(-1)} }));`,
+        `model('Person', new Schema({ home: ${names.at(-1)}, work: ${names[0]} }));`,
+      ].join('\n'),
+  ],
+  [
+    'a JSON Schema',
+    readJson,
+    'order.json',
+    (...names: readonly string[]) => {
+      const [ship, bill] = [names[0], names.at(-1)].map((name) => ({ $ref: `#/definitions/${name}` }));
+      const place = { type: 'object', properties: { street: {}, city: { type: 'string' }, near: ship } };
+      const definitions = Object.fromEntries(names.map((name) => [name, place]));
+      return JSON.stringify({ ...schema({ ship, bill }), definitions });
+    },
+  ],
+])('a definition that has another name now, in %s or in the model, stays the only one', async (...given) => {
+  const [, reader, path, write] = given;
+  const target = mongoDbTarget;
   const merge = async (model: Model, text: string) => {
-    const result = await readText(readMongoose, { text, target: mongoDbTarget, model });
-    return mergeFile(mongoDbTarget, model, { path: 'shop.js', format: 'mongoose', result });
+    const result = await readText(reader, { text, target, model, path });
+    return mergeFile(target, model, { path, format: reader === readJson ? 'json' : 'mongoose', result });
   };
-  const first = await merge(getEmptyModel(mongoDbTarget), write('address'));
-  const edited = mapFields(first, (field) => (field.name === 'city' ? { ...field, name: 'town' } : field));
+  const first = await merge(getEmptyModel(target), write('address'));
+  const edited = mapFields(first, (field) =>
+    field.name === 'city' ? { ...field, name: 'town', description: 'ours' } : field,
+  );
   const renamed = await merge(edited, write('place'));
   expect(omit(renamed, ['quorvelanMeta'])).toEqual(omit(edited, ['quorvelanMeta']));
   expect(await merge(renamed, write('place'))).toEqual(renamed);
@@ -845,6 +866,7 @@ test('a definition that has another name now, in its file or in the model, stays
   );
   expect(await merge(byPerson, write('address'))).toEqual(byPerson);
 
-  const { definitions } = await merge(first, write('address', 'place'));
-  expect(definitions?.properties?.map(({ name }) => name)).toEqual(['address', 'place']);
+  const { collections, definitions } = await merge(first, write('address', 'place'));
+  const all = [definitions, ...collections!.map((entity) => entity.definitions)].flatMap((block) => block?.properties);
+  expect(all.flatMap((each) => each?.name ?? [])).toEqual(['address', 'place']);
 });

@@ -316,16 +316,16 @@ const withinContainer = (model: Model, name: string): Model => {
  * folder.
  */
 const hasOtherNames = (model: Model, all: readonly ModelParts[], idMap: IdMap): boolean => {
-  const entities = indexById(model.collections);
-  const definitions = indexById(model.definitions?.properties);
-
-  return all.some(
-    (parts) =>
-      parts.altered?.length ||
-      [...(parts.collections ?? []), ...(parts.definitions ?? [])].some((read) => {
-        const id = idMap[read.id] ?? read.id;
-        const joined = entities.get(id) ?? definitions.get(id);
-        return !joined || getObjectName(joined, 'technical') !== getObjectName(read, 'technical');
-      }),
-  );
+  const listNamed = ({ collections = [], definitions = [] }: ModelParts): readonly TreeItem[] => [
+    ...collections,
+    ...collections.flatMap((entity) => entity.definitions?.properties ?? []),
+    ...definitions,
+  ];
+  const { collections, definitions } = model;
+  const joined = indexById(listNamed({ collections, definitions: definitions?.properties }));
+  const isOther = (read: TreeItem): boolean => {
+    const own = joined.get(idMap[read.id] ?? read.id);
+    return !own || getObjectName(own, 'technical') !== getObjectName(read, 'technical');
+  };
+  return all.some((parts) => parts.altered?.length || listNamed(parts).some(isOther));
 };

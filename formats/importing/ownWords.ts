@@ -91,10 +91,10 @@ export interface OwnWords {
     nameFields: () => TreeItem,
     known: Successors & { readonly file: Model },
   ) => readonly IdPath[] | undefined;
-  /** For such files: what the model itself would say of the fields, and what the file has lost of that. */
+  /** For such files: what the model itself would say of the fields, in its own places, and what the file has lost of that. */
   readonly listTold: (
     own: TreeItem,
-    nameFields: () => TreeItem,
+    read: TreeItem,
     known: Successors & Pick<PartnerSearch, 'digest' | 'places'>,
   ) => ToldWords | undefined;
   /** The same for a relationship, with the ids of the model. */
@@ -186,10 +186,10 @@ export const createOwnWords = (
       if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
       return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
     },
-    listTold: (own, nameFields, known) => {
+    listTold: (own, named, known) => {
       const item = toldItems.get(own.id);
       if (!item || !isOfSchemas) return undefined;
-      const files = { told: { item, file: toldModel }, read: { item: nameFields(), file: asModel(model, read) } };
+      const files = { told: { item, file: toldModel }, read: { item: named, file: asModel(model, read) } };
       const { toldOf, lostNames } = pairWithTold(files, { ...known, isSame: createSameCheck(known) });
       const takeOver = (field: Field, readField: Field): Field => {
         const same = toldOf.get(readField.id);

@@ -1,42 +1,74 @@
-import type { Definition, Field } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { type NotedSource, readNotes } from '../reading/objectNotes.ts';
+import { type Digest, readDigest } from '../../model/sourceDigest.ts';
+import { note, type NotedSource, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { getFieldKey } from './findPartners.ts';
+import type { Sides } from './keepValues.ts';
 import { listNames, withNamesOf } from './namesOfModel.ts';
-import { describeName, joinPlace } from './statements.ts';
+import { describeName, joinPlace, type Places } from './statements.ts';
 
-/**
- * The definitions of a file with the names that the model has for them, where their source has called them otherwise
- * before. Without that, some fields would refer to the old one with all that people have written there, and others to a
- * second one.
- */
+// A source may give its definitions other names. Without the old ones, some fields would refer to the old definition with
+// all that people have written there, and others to a second one.
+
+/** The definitions of a file with the names that the model has for them. */
 export const nameRenamedDefinitions = (
   model: Model,
   existing: readonly Field[],
   { read, ...source }: NotedSource & { readonly read: readonly Definition[] },
 ): readonly Definition[] => {
-  const names = new Set(existing.flatMap(listNames));
-  const isNew = (type: Definition): boolean => !listNames(type).some((name) => names.has(name));
-  if (!read.some(isNew)) return read;
+  const noted = existing.map((own): Noted => {
+    const said = readNotes(model, own.id, source).own;
+    return { own, said, place: '', isCalled: (type) => said.hasSaid(describeName(type)) };
+  });
+  const renamed = findRenamed(noted, read);
+  return read.map((type) => {
+    const former = renamed.get(type);
+    return former ? withNamesOf(former.own, type) : type;
+  });
+};
 
+/** Where the source has had the definitions of an object that it calls otherwise now, by their ids. */
+export const listRenamedPlaces = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, digest: Digest): Places => {
+  const placeIn = (type: Field): string => `#/${getFieldKey(type, 'technical').toLowerCase()}`;
+  // People may share them with other objects.
+  const shared = model.definitions?.properties?.filter(({ id }) => digest.has(placeOf(`id ${id}`))) ?? [];
+  const noted = [...(own.definitions?.properties ?? []), ...shared].map((each): Noted => {
+    const isCalled = (type: Field): boolean => digest.hasSaid(note(`id ${each.id}`, placeIn(type)));
+    return { own: each, said: isCalled(each) ? digest : readDigest(), place: placeIn(each), isCalled };
+  });
+  return new Map([...findRenamed(noted, read.definitions?.properties ?? [])].map(([{ id }, { place }]) => [id, place]));
+};
+
+/** What the source has said of a definition of the model before. */
+interface Noted {
+  readonly own: Field;
+  readonly said: Digest;
+  readonly place: string;
+  /** Whether the source has called it like this one. */
+  readonly isCalled: (type: Field) => boolean;
+}
+
+const findRenamed = (existing: readonly Noted[], read: readonly Field[]): ReadonlyMap<Field, Noted> => {
+  const names = new Set(existing.flatMap(({ own }) => listNames(own)));
   const namesNow = new Set(read.flatMap(listNames));
-  const noted = existing.map((own) => ({ own, said: readNotes(model, own.id, source).own }));
-  const added = read.filter((type) => isNew(type) && !noted.some(({ said }) => said.hasSaid(describeName(type))));
-  const lost = noted.filter(
-    ({ own, said }) =>
-      !said.isEmpty &&
-      !listNames(own).some((name) => namesNow.has(name)) &&
-      !read.some((type) => said.hasSaid(describeName(type))),
+  const isNew = (type: Field): boolean =>
+    !listNames(type).some((name) => names.has(name)) && !existing.some(({ isCalled }) => isCalled(type));
+  const added = read.filter(isNew);
+  const lost = existing.filter(
+    ({ own, said, isCalled }) =>
+      !said.isEmpty && !listNames(own).some((name) => namesNow.has(name)) && !read.some(isCalled),
   );
-  const isSame = (type: Definition, { own, said }: (typeof lost)[number]): boolean => {
+  const isSame = (type: Field, { own, said, place }: Noted): boolean => {
     const fields = type.properties ?? [];
-    const places = fields.map((field) => `/${getFieldKey(field, 'technical').toLowerCase()}`);
-    const known = places.filter((place) => said.has(joinPlace(place, 'type'))).length;
+    const places = fields.map((field) => `${place}/${getFieldKey(field, 'technical').toLowerCase()}`);
+    const known = places.filter((each) => said.has(joinPlace(each, 'type'))).length;
     return known > 1 && known * 2 > Math.max(fields.length, own.properties?.length ?? 0);
   };
-  return read.map((type) => {
-    const [former, ...others] = added.includes(type) ? lost.filter((each) => isSame(type, each)) : [];
-    const isOnly = former && others.length === 0 && added.filter((each) => isSame(each, former)).length === 1;
-    return isOnly ? withNamesOf(former.own, type) : type;
-  });
+  return new Map(
+    added.flatMap((type) => {
+      const [former, ...others] = lost.filter((each) => isSame(type, each));
+      const isOnly = former && others.length === 0 && added.filter((each) => isSame(each, former)).length === 1;
+      return isOnly ? [[type, former] as const] : [];
+    }),
+  );
 };

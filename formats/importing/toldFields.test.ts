@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit } from '../../model/objects.ts';
@@ -116,29 +117,40 @@ test('the item of a list gets neither the name nor the ids of the schema that it
   expect([outlineParts({ collections }), ofItems]).toEqual([expected, []]);
 });
 
-test('a field that people have renamed in a definition isn’t there twice after a module was read twice', async () => {
+const renameInDefinition = (each: Field): Field =>
+  each.name === 'node' ? { ...each, properties: [] } : each.name === 'zip' ? { ...each, name: 'code' } : each;
+const putIntoDocument = (each: Field): Field =>
+  each.name === 'maybe' ? field('maybe', 'document', { id: 'new', properties: [{ ...each, name: 'inner' }] }) : each;
+
+test.each([
+  ['renamed in a definition', renameInDefinition, ['#party document { code string }', '#node document { by #party }']],
+  [
+    'put into a document',
+    putIntoDocument,
+    [
+      'order { buyer #party, maybe document { inner document|null { properties multipleDocument, anyOf { #party, null } } }, tree #node }',
+      '#party document { zip string }',
+      '#node document { by #party }',
+    ],
+  ],
+])('a field that people have %s stays as it is after a module was read twice', async (_, edit, expected) => {
   const party = { $ref: '#/definitions/party' };
   const known = await mergeOrder(target, getEmptyModel(target), {
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { buyer: party, tree: { $ref: '#/definitions/node' } },
+    properties: { buyer: party, maybe: { anyOf: [party, { type: 'null' }] }, tree: { $ref: '#/definitions/node' } },
     definitions: {
       party: { type: 'object', properties: { zip: { type: 'string' } } },
       node: { properties: { by: party } },
     },
   });
   const text = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
-  const edited = mapFields(known, (each) => {
-    if (each.name === 'node') return { ...each, properties: [] };
-    return each.name === 'zip' ? { ...each, name: 'code' } : each;
-  });
   const read = async (into: Model) => {
     const result = await readText(readMongoose, { text, target, model: into, path: 'order.js' });
     return mergeFile(target, into, { path: 'order.js', format: 'mongoose', result });
   };
-  const { collections } = await read(await read(edited));
-  expect(outlineParts({ definitions: collections![0]!.definitions!.properties! })[0]).toBe(
-    '#party document { code string }',
-  );
+  const { collections } = await read(await read(mapFields(known, edit)));
+  const definitions = collections![0]!.definitions!.properties!;
+  expect(outlineParts({ collections: collections!, definitions })).toEqual(expect.arrayContaining([...expected]));
 });
 
 test('a field that leaves a shared schema changes alone, and a new one shares what the model has for that', async () => {
