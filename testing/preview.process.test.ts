@@ -6,6 +6,7 @@ import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.
 import { emptyLayout } from '../model/layout.ts';
 import { modelOfSchema } from './exampleSchemas.ts';
 import { openWindowOn } from './openWindowOn.ts';
+import { markWord } from './schemaText.ts';
 
 test('a person sees fake data, edits the schema, and is told where a text is wrong', { timeout: 120_000 }, async () => {
   const describe = (title: string, fakerFunction: string) =>
@@ -16,11 +17,7 @@ test('a person sees fake data, edits the schema, and is told where a text is wro
   const { click, type, getDocument } = person;
   const read = (text: string) => driver.waitForSelector(`.preview ::-p-text(${text})`);
   const typeOver = async (word: string, text: string) => {
-    let box = await (await read(word))!.boundingBox();
-    // The text may just have been written anew.
-    while (!box) box = await (await read(word))!.boundingBox();
-    const { x, y, width, height } = box;
-    await driver.mouse.click(x + width / 2, y + height / 2, { count: 2 });
+    await markWord(driver, word);
     await type(text);
   };
 

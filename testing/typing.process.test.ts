@@ -1,6 +1,6 @@
 import { cpSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ElementHandle, Page } from 'puppeteer-core';
+import type { ElementHandle } from 'puppeteer-core';
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
@@ -10,6 +10,7 @@ import { entity, field, modelOf, referTo } from './documentModels.ts';
 import { examplePluginFolder, exampleTarget } from './examplePlugin.ts';
 import { shopLayout, shopModel } from './exampleShop.ts';
 import { openWindowOn } from './openWindowOn.ts';
+import { type AceElement, findWord, markWord } from './schemaText.ts';
 
 beforeAll(() => {
   const home = join(process.env['TMPDIR'] ?? '', 'home');
@@ -41,20 +42,6 @@ const sitDown = async (model: Model = shopModel, target: TargetConfigs = mongoDb
       for (const entry of entries) await person.click(entry);
     },
   };
-};
-
-interface AceElement extends Element {
-  readonly env: { readonly editor: { readonly getValue: () => string } };
-}
-
-const sizeOf = async (element: ElementHandle) => (await element.boundingBox()) ?? undefined;
-
-/** Double-clicks a word of the schema. Its text may just have been written anew. */
-const markWord = async (page: Page, word: string) => {
-  const find = () => page.waitForSelector(`.preview-half:first-of-type .ace_line ::-p-text(${word})`);
-  let place = await sizeOf((await find())!);
-  while (!place) place = await sizeOf((await find())!);
-  await page.mouse.click(place.x + place.width / 2, place.y + place.height / 2, { count: 2 });
 };
 
 test('a key that follows at once finds what was typed', { timeout: 120_000 }, async () => {
@@ -134,6 +121,38 @@ test('with nothing left to undo in the text of a schema, undo means the model', 
   await press('Control+z');
   await expect.poll(readNames).toBe('sales road road');
 });
+
+test(
+  'what is typed into a schema goes where it was clicked, and changes nothing else',
+  { timeout: 120_000 },
+  async () => {
+    const { page, type, click, selectRow, openPreview, getDocument } = await sitDown();
+    await openPreview('customers');
+    const choice = (await page.waitForSelector('select[aria-label=Compliance]'))!;
+    await choice.select('standard');
+    await findWord(page, 'street');
+    // A key comes before the other form of the schema is there. The first one has no keys.
+    await choice.evaluate(async (select) => {
+      select.value = 'full';
+      select.dispatchEvent(new Event('change', { bubbles: true }));
+      for (let turn = 0; turn < 100; turn++) await undefined;
+      const shown = document.querySelector<AceElement>('.preview .ace_editor')!;
+      shown.env.editor.execCommand('insertstring', ' ');
+    });
+
+    await selectRow('city');
+    await click('Name');
+    await type('Hall');
+    // The model gets the name with the click, and the text is written anew.
+    const { x, y } = await findWord(page, 'street');
+    await page.mouse.click(x, y);
+    await type('X');
+    const getFields = async () => (await getDocument()).model.collections![0]!.properties!;
+    await expect
+      .poll(getFields)
+      .toMatchObject([{ primaryKey: true }, { properties: [{ name: 'strXeet' }, { name: 'cityHall' }] }]);
+  },
+);
 
 test('the menu undoes what the key does', { timeout: 120_000 }, async () => {
   const { page, press, type, click, choose, selectRow, getDocument } = await sitDown();
@@ -355,7 +374,7 @@ test(
 
     // What is typed into the search stays there, though the window was busy when the text was clicked.
     const text = await readCode('.preview');
-    const { x, y } = (await sizeOf((await page.$('.preview .ace_content'))!))!;
+    const { x, y } = (await (await page.$('.preview .ace_content'))!.boundingBox())!;
     await selectRow('films');
     await page.evaluate(() => {
       setTimeout(() => {

@@ -98,25 +98,32 @@ const Choices = ({ preview }: PreviewProps) => {
 };
 
 const SchemaHalf = ({ preview }: PreviewProps) => {
-  const { id, target, mode } = preview;
   const dispatch = useWindowDispatch();
-  const edit = useWindowState(({ jsonPreview }) => jsonPreview.schemaEdits[id]);
-  const { result: written = '' } = useLatest(
-    useCallback(async () => writeText(getSchema(preview), preview), [preview]),
+  const { result } = useLatest(
+    useCallback(async () => ({ preview, text: await writeText(getSchema(preview), preview) }), [preview]),
   );
+  // The text lags behind what is chosen, and an edit of it is one of what it was written from.
+  const written = result?.preview ?? preview;
+  const { id, target, mode, model } = written;
+  const edit = useWindowState(({ jsonPreview }) => jsonPreview.schemaEdits[id]);
   const stay = useRef<Stay>({});
-  const reason = findReadOnlyReason(preview);
+  const reason = findReadOnlyReason(written);
   const note = findText(target, reason ?? 'PREVIEW___EDITS_APPLY');
 
   return (
     <TextHalf
-      name={getNameById(preview.model, id) ?? preview.model.modelName}
+      name={getNameById(model, id) ?? model.modelName}
       id={`preview schema ${id} ${mode}`}
       label={getTargetText(target, mode === 'yaml' ? 'CENTRAL_PANE___YAML_SCHEMA' : 'CENTRAL_PANE___JSON_SCHEMA')}
       mode={mode}
-      text={edit?.text ?? written}
+      text={edit?.text ?? result?.text ?? ''}
       messages={edit?.messages}
-      onEdit={reason ? undefined : (text) => trackArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))}
+      onBegin={() => (stay.current.written ??= written)}
+      onEdit={
+        reason || !result
+          ? undefined
+          : (text) => trackArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))
+      }
       onLeave={() => (stay.current = {})}
       isOfModel={edit?.text === undefined}
     >

@@ -10,7 +10,7 @@ import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { inLastStep, type Thunk } from '../store/store.ts';
 import { previewSchemaEdited } from './jsonPreview.ts';
-import { findReadOnlyReason, getPreview } from './preview.ts';
+import { findReadOnlyReason, getPreview, type Preview } from './preview.ts';
 import { joinWithPresent, type TypedOn } from './typedOn.ts';
 import { type Edit, readTypedSchema } from './typedSchema.ts';
 
@@ -19,6 +19,8 @@ import { type Edit, readTypedSchema } from './typedSchema.ts';
  * cut, and pasted a moment later, still has its relationships. One undo takes the whole stay back.
  */
 export interface Stay {
+  /** What the text was written from that the person began to type in. By now, there may be a newer one. */
+  written?: Preview;
   typedOn?: TypedOn | undefined;
   last?: LastText | undefined;
   /** Counts its texts: one that was overtaken while it was read is dropped. */
@@ -47,8 +49,8 @@ interface TypedText {
 /** Makes the entity what the text says. A wrong text changes nothing, and is kept with what is wrong about it. */
 export const onSchemaChanged = ({ id, text, stay = {} }: TypedText): Thunk<Promise<void>> =>
   async function onSchemaChangedAction(dispatch, getState) {
-    const shown = getPreview(getState(), id);
-    if (findReadOnlyReason(shown)) return;
+    if (findReadOnlyReason(getPreview(getState(), id))) return;
+    const shown = (stay.written ??= getPreview(getState(), id));
 
     const turn = (stay.turns = (stay.turns ?? 0) + 1);
     const isOvertaken = (): boolean => stay.turns !== turn || getState().mainModel.id !== shown.model.id;
@@ -80,7 +82,7 @@ export const onSchemaChanged = ({ id, text, stay = {} }: TypedText): Thunk<Promi
       // undone. Redo goes on to what was there before the person began to undo.
       dispatch(inLastStep(restore(stay.last.newest)));
       dispatch(undo);
-      Object.assign(stay, { typedOn: undefined, last: undefined });
+      Object.assign(stay, { written: undefined, typedOn: undefined, last: undefined });
       return;
     }
 

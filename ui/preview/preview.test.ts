@@ -283,6 +283,23 @@ test.each(['json', 'yaml'] as const)(
   },
 );
 
+test('a text is an edit of what it was written from, whatever is chosen and changed before it is read', async () => {
+  const { preview, shown, type, dispatch, getFields } = await open({ schemaType: 'full' });
+  const [key] = getFields();
+  dispatch(changeFieldBusinessName({ path: ['customers', 'address', 'city'], value: 'town' }));
+  await dispatch(switchJsonSchema({ schemaType: 'extended', mode: 'yaml' }));
+  await type(shown.replace('street', 'road'), { written: preview });
+  expect(getFields()).toMatchObject([
+    key,
+    {
+      properties: [
+        { id: 'street', name: 'road' },
+        { id: 'city', name: 'town' },
+      ],
+    },
+  ]);
+});
+
 test('a text that is only mended leaves the model as it has become, with notes that no comparison speaks of', async () => {
   const { shown, type, dispatch, getState } = await open({ schemaType: 'full' });
   await type(`${shown}\n  , [`);

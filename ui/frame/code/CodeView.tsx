@@ -1,7 +1,8 @@
 import type { Ace } from 'ace-builds';
 import { ace } from './ace.tsx';
-import { useEffect, useImperativeHandle, useRef, type Ref } from 'react';
+import { useEffect, useImperativeHandle, useLayoutEffect, useRef, type Ref } from 'react';
 import './code.css';
+import { rewriteText } from './rewriteText.tsx';
 import { sqlMode } from './sqlMode.tsx';
 import { useTyping } from './useTyping.tsx';
 
@@ -14,6 +15,8 @@ export interface CodeViewProps {
   readonly label: string;
   /** Makes it an editor. While a person types, their text stays, whatever `text` becomes. */
   readonly onEdit?: ((text: string) => void) | undefined;
+  /** The person begins to type, in the text that was given last. */
+  readonly onBegin?: () => void;
   /** The person has typed, and turned to something else. */
   readonly onLeave?: () => void;
   /** The model has what was typed, and takes it back once the person has left. */
@@ -37,11 +40,13 @@ const modes = new Map<string, string | Ace.SyntaxMode>([
 const scrollPositions = new Map<string, number>();
 
 /** Code of any length. It is large, so it is loaded when it is needed: `lazy(() => import('./CodeView.tsx'))`. */
-const CodeView = ({ id, text, mode, label, onEdit, onLeave, isOfModel, wrongLines, ref }: CodeViewProps) => {
+const CodeView = ({ id, text, mode, label, isOfModel, wrongLines, ref, ...listeners }: CodeViewProps) => {
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<Ace.Editor>(undefined);
 
-  useEffect(() => {
+  // It is created, and gets its text, before the window is drawn: a key between the two would meet another text than the
+  // one that its edit is taken for.
+  useLayoutEffect(() => {
     if (!place.current) return undefined;
     const created = ace.edit(place.current, {
       readOnly: true,
@@ -61,7 +66,7 @@ const CodeView = ({ id, text, mode, label, onEdit, onLeave, isOfModel, wrongLine
     return () => created.destroy();
   }, []);
 
-  const { isTyping, silently } = useTyping(editor, { onEdit, onLeave });
+  const { isTyping, isPressed, silently } = useTyping(editor, listeners);
   useImperativeHandle(ref, () => ({
     goTo: ({ line, column }) => {
       editor.current?.gotoLine(line, column - 1, false);
@@ -71,15 +76,21 @@ const CodeView = ({ id, text, mode, label, onEdit, onLeave, isOfModel, wrongLine
 
   useEffect(() => editor.current?.textInput.getElement().setAttribute('aria-label', label), [label]);
   useEffect(() => editor.current?.session.setMode(modes.get(mode) ?? 'ace/mode/text'), [mode]);
-  useEffect(() => {
-    const session = editor.current?.session;
+  // A press in a text that changes under it would mark all in between.
+  const isInUse = isTyping || isPressed;
+  useLayoutEffect(() => {
+    const shown = editor.current;
+    if (!shown) return undefined;
+    const { session } = shown;
     const remember = (top: number) => scrollPositions.set(id, top);
-    if (!isTyping && session?.getValue() !== text) silently(() => session?.setValue(text));
-    else if (!isTyping && isOfModel) session?.getUndoManager().reset();
-    if (!isTyping) session?.setScrollTop(scrollPositions.get(id) ?? -8);
-    session?.on('changeScrollTop', remember);
-    return () => session?.off('changeScrollTop', remember);
-  }, [id, text, isTyping, isOfModel, silently]);
+    if (!isInUse) {
+      if (session.getValue() !== text) silently(() => rewriteText(shown, text));
+      else if (isOfModel) session.getUndoManager().reset();
+      session.setScrollTop(scrollPositions.get(id) ?? -8);
+    }
+    session.on('changeScrollTop', remember);
+    return () => session.off('changeScrollTop', remember);
+  }, [id, text, isInUse, isOfModel, silently]);
   useEffect(() => {
     const session = editor.current?.session;
     for (const line of wrongLines ?? []) session?.addGutterDecoration(line - 1, 'wrong-line');

@@ -1,26 +1,33 @@
 import type { Ace } from 'ace-builds';
-import { useCallback, useEffect, useEffectEvent, useRef, useState, type RefObject } from 'react';
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useRef, useState, type RefObject } from 'react';
 
 interface Listeners {
-  readonly onEdit: ((text: string) => void) | undefined;
-  readonly onLeave: (() => void) | undefined;
+  readonly onBegin?: (() => void) | undefined;
+  readonly onEdit?: ((text: string) => void) | undefined;
+  readonly onLeave?: (() => void) | undefined;
 }
 
 /** In milliseconds. Half a word is no edit yet. */
 const pause = 400;
 
 /** Tells of what a person types into an editor: after each pause, and at once when they leave it. */
-export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, onLeave }: Listeners) => {
+export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onBegin, onEdit, onLeave }: Listeners) => {
   const [isTyping, setTyping] = useState(false);
+  const [isPressed, setPressed] = useState(false);
   const isSilent = useRef(false);
+  const begin = useEffectEvent(() => {
+    if (!isTyping) onBegin?.();
+    setTyping(true);
+  });
   const report = useEffectEvent((text: string) => onEdit?.(text));
   const reportLeaving = useEffectEvent(() => onLeave?.());
   const isEditable = onEdit !== undefined;
 
+  // Documents are often pasted as one line. Its end would be all that is in view.
+  useLayoutEffect(() => editor.current?.setOption('wrap', isEditable), [editor, isEditable]);
   useEffect(() => {
     const shown = editor.current;
-    // Documents are often pasted as one line. Its end would be all that is in view.
-    shown?.setOptions({ readOnly: !isEditable, highlightGutterLine: false, wrap: isEditable });
+    shown?.setOptions({ readOnly: !isEditable, highlightGutterLine: false });
     if (!shown || !isEditable) return undefined;
 
     let pending: { readonly text: string; readonly timer: number } | undefined;
@@ -31,7 +38,7 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
     };
     const change = () => {
       if (isSilent.current) return;
-      setTyping(true);
+      begin();
       window.clearTimeout(pending?.timer);
       pending = { text: shown.getValue(), timer: window.setTimeout(flush, pause) };
     };
@@ -71,9 +78,19 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
       shown.off('change', change);
       shown.off('blur', leave);
       window.clearTimeout(leaving);
-      flush();
+      passOn();
     };
   }, [editor, isEditable]);
+
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    editor.current?.container.addEventListener('pointerdown', () => setPressed(true), { signal });
+    for (const end of ['pointerup', 'pointercancel', 'blur']) {
+      window.addEventListener(end, () => setPressed(false), { signal });
+    }
+    return () => listening.abort();
+  }, [editor]);
 
   /** For changes of the text that are not the person's. */
   const silently = useCallback((change: () => void) => {
@@ -81,5 +98,5 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onEdit, o
     change();
     isSilent.current = false;
   }, []);
-  return { isTyping, silently };
+  return { isTyping, isPressed, silently };
 };
