@@ -30,7 +30,7 @@ import { isSampled, type Joining } from './joining.ts';
 import type { Edit, Sides } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames, withFieldNamesOf } from './namesOfModel.ts';
-import { asModel, openReferences } from './openReferences.ts';
+import { asModel, listUsed, openReferences } from './openReferences.ts';
 import { findPartnersInPlace } from './partnersInPlace.ts';
 import { placeFields } from './placeFields.ts';
 import { withMovedPaths } from './placeParts.ts';
@@ -175,10 +175,20 @@ export const decideObjects = async (
   const merged = [...ofShared.values()].map((decisions) =>
     decisions.reduce((first, { item }) => ({
       ...first,
-      item: joinItem(first.item, item, { target, category: 'field' }),
+      // What refers to the file's definition still has its id.
+      item: { ...joinItem(first.item, item, { target, category: 'field' }), id: first.item.id },
     })),
   );
-  return { decided: { ...decided, definitions: merged }, opened, followed };
+  const used = listUsed(asModel(model, parts));
+  const isKnown = ({ existing }: Decision<Field>): boolean => existing !== undefined;
+  const left = listUsed({
+    ...asModel(model, { definitions: merged.map(({ item }) => item) }),
+    collections: [...decided.entities, ...decided.views, ...merged.filter(isKnown)].map(({ item }) => item as Entity),
+  });
+  // The model may have the content of a new definition in place. One that nobody refers to in the file stays.
+  const isLeft = (decision: Decision<Field>): boolean =>
+    joining.isOfDatabase || isKnown(decision) || !used.has(decision.item.id) || left.has(decision.item.id);
+  return { decided: { ...decided, definitions: merged.filter(isLeft) }, opened, followed };
 };
 
 /**

@@ -76,8 +76,12 @@ export const openReferences = async (
   if (file === read) return { parts, formerPlaces };
   file = shareOwnDefinitions(file, { decisions, openedIds });
   const known = new Set(decisions.flatMap((decision) => listKnownDefinitions(model, decision, joining)));
-  const { collections: opened, relationships, definitions: left } = withoutUnusedDefinitions(read, file, known);
-  return { parts: { ...parts, collections: opened, relationships, definitions: left?.properties }, formerPlaces };
+  const opened = {
+    collections: withoutUnusedDefinitions(read, file, known),
+    relationships: file.relationships,
+    definitions: file.definitions?.properties,
+  };
+  return { parts: { ...parts, ...opened }, formerPlaces };
 };
 
 /** What was read, for functions that look for definitions in a model. */
@@ -168,35 +172,29 @@ const shareOwnDefinitions = (
   return withChanges(file, { collections: mapList(file.collections ?? [], link) });
 };
 
-/** The definitions of a file that the model has, too, whoever refers to them. */
+/** The definitions of a read entity that the model has, too, whoever refers to them. */
 const listKnownDefinitions = (
   model: Model,
   { item, existing }: Decision<TreeItem>,
   joining: Joining,
 ): readonly Id[] => {
   if (!existing) return [];
-  const ofObject = findPartners(
-    getShownContent(model, existing).definitions?.properties,
-    item.definitions?.properties,
-    joining,
-  );
-  return [item.id, ...ofObject.keys()];
+  const own = getShownContent(model, existing).definitions?.properties;
+  return [...findPartners(own, item.definitions?.properties, joining).keys()];
 };
 
-/** A definition that nobody has referred to before stays, too. */
-const withoutUnusedDefinitions = (before: Model, file: Model, known: ReadonlySet<Id>): Model => {
+/** The entities of the file. A definition of their own that nobody has referred to before stays, too. */
+const withoutUnusedDefinitions = (before: Model, file: Model, known: ReadonlySet<Id>): readonly Entity[] => {
   const used = listUsed(before);
   const left = listUsed(file);
   const isUnused = ({ id }: TreeItem): boolean => used.has(id) && !left.has(id) && !known.has(id);
-  const withoutUnused = <Item extends TreeItem>(block: Item): Item =>
-    withChanges<TreeItem>(block, block.properties && { properties: without(block.properties, isUnused) }) as Item;
-  return {
-    ...file,
-    ...(file.definitions && { definitions: withoutUnused(file.definitions) }),
-    collections: file.collections?.map((entity) =>
-      entity.definitions ? { ...entity, definitions: withoutUnused(entity.definitions) } : entity,
-    ),
-  };
+  const withoutUnused = ({ definitions, ...entity }: Entity): Entity => ({
+    ...entity,
+    ...(definitions && {
+      definitions: { ...definitions, properties: without(definitions.properties ?? [], isUnused) },
+    }),
+  });
+  return file.collections?.map(withoutUnused) ?? [];
 };
 
 /** The ids of the definitions that any object refers to, directly or through others. */

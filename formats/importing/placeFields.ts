@@ -63,7 +63,6 @@ export const placeFields = <Item extends TreeItem>(
     said: new Map(),
     openedIds: new Set(),
     moved: new Map(),
-    renamed: new Map(),
     sources: new Map(),
   };
   places.set(own.id, places.get(read.id) ?? '');
@@ -234,8 +233,7 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     // What a source tells of a field is meant for the document itself, if that has it. Documents may show any place.
     const [inWhole = []] = found;
     const groups = scope.keeping && inWhole.length > 0 ? [inWhole] : found;
-    const isRenamed = known !== undefined && scope.renamed.get(field.id) === known.item.id;
-    const named = isRenamed ? withNamesOf(known.item, field) : field;
+    const named = known && isRenamed(known.item, field) ? withNamesOf(known.item, field) : field;
     for (const group of groups) if (group.length > 0) placeField(scope, group, named);
   }
   if (
@@ -246,6 +244,10 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
   // Of several alternatives, nobody knows which one a document has meant.
   for (const [document, ...others] of all) if (document && others.length === 0) relax(scope, document, read);
 };
+
+/** Whether people have renamed a field that the source has in another shape now, such as the content of a definition. */
+const isRenamed = (own: TreeItem, read: Field): boolean =>
+  own.id !== read.id && !own.isPatternField && Boolean(read.name) && getName(own) !== getName(read);
 
 const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const holder = findHolder(scope, place, read);
@@ -266,11 +268,10 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    const isRenamed = (each: Field): boolean =>
+    const isFormer = (each: Field): boolean =>
       !taken.has(each.id) && findFormerPlace(scope, holder, { own: each, read: field }) !== undefined;
-    const own = pattern ?? properties.find(isRenamed);
+    const own = pattern ?? properties.find(isFormer);
     if (own) partners.set(id, own);
-    if (own && !pattern) scope.renamed.set(id, own.id);
   }
   return { place: holder, partners };
 };

@@ -38,8 +38,6 @@ export interface Scope {
   readonly openedIds: Set<string>;
   /** How the model refers to its definitions for those of the file, by their ids there. */
   readonly moved: Map<Id, Partial<Field>>;
-  /** The model's fields for those that people have renamed, and the source has in another shape now. */
-  readonly renamed: Map<Id, Id>;
   /** Where the data of the object's own fields come from, too. */
   readonly sources: Map<Id, Field['sources']>;
 }

@@ -21,7 +21,7 @@ import { isOwnOfObject } from './openReferences.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import { change, follow, look, type Opened, type Place, type Scope } from './places.ts';
-import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
+import { describeType, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
 
 // A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
 
@@ -85,7 +85,9 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
 /** A field with the content of its definition, which stays for others. */
 const putInPlace = ({ places }: Scope, reference: Field, definition: Field): Field => {
   const { item, idMap } = renewIds(definition);
-  for (const [id, copyId] of Object.entries(idMap)) places.set(copyId, places.get(id) ?? '');
+  const above = places.get(reference.id) ?? '';
+  for (const [id, copyId] of Object.entries(idMap))
+    places.set(copyId, places.get(id) ?? above + (listPlaces(item).get(copyId) ?? ''));
   return { ...omit(item, nameKeys), ...pick(reference, keysOfPlace) } as Field;
 };
 

@@ -120,37 +120,100 @@ test('the item of a list gets neither the name nor the ids of the schema that it
 const renameInDefinition = (each: Field): Field =>
   each.name === 'node' ? { ...each, properties: [] } : each.name === 'zip' ? { ...each, name: 'code' } : each;
 const putIntoDocument = (each: Field): Field =>
-  each.name === 'maybe' ? field('maybe', 'document', { id: 'new', properties: [{ ...each, name: 'inner' }] }) : each;
+  each.name === 'maybe' || each.name === 'lines'
+    ? field(each.name, 'document', { id: `new ${each.name}`, properties: [{ ...each, name: 'inner' }] })
+    : each;
+const giveType = (each: Field): Field => (each.name === 'zip' ? { ...each, type: 'boolean' } : each);
+const removeBelow = (each: Field): Field => (each.name === 'home' ? { ...each, properties: [] } : each);
+
+const party = 's({ name: String, home: s({ zip: { type: String, required: true } }) })';
+const shared = `const party = ${party}; const top = { buyer: s({ inner: party }), maybe: party, tree: s({ by: party }) };`;
+const apart = `const own = ${party.replace('String', 'Buffer')};
+  const top = { buyer: own, maybe: own, tree: s({ next: s({ next: {}, by: own }), by: ${party.replace('String', 'Buffer')} }) };`;
 
 test.each([
-  ['renamed in a definition', renameInDefinition, ['#party document { code string }', '#node document { by #party }']],
   [
-    'put into a document',
+    'has other names in a definition',
+    renameInDefinition,
+    undefined,
+    ['#party document { name string, home document { code string } }', '#node document { next document, by #party }'],
+  ],
+  [
+    'has fields in documents of their own',
     putIntoDocument,
+    undefined,
     [
-      'order { buyer #party, maybe document { inner document|null { properties multipleDocument, anyOf { #party, null } } }, tree #node }',
-      '#party document { zip string }',
-      '#node document { by #party }',
+      'order { buyer #party, maybe document { inner document|null { properties multipleDocument, anyOf { #party, null } } }, lines document { inner array { document { sku string } } }, tree #node }',
+      '#party document { name string, home document { zip string } }',
+      '#node document { next #node, by #party }',
     ],
   ],
-])('a field that people have %s stays as it is after a module was read twice', async (_, edit, expected) => {
-  const party = { $ref: '#/definitions/party' };
+  [
+    'has another type in a definition',
+    giveType,
+    shared,
+    [
+      '#party document { name string, home document { zip! boolean }, inner #maybe }',
+      '#node document { next #node, by #party }',
+      '#maybe document { name string, home #home }',
+      '#home document { zip! string }',
+    ],
+  ],
+  [
+    'lacks fields of a definition',
+    removeBelow,
+    shared,
+    [
+      '#party document { name string, home document { zip string }, inner #maybe }',
+      '#node document { next #node, by #party }',
+      '#maybe document { name string, home #home }',
+      '#home document { zip! string }',
+    ],
+  ],
+  [
+    'shares what the module has twice',
+    (each: Field) => each,
+    apart,
+    [
+      '#party document { name binary, home document { zip! string } }',
+      '#node document { next #node, by #buyer }',
+      '#buyer document { name binary, home #home }',
+      '#home document { zip! string }',
+    ],
+  ],
+])('a module that is read twice tells a model nothing new that %s', async (_, edit, script, expected) => {
+  const [person, node, text] = [
+    ...['party', 'node'].map((name) => ({ $ref: `#/definitions/${name}` })),
+    { type: 'string' },
+  ];
+  const documentOf = (properties: object) => ({ type: 'object', properties });
   const known = await mergeOrder(target, getEmptyModel(target), {
+    ...documentOf({
+      buyer: person,
+      maybe: { anyOf: [person, { type: 'null' }] },
+      lines: { type: 'array', items: documentOf({ sku: text }) },
+      tree: node,
+    }),
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { buyer: party, maybe: { anyOf: [party, { type: 'null' }] }, tree: { $ref: '#/definitions/node' } },
     definitions: {
-      party: { type: 'object', properties: { zip: { type: 'string' } } },
-      node: { properties: { by: party } },
+      party: documentOf({ name: text, home: documentOf({ zip: text }) }),
+      node: documentOf({ next: node, by: person }),
     },
   });
-  const text = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const module = script
+    ? `const { Schema, model } = require('mongoose'); const s = (fields) => new Schema(fields, { _id: false });
+      ${script} model('order', s(top), 'order');`
+    : await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
   const read = async (into: Model) => {
-    const result = await readText(readMongoose, { text, target, model: into, path: 'order.js' });
+    const result = await readText(readMongoose, { text: module, target, model: into, path: 'order.js' });
     return mergeFile(target, into, { path: 'order.js', format: 'mongoose', result });
   };
-  const { collections } = await read(await read(mapFields(known, edit)));
-  const definitions = collections![0]!.definitions!.properties!;
-  expect(outlineParts({ collections: collections!, definitions })).toEqual(expect.arrayContaining([...expected]));
+  const first = await read(mapFields(known, edit));
+  const { collections, definitions } = first;
+  const all = [...collections![0]!.definitions!.properties!, ...definitions!.properties!];
+  expect(outlineParts({ collections: collections!, definitions: all }).slice(-expected.length)).toEqual(expected);
+  const again = await read(first);
+  expect([again.collections, again.definitions]).toEqual([collections, definitions]);
 });
 
 test('a field that leaves a shared schema changes alone, and a new one shares what the model has for that', async () => {
