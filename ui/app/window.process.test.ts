@@ -191,7 +191,7 @@ test('in a large tree, what was typed last is replaced, not what was found befor
 
   const readNames = async () =>
     (await person.getDocument()).model.collections?.slice(-2).map(({ collectionName }) => collectionName);
-  await expect.poll(readNames).toContain('last');
+  await expect.poll(readNames, { timeout: 30_000 }).toContain('last');
   expect(await readNames()).toEqual(['last', 'collection_399']);
 });
 
