@@ -32,7 +32,7 @@ const holdsDbRef = ({ values, children = [] }: FieldDraft): boolean =>
   values?.['dbRef'] === true || children.some(holdsDbRef);
 
 const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
-  const { kind, isMixed, sample, length, format, fields = new Map<string, Shape>(), items, count } = variant;
+  const { kind, isMixed, sample, values, length, format, fields = new Map<string, Shape>(), items, count } = variant;
   warnOfOverflow(variant, drafting);
   if (kind === 'array') return { kind, children: items && draftItems(draftVariants(items, drafting), drafting) };
   if (kind === 'document') {
@@ -43,7 +43,8 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
   // In BSON, a text that looks like a date is still a text, and a double can't be a whole number.
   const isBson = checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
   if (format && !isBson) return { kind: format.kind, notation: format.format, values: { sample } };
-  return { kind: isMixed && isBson ? 'number' : kind, values: { sample, ...(length && { length }) } };
+  const found = values && { valuesFound: [...values] };
+  return { kind: isMixed && isBson ? 'number' : kind, values: { sample, ...(length && { length }) }, ...found };
 };
 
 /** Entries of several types come in any order, but a list of items would fix which comes first. */

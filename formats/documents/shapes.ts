@@ -21,6 +21,8 @@ export interface Variant {
   /** For numbers: whether several kinds of them were seen. */
   isMixed?: boolean;
   sample?: unknown;
+  /** The first few different texts or numbers: a model may allow only some. */
+  values?: Set<unknown>;
   /** For binaries: the bytes of the longest. */
   length?: number;
   /** For texts, as long as all of them were dates or times of one kind. */
@@ -77,10 +79,11 @@ export const createInference = (isPlainJson = false): Inference => {
 
 /** Adds everything to a shape that another one has seen. The other one doesn't change. */
 export const mergeShape = (into: Shape, other: Shape): Shape => {
-  for (const { kind, count, isMixed, sample, length, format, fields, items } of other.variants.values()) {
+  for (const { kind, count, isMixed, sample, values, length, format, fields, items } of other.variants.values()) {
     const variant = countVariant(into, kind, count);
     if (isMixed) variant.isMixed = true;
     variant.sample ??= sample;
+    for (const value of values ?? []) addValue(variant, value);
     if (length !== undefined) variant.length = Math.max(variant.length ?? 0, length);
     variant.format = variant.count === count || variant.format?.kind === format?.kind ? format : undefined;
     if (items) mergeShape((variant.items ??= createShape()), items);
@@ -119,7 +122,17 @@ const countVariant = (shape: Shape, kind: ValueKind, count: number): Variant => 
 
 const longestSample = 1000;
 
+const mostValues = 50;
+const longestValue = 100;
+
+const addValue = (variant: Variant, value: unknown): void => {
+  variant.values ??= new Set();
+  if (variant.values.size < mostValues) variant.values.add(value);
+};
+
 const addSample = (variant: Variant, sample: unknown): void => {
+  const isPlain = typeof sample === 'number' || (variant.kind === 'string' && typeof sample === 'string');
+  if (isPlain && String(sample).length <= longestValue) addValue(variant, sample);
   if (typeof sample === 'number') {
     if (Number.isFinite(sample)) variant.sample = chooseNumber(variant.sample, sample);
     return;

@@ -3,7 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field } from '../../model/field.ts';
-import { getNewGuid, type IdPath } from '../../model/ids.ts';
+import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
 import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
@@ -30,6 +30,8 @@ export interface Building {
   readonly keepsNesting: boolean;
   readonly warn: (warning: ReadWarning) => void;
   readonly reduceChoice: (name: string) => void;
+  /** The values that documents have, by the ids of the fields. */
+  readonly valuesFound: Record<Id, readonly unknown[]>;
   /** The names that lead to the fields, for warnings. */
   readonly path: readonly string[];
   readonly isInJson?: boolean;
@@ -97,6 +99,7 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const given = draft.isAlwaysThere ? withNote(filled, 'isAlwaysThere', true) : filled;
   const noted = draft.isTypeUntold ? withNote(given, 'untoldType', typeOf(given)) : given;
   const field = draft.isGuess || !isTypeKnown ? { ...noted, _fallbackType: draft.isGuess ? 'guess' : true } : noted;
+  if (draft.valuesFound) building.valuesFound[field.id] = draft.valuesFound;
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { isBlank } from '../../model/objects.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { mapList } from '../../model/lists.ts';
@@ -34,6 +35,7 @@ export const buildParts = (
     keepsNesting: isNormalizing(options),
     warn: (warning) => warnings.push(warning),
     reduceChoice: (name) => reducedChoices.add(name),
+    valuesFound: {},
     path: [],
   };
 
@@ -75,6 +77,7 @@ export const buildParts = (
     parts: finishParts(request, { collections, definitions, relationships }),
     warnings,
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
+    ...(!isBlank(building.valuesFound) && { valuesFound: building.valuesFound }),
   };
 };
 

@@ -46,6 +46,8 @@ export interface FieldDraft {
   readonly isGuess?: boolean;
   /** Whether the program of the source gives the list or the document to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
+  /** Some of the values that documents have here. */
+  readonly valuesFound?: readonly unknown[];
   /** How a date or a time is written: "YYYY-MM-DD hh:mm:ss.nnn". */
   readonly notation?: string;
   /** Keywords as in draft 4 of JSON Schema, but `required` is on the field. Those that the type lacks are dropped. */

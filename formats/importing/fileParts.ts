@@ -45,6 +45,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
     containerName: group ?? (hasOthers && ownName ? sharedName : ownName),
     isOfDocuments: content === 'document',
+    valuesFound: result.valuesFound,
     describedIds: result.describedIds,
     extendedIds: result.extendedIds,
     isOfDatabase,

@@ -9,7 +9,9 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
+import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
@@ -869,4 +871,64 @@ test.each([
   const { collections, definitions } = await merge(first, write('address', 'place'));
   const all = [definitions, ...collections!.map((entity) => entity.definitions)].flatMap((block) => block?.properties);
   expect(all.flatMap((each) => each?.name ?? [])).toEqual(['address', 'place']);
+});
+
+test.each([
+  [
+    'schema of an entity',
+    jsonTarget,
+    readJson,
+    'order.json',
+    (isNew: boolean) => {
+      const party = { type: 'object', properties: { name: {}, ...(!isNew && { zip: {} }) } };
+      const definitions = { party, ...(!isNew && { address }) };
+      return JSON.stringify({ ...schema({ home: address, by: { $ref: '#/definitions/party' } }), definitions });
+    },
+    ['order.party.zip', 'order.address'],
+  ],
+  [
+    'script with types',
+    exampleTarget,
+    readDdl,
+    'order.sql',
+    (isNew: boolean) =>
+      `CREATE TYPE party AS (name text${isNew ? '' : ', zip text'}); CREATE TABLE a (home int, b party);`,
+    ['party.zip'],
+  ],
+])('what the definitions of a %s have lost is named, and nothing that people have made one', async (...given) => {
+  const [, target, reader, file, write, lost] = given;
+  const read = async (model: Model, text: string) => {
+    const result = await readText(reader, { text, target, model, path: file });
+    const files = [getFileParts(target, model, { path: file, format: reader === readJson ? 'json' : 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(target), write(false));
+  const [entity] = model.collections!;
+  const [home, ...others] = entity!.properties!;
+  const block = { ...entity!.definitions!, properties: [...entity!.definitions!.properties!, home!] };
+  const path = { ref: home!.id, refIdPath: [entity!.id, block.id, home!.id], $ref: '#/definitions/home' };
+  const reference: Field = { id: 'new', name: 'home', type: 'reference', refType: 'internal', ...path };
+  const edited = { ...entity!, properties: [reference, ...others], definitions: block };
+  const { keptNames } = await read({ ...model, collections: [edited] }, write(true));
+  expect(keptNames).toEqual(lost);
+});
+
+test('what people write in the place of a reference outlasts the next reading of its definition', async () => {
+  const order =
+    '<element name="sale"><complexType><sequence><element name="of" type="order"/></sequence></complexType>';
+  const text = xsd('money').replace('</schema>', `${order}</element></schema>`);
+  const read = async (model: Model) => {
+    const result = await readText(readXsd, { text, target: jsonTarget, model, path: 'a.xsd' });
+    return mergeFile(jsonTarget, model, { path: 'a.xsd', format: 'xsd', result });
+  };
+  const first = await read(getEmptyModel(jsonTarget));
+  const [sale] = first.collections!;
+  const content = convertReferenceToAttribute(jsonTarget, sale!.properties![0]!, first);
+  const inPlace = { ...sale!, properties: [renewIds(content, { id: 'of' }).item] };
+  const known = await read({ ...first, collections: [inPlace] });
+  const write = (each: Field): Field => ({ id: each.id, name: 'total', type: 'string', description: 'ours' });
+  const [{ properties: [of] = [], ...entity }] = known.collections as [Entity];
+  const edited = { ...entity, properties: [{ ...of!, properties: of!.properties!.map(write) }] };
+  const { collections } = await read({ ...known, collections: [edited] });
+  expect(collections).toEqual([edited]);
 });

@@ -29,8 +29,9 @@ import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsTo
 import { getShownContent, withOriginOf, restorePolyglotReferences } from './derivedEntities.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
+import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
+import { listPlaces } from './statements.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, joinContainer, joinItem } from './joinItems.ts';
 
@@ -144,9 +145,6 @@ interface Succession extends Required<Decision<TreeItem>> {
   readonly isSampled: boolean;
 }
 
-/** Of these, a person is told which fields their source has lost. */
-const hasFieldsOfSource: ReadonlySet<ItemCategory> = new Set(['collection', 'graphConnection']);
-
 /** The successor of an object of the model, and the fields that are lost with the old one. */
 export const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
   const { existing, arranged, category } = succession;
@@ -166,7 +164,8 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
         });
   // Other documents may still have the fields that a sample lacks.
   const isWhole = joining.isWhole && !succession.isSampled;
-  if (hasFieldsOfSource.has(category) && succession.strategy === 'merge' && isWhole) {
+  // A view has the columns of its query, whatever its source has.
+  if (category !== 'view' && succession.strategy === 'merge' && isWhole) {
     const isOfSource = createOriginCheck(model, existing, joining);
     const isLost = (field: TreeItem): boolean => !joining.untoldIds.has(field.id) && isOfSource(field);
     joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, isLost));
@@ -198,10 +197,16 @@ const nameGone = (before: TreeItem, lostIds: readonly Id[], digest: ObjectDigest
  * Creates a check whether a field has come from this source, or from any if this one is new: it may be an old one under
  * another name. In older models, nobody knows which fields people have added.
  */
-const createOriginCheck = (model: Model, { id }: TreeItem, joining: Joining): ((field: TreeItem) => boolean) => {
-  const digest = readNotes(model, id, joining);
+const createOriginCheck = (model: Model, item: TreeItem, joining: Joining): ((field: TreeItem) => boolean) => {
+  const digest = readNotes(model, item.id, joining);
   const known = digest.own.isEmpty ? digest : digest.own;
-  return (field) => digest.isEmpty || known.has(placeOf(`id ${field.id}`));
+  return (field) => {
+    // People make definitions of fields, which their source still has.
+    const place = indexById(item.definitions?.properties).has(field.id) && listPlaces(item).get(field.id);
+    return place
+      ? known.hasSaid(note(`id ${field.id}`, place))
+      : digest.isEmpty || known.has(placeOf(`id ${field.id}`));
+  };
 };
 
 /** The fields that a source has had before, and that only the model has now, such as "orders.note". */
@@ -220,7 +225,9 @@ const listKept = (
   }),
   ...(own.definitions?.properties ?? []).flatMap((definition) => {
     const partner = indexById(read.definitions?.properties).get(definition.id);
-    return partner ? listKept({ own: definition, read: partner }, isLost, `${above}.${getName(definition)}`) : [];
+    const name = `${above}.${getName(definition)}`;
+    if (!partner) return isLost(definition) ? name : [];
+    return listKept({ own: definition, read: partner }, isLost, name);
   }),
 ];
 

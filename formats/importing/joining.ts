@@ -17,6 +17,8 @@ import type { ServerListing } from './serverObjects.ts';
 export interface AboutFile {
   /** Whether it holds documents without a schema. */
   readonly isOfDocuments?: boolean | undefined;
+  /** Some of the values that its documents have, by the ids of the fields. */
+  readonly valuesFound?: Readonly<Record<Id, readonly unknown[]>> | undefined;
   /** Entities for which there is a schema, although the file holds documents. */
   readonly describedIds?: readonly Id[] | undefined;
   /** Entities of other files, to which it adds something. */

@@ -267,6 +267,36 @@ test.each([
   },
 );
 
+test('documents name the values that an enumeration lacks, wherever the model has that, and change nothing', async () => {
+  const size = { type: ['string', 'null'], enum: ['s', 'm', null] };
+  const lines = { type: 'array', items: { type: 'object', properties: { size: { $ref: '#/definitions/size' } } } };
+  const pay = { oneOf: [{ type: 'string', enum: ['cash'] }, { type: 'integer' }] };
+  const rank = { type: ['integer', 'string'], enum: [1, 2, 'top'] };
+  const schema = { $schema: 'schema', properties: { size, lines, pay, rank, note: {} }, definitions: { size } };
+  const model = await takeIn(getEmptyModel(jsonTarget), schema);
+  const read = async (...documents: readonly object[]) => {
+    const result = await readText(readJson, {
+      text: JSON.stringify(documents),
+      target: jsonTarget,
+      path: 'order.json',
+    });
+    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  };
+  const fitting = { size: 's', lines: [{ size: 'm' }], pay: 7, rank: 'top' };
+  const other = { size: 'xl', lines: [{ size: 'l' }, { size: 'xl' }], pay: 'card', rank: 3 };
+  const told = await read(fitting, { ...fitting, size: null, pay: 'cash', rank: 1 });
+  expect([told.warnings, told.model.collections]).toEqual([[], model.collections]);
+  const { warnings, model: after } = await read(other, fitting);
+  expect(warnings).toEqual([
+    'order.size has values in the documents that the model doesn’t allow: xl.',
+    'size has values in the documents that the model doesn’t allow: l, xl.',
+    'order.pay has values in the documents that the model doesn’t allow: card.',
+    'order.rank has values in the documents that the model doesn’t allow: 3.',
+  ]);
+  expect(outlineParts({ collections: after.collections! })).toEqual(outlineParts({ collections: model.collections! }));
+});
+
 test('a definition within another one gets new fields, and no type that only some documents have', async () => {
   const address = { type: 'object', properties: { street: { type: 'string' } } };
   const party = { type: 'object', properties: { home: { $ref: '#/definitions/address' }, age: { type: 'string' } } };

@@ -1,14 +1,16 @@
+import { shortenList } from '../../common/shortenList.ts';
 import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
+import { getProperty, listOrEmpty, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { isArray, isComplexType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -36,13 +38,15 @@ export const widenField = (scope: Scope, group: readonly Place[], read: Field): 
   const isRepeated = hasSaidType(scope, read);
   const shown = group.map((place) => follow(scope, { ...place, item: look(scope, place.item) }));
   if (isGuess(read)) return [{ places: openDocuments(scope, shown, read), read }];
-  return listValues(read).map((value) => {
+  return listValues(read).map(({ value, id }) => {
     const listFitting = (): readonly Place[] => shown.filter(({ item }) => accepts(scope, item, value));
     // A person may have given the field another type since.
     if (listFitting().length === 0 && !isRepeated) for (const place of shown) addValue(scope, place, value);
     const fitting = listFitting();
     const [only, ...others] = fitting;
-    if (only?.use === 'own' && others.length === 0) addSample(scope, only, value);
+    const refused = listRefused(scope, fitting, { value, found: joining.valuesFound?.[id] });
+    if (refused.length > 0) tellRefused(scope, fitting, refused);
+    else if (only?.use === 'own' && others.length === 0) addSample(scope, only, value);
     return { places: fitting, read: value, isList: isArray(joining.target, getHeldType(joining.target, value)) };
   });
 };
@@ -58,9 +62,27 @@ const openDocuments = (scope: Scope, places: readonly Place[], read: Field): rea
   });
 
 /** One field for each type that was read. A value that happens to be null in all documents may be anything else. */
-const listValues = (read: Field): readonly Field[] => {
-  if (read.type !== 'multiple') return hasKnownType(read) ? [read] : [];
-  return (read.multipleTypes ?? []).map((each) => convertMultipleToRegularField(read, each));
+const listValues = (read: Field): readonly { readonly value: Field; readonly id: Id }[] => {
+  if (read.type !== 'multiple') return hasKnownType(read) ? [{ value: read, id: read.id }] : [];
+  return (read.multipleTypes ?? []).map((each) => ({ value: convertMultipleToRegularField(read, each), id: each.id }));
+};
+
+/** The values that no enumeration in these places has. */
+const listRefused = (
+  scope: Scope,
+  places: readonly Place[],
+  { value, found = [] }: { readonly value: Field; readonly found: readonly unknown[] | undefined },
+): readonly unknown[] => {
+  const isAllowed = (each: unknown): boolean =>
+    places.some(({ item }) => accepts(scope, item, { ...value, enum: [each] } as Field));
+  return places.length > 0 ? found.filter((each) => !isAllowed(each)) : [];
+};
+
+/** People have chosen what an enumeration allows, so it stays as it is. */
+const tellRefused = ({ own, joining }: Scope, [place]: readonly Place[], refused: readonly unknown[]): void => {
+  const name = [...(place?.use === 'own' ? [getName(own)] : []), ...(place?.names ?? [])].join('.');
+  const values = shortenList(refused.map(String)).join(', ');
+  joining.warnings.push(getTargetText(joining.target, 'IMPORT___REFUSED_VALUES', { name, values }));
 };
 
 /** Whether a field takes values of this type. What is in a document isn't compared here. */
@@ -69,12 +91,18 @@ const accepts = (scope: Scope, item: TreeItem, value: Field, above: readonly Id[
   if (above.includes(field.id)) return false;
   const isFitting = (alternative: Field): boolean => accepts(scope, alternative, value, [...above, field.id]);
   return (
-    listTypeFields(field).some((each) => allows(scope, each, value)) &&
+    listTypeFields(field).some((each) => allows(scope, each, value) && hasValues(each, value)) &&
     listChoices(scope, field).every((choice) => {
       const alternatives = listBelow(scope, choice);
       return choice.choice === 'allOf' ? alternatives.every(isFitting) : alternatives.some(isFitting);
     })
   );
+};
+
+/** Whether the model has no enumeration here, or one with these values. */
+const hasValues = (own: Field, value: Field): boolean => {
+  const [allowed = [], found = []] = [own, value].map((field) => listOrEmpty(getProperty(field, 'enum')).map(String));
+  return allowed.length === 0 || found.every((each) => allowed.includes(each));
 };
 
 const listTypeFields = (field: Field): readonly Field[] => field.multipleTypes ?? [field];

@@ -94,6 +94,8 @@ export interface ReadResult {
   /** What the model itself says in the format of the file, as it would be read. */
   readonly ownWords?: ModelParts;
   readonly warnings?: readonly ReadWarning[];
+  /** Some of the values that documents have, by the ids of the fields or of their alternatives. */
+  readonly valuesFound?: Readonly<Record<Id, readonly unknown[]>>;
   /** The content for lineage, if the format allows both. */
   readonly content?: 'document' | 'schema';
   /** Entities among documents that a schema describes: it says what their fields may be, not only what they are. */
