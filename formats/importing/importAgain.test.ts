@@ -13,6 +13,7 @@ import { convertReferenceToAttribute } from '../../modelling/convert/references.
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { outlineTables } from '../../testing/exampleDdl.ts';
@@ -931,4 +932,26 @@ test('what people write in the place of a reference outlasts the next reading of
   const edited = { ...entity, properties: [{ ...of!, properties: of!.properties!.map(write) }] };
   const { collections } = await read({ ...known, collections: [edited] });
   expect(collections).toEqual([edited]);
+});
+
+test('a relationship that people have drawn is named where its field is gone with a new type', async () => {
+  const write = (party: object) => ({
+    ...schema({ id: {}, by: { $ref: '#/definitions/party' } }),
+    definitions: { party },
+  });
+  const known = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), write(address));
+  const [order] = known.collections!;
+  const [id, by] = order!.properties!;
+  const zip = order!.definitions!.properties![0]!.properties![0]!;
+  const ends = { parentField: [[order!.id, id!.id]], childField: [[order!.id, by!.id, by!.ref!, zip.id]] };
+  const drawn = joinFields({ target: jsonTarget, model: known, ...ends });
+  const model = { ...known, relationships: drawn.map((each) => ({ ...each, name: 'ours' })) };
+  const read = async (party: object) => {
+    const text = JSON.stringify(write(party));
+    const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
+    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  };
+  expect((await read(address)).warnings).toEqual([]);
+  expect((await read({ type: 'number' })).warnings).toEqual(['These were in what was replaced, and are gone: ours.']);
 });

@@ -1,6 +1,8 @@
 import { isEqual } from '../../common/records.ts';
+import { shortenList } from '../../common/shortenList.ts';
 import { createBreather, inSlices, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
@@ -44,7 +46,7 @@ import { placeInKeyTables } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
 import { findHome, followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
-import { listLostObjects, listReturnedObjects } from './noteStatements.ts';
+import { listGoneRelationships, listLostObjects, listReturnedObjects } from './noteStatements.ts';
 import { asModel } from './openReferences.ts';
 import {
   adaptToModel,
@@ -205,6 +207,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
   const { changed, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames } = joining;
+  const names = shortenList(listGoneRelationships(request.model, model, joining)).join(', ');
+  if (names) warnings.push(getTargetText(target, 'IMPORT___REMOVED', { names }));
   // The queries of views have got the names of the model since they were joined.
   const replaced = joining.replaced.flatMap(({ merged, ...rest }) => {
     const texts = pick(indexById(model.views).get(merged.id) ?? {}, ['selectStatement', 'pipeline']);

@@ -198,6 +198,24 @@ export const listLostRelationships = (
   return (model.relationships ?? []).filter(isLost).map(getName);
 };
 
+/** People's relationships that have led to a field which is gone, such as one of a definition that is a text now. */
+export const listGoneRelationships = (
+  before: Model,
+  after: Model,
+  { changed, removedIds }: Joining,
+): readonly string[] => {
+  const describe = describeNotedEnds(before);
+  const isGone = (relationship: RelationshipRecord): boolean => {
+    const { id, parentCollection = '', childCollection = '' } = relationship;
+    const isExpected = [id, parentCollection, childCollection].some(
+      (each) => removedIds.has(each) || changed.get(each) === 'replace',
+    );
+    const isLeft = isExpected || indexById(after.relationships).has(id);
+    return !isLeft && !readNotes(before, childCollection, {}).hasSaid(describe(relationship));
+  };
+  return before.relationships?.filter(isGone).map(getName) ?? [];
+};
+
 /** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
 export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
   const { target, idMap, breathe, source, serverPlaces: places, isOfDatabase, isWhole } = joining;
