@@ -16,6 +16,7 @@ import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { mergeOrder } from '../../testing/mergeFile.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { followNames } from '../following/followNames.ts';
@@ -501,6 +502,36 @@ test('an embedded document stays in place where its schema makes a definition of
     'order.home.zip, Description: "Or post code" was replaced by "ZIP".',
     'order.stays.zip, Description: "Or post code" was replaced by "ZIP".',
   ]);
+});
+
+test.each([
+  ['stays away', 'another definition', 'unit', 'a string, b any { anyOf { null } }'],
+  ['returns', 'its definition', 'line', 'a #line, b any { anyOf { null, #line } }'],
+  ['returns', 'a definition within that', 'item', 'a #line, b any { anyOf { null, #line } }'],
+])('a reference that people have replaced or deleted %s with news of %s', async (_, _news, name, all) => {
+  const refer = (to: string) => ({ $ref: `#/definitions/${to}` });
+  const describe = (changed?: string) => {
+    const define = (key: string, fields: object) => {
+      const properties = { ...fields, ...(key === changed && { added: {} }) };
+      return { [key]: { type: 'object', properties } };
+    };
+    return {
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { a: refer('line'), b: { anyOf: [{ type: 'null' }, refer('line')] }, c: refer('unit') },
+      definitions: {
+        ...define('line', { next: refer('line'), item: refer('item') }),
+        ...define('item', { sku: {} }),
+        ...define('unit', { text: {} }),
+      },
+    };
+  };
+  const known = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), describe());
+  const edited = mapFields(known, (field) => {
+    if (field.name === 'a') return { ...pick(field, ['id', 'name']), type: 'string' } as Field;
+    return field.choice ? { ...field, properties: field.properties?.slice(0, 1) } : field;
+  });
+  const { collections } = await mergeOrder(jsonTarget, edited, describe(name));
+  expect(outlineParts({ collections })).toEqual([`order { ${all}, c #unit }`]);
 });
 
 test('a JSON column that a person has made a list stays one, without the fields of the object beside its items', async () => {

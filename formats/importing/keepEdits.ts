@@ -166,14 +166,18 @@ export const isRemoved = (scope: Keeping, field: Field): boolean =>
 
 /** Whether the source says of the field, and of all that is shown below it, what it has said before. */
 const isRepeated = (scope: Keeping, read: TreeItem): boolean => {
+  const passed = new Set<TreeItem>();
   const isSame = (item: TreeItem): boolean => {
+    if (passed.has(item)) return true;
+    passed.add(item);
     const place = joinPlace(scope.places.get(item.id) ?? '', 'type');
-    const isKnown = scope.digest.hasSaid({ place, value: describeType(scope.target, item) });
-    return isKnown && (item.properties ?? []).every(isSame);
+    const definition = indexById(scope.definitions).get(item.ref ?? '');
+    return (
+      scope.digest.hasSaid({ place, value: describeType(scope.target, item) }) &&
+      [...(item.properties ?? []), ...(definition ? [definition] : [])].every(isSame)
+    );
   };
-  const isInternal = (item: TreeItem): boolean =>
-    item.refType === 'internal' || Boolean(item.properties?.some(isInternal));
-  return isSame(read) && (!isInternal(read) || scope.definitions.every(isSame));
+  return isSame(read);
 };
 
 /** Where the model shares a definition, the file's one may have got another limit, under the same name. */
