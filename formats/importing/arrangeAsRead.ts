@@ -75,13 +75,26 @@ export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Fi
     return convertMultipleToRegularField(own, alternative);
   }
   const extend = (field: Field, type: string): Field => addFieldToMultiple(target, field, type);
-  const whole = own.type === 'multiple' ? own : arrangeParts(target, types.reduce(extend, own));
+  const whole = moveChoices(own.type === 'multiple' ? own : arrangeParts(target, types.reduce(extend, own)), read);
   const isGone = (child: Field): boolean => {
     const type = String(child.multipleParentType);
     // The fields of new types come from the file.
     return isMultipleStructureField(child) && !(ownTypes.includes(type) && types.includes(type));
   };
   return withChanges(whole, whole.properties && { properties: without(whole.properties, isGone) });
+};
+
+/** A choice is beside the parts if the file has it there. */
+const moveChoices = (own: Field, read: Field): Field => {
+  const { properties = [] } = own;
+  const isChoice = ({ choice }: Field): boolean => choice !== undefined;
+  const isInPart = (field: Field): boolean =>
+    isMultipleStructureField(field) && field.properties?.some(isChoice) === true;
+  if (!read.properties?.some(isChoice) || properties.some(isChoice) || !properties.some(isInPart)) return own;
+  const choices = properties.filter(isInPart).flatMap((part) => part.properties?.filter(isChoice) ?? []);
+  const withoutChoices = (part: Field): Field =>
+    isInPart(part) ? { ...part, properties: without(part.properties ?? [], isChoice) } : part;
+  return { ...own, properties: [...properties.map(withoutChoices), ...choices] };
 };
 
 /** A document may have become the item of a list, or the other way round. */

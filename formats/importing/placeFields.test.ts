@@ -529,19 +529,26 @@ test.each([
     'any { oneOf { object { cash number }, object { sku string, quantity integer } } }',
   ],
   ['a choice', { oneOf: [cash, line] }, line, 'object { sku string, quantity integer }'],
+  [
+    'a choice without null',
+    { oneOf: [cash, line] },
+    { oneOf: [{ type: 'null' }, cash, line] },
+    'null|document { properties multipleDocument, oneOf { null, document { cash numeric }, document { sku string, quantity integer64 } } }',
+    mongoDbTarget,
+  ],
 ])(
   'a field that people have renamed is there once where its schema had %s before',
-  async (_, before, after, expected) => {
+  async (_, before, after, expected, target = jsonTarget) => {
     const describe = (item: object) => ({
       $schema: 'http://json-schema.org/draft-07/schema#',
       properties: { first: item },
       definitions: { line, row: line },
     });
-    const known = await takeIn(getEmptyModel(jsonTarget), describe(before));
+    const known = await mergeOrder(target, getEmptyModel(target), describe(before));
     const edited = mapFields(known, (each) =>
       each.name === 'count' ? { ...each, name: 'quantity', maximum: 20 } : each,
     );
-    const { collections = [] } = await takeIn(edited, describe(after));
+    const { collections = [] } = await mergeOrder(target, edited, describe(after));
 
     expect(outlineParts({ collections })).toEqual([`order { first ${expected} }`]);
     expect(JSON.stringify(collections)).not.toContain('"maximum":9');
