@@ -107,8 +107,9 @@ export const launchBrowser = async ({ args = [], ...options }: LaunchOptions): P
       '--no-first-run',
       '--no-default-browser-check',
       '--disable-quic',
-      // It would keep a process ready for another site, and the application shows none.
-      '--disable-features=SpareRendererForSitePerProcess',
+      // The first keeps a process ready for another site, and the application shows none. With the second, each window
+      // would read the page's code anew, though the browser has it compiled since the one before.
+      '--disable-features=SpareRendererForSitePerProcess,BackgroundResourceFetch',
       // While it is controlled from outside, the browser notes where each error is created. Libraries create some as they
       // load, and for the first of them, all of the page's code would be read a second time.
       '--js-flags=--no-enable-lazy-source-positions',
