@@ -194,8 +194,18 @@ const isSameRow =
   ({ id }: Row): boolean =>
     id === row['id'];
 
+/** The keys, indexes and checks of an entity that name any of these fields. */
+export const listNamingRows = (
+  { target, model }: ModelOfTarget,
+  from: Id,
+  ids: Pick<MovedGroup['ids'], 'has'>,
+): readonly Row[] => findNamingRows({ target, before: model }, { from, ids, canBeNamed: false }).map(({ row }) => row);
+
 /** The keys, indexes and checks of an entity that name fields which have left it. */
-const findNamingRows = ({ target, before }: Edit, { from, ids, canBeNamed }: MovedGroup): readonly NamingRow[] => {
+const findNamingRows = (
+  { target, before }: Pick<Edit, 'target' | 'before'>,
+  { from, ids, canBeNamed }: Pick<MovedGroup, 'from' | 'canBeNamed'> & { readonly ids: Pick<MovedGroup['ids'], 'has'> },
+): readonly NamingRow[] => {
   const old = showEntity(before, from);
   const keyIds = new Map<unknown, readonly Id[]>();
   const lists = new Set(kindsOfRows.map(({ list }) => list));

@@ -22,6 +22,7 @@ import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { withoutItems } from '../deletion/withoutItems.ts';
+import { takeKeysAlong } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
@@ -478,10 +479,11 @@ test('a column that a person has dragged away is there once, and one that was re
   expect((await read(changed.model, 'varchar(30)', 'int NOT NULL')).missedNames).toEqual([]);
 });
 
-test('a column comes back into its keys, its index and its foreign key if a person has removed it, and not moved', async () => {
+test('a column comes back into all that has named it if a person has removed it, and not moved', async () => {
   const target = exampleTarget;
-  const text = `CREATE TABLE a (x int, y int, z int, PRIMARY KEY (x, y), CONSTRAINT u UNIQUE (y, z));
-    CREATE INDEX i ON a (z DESC, x);
+  const text = `CREATE TABLE a (x int, y int, z int, PRIMARY KEY (x, y), CONSTRAINT u UNIQUE (y, z),
+      CONSTRAINT c CHECK (x > 0 AND y > 0), CHECK (z > 0));
+    CREATE INDEX i ON a (z DESC, x); CREATE INDEX j ON a (x);
     CREATE TABLE b (x int, y int, CONSTRAINT fk FOREIGN KEY (x, y) REFERENCES a (x, y));`;
   const read = async (model: Model) => {
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
@@ -498,6 +500,42 @@ test('a column comes back into its keys, its index and its foreign key if a pers
     const moved = moveField({ target, model }, path, { parentPath: [other.id] }).model;
     expect(outlineTables(await read(moved))).toEqual(outlineTables(moved));
   }
+
+  // A check that a person has deleted by itself doesn't come back with a column that it hasn't named.
+  const [a, b] = model.collections!;
+  const unchecked = { ...model, collections: [{ ...a!, chkConstr: [] }, b!] };
+  const { collections } = await read(withoutItems({ target, model: unchecked }, [[a!.id, a!.properties![2]!.id]]));
+  expect(collections![0]).toMatchObject({ chkConstr: [{ constrExpression: 'z > 0' }] });
+});
+
+test.each([
+  ['an index', { index: ', n' }, ['o.i']],
+  ['a new index', { more: 'CREATE INDEX j ON o (n, total)' }, ['o.j']],
+  ['a check', { least: 1 }, ['o.c']],
+  ['a primary key', { key: 'id, total' }, ['o.total', 'o.p']],
+  ['a new primary key', { key: 'n, total' }, ['o.total', 'o.p']],
+  ['nothing', {}, []],
+])('%s gets no column that a person has moved to another table', async (_, changes, missedNames) => {
+  const target = exampleTarget;
+  const read = async (model: Model, { index = '', more = '', least = 0, key = 'id' } = {}) => {
+    const text = `CREATE TABLE t (id int PRIMARY KEY);
+      CREATE TABLE o (id int, n int NOT NULL, total int, CONSTRAINT p PRIMARY KEY (${key}), CONSTRAINT c CHECK (total > ${least}));
+      CREATE INDEX i ON o (total, id${index}); ${more}`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(target));
+  const [t, o] = model.collections!;
+  const oldPath = [o!.id, o!.properties![2]!.id];
+  const move = moveField({ target, model }, oldPath, { parentPath: [t!.id] });
+  const left = takeKeysAlong({ target, model: move.model, before: model }, [{ oldPath, newPath: move.path }]);
+  const moved = followNames({ target, model: left, before: model });
+
+  const again = await read(moved, changes);
+  expect([outlineTables(again.model), again.missedNames]).toEqual([outlineTables(moved), missedNames]);
+  const last = await read(again.model, changes);
+  expect([last.model, last.missedNames]).toEqual([again.model, []]);
 });
 
 test('views and a new foreign key find a column in the table that a person has moved it to', async () => {

@@ -148,6 +148,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     keptNames: [],
     returnedNames: [],
     missedNames: [],
+    returnedIds: new Set(),
+    awayIds: new Set(),
   };
   const containerName = container ? getObjectName(container, displayName) : request.container;
 

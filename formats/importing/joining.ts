@@ -84,6 +84,9 @@ export interface Joining extends Pairing, AboutFile {
   readonly returnedNames: string[];
   /** Fields that people have moved to other objects, and of which a source says something else now. */
   readonly missedNames: string[];
+  /** The read fields of both kinds, with the keys, indexes and checks that name them. */
+  readonly returnedIds: Set<Id>;
+  readonly awayIds: Set<Id>;
 }
 
 /**

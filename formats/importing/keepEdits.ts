@@ -67,7 +67,9 @@ export const startKeeping = ({ model, own, asInFile, ...given }: Kept, joining: 
     model,
     joining,
     digest,
-    isKeyNew: hasNewKey(digest, asInFile, places),
+    isKeyNew:
+      hasNewKey(digest, asInFile, places) &&
+      !listFields(asInFile).some(({ id, primaryKey }) => primaryKey && joining.awayIds.has(id)),
     isOfDatabase: joining.isOfDatabase,
     tellsAll: Boolean(joining.isWhole),
     tellsSizes: Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema)),

@@ -18,6 +18,7 @@ import {
 } from '../../model/objects.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
 import { saysNothing } from './joinItems.ts';
+import type { Joining } from './joining.ts';
 import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
@@ -77,6 +78,8 @@ export interface Recording extends Terms {
   readonly untoldIds?: ReadonlySet<Id>;
   /** The model's ids for read ones, which gets those of rows. */
   readonly idMap?: Record<Id, Id>;
+  /** What has come back, and what stands elsewhere in the model. */
+  readonly joining?: Pick<Joining, 'returnedIds' | 'awayIds' | 'missedNames'>;
 }
 
 /**
@@ -104,6 +107,8 @@ export const keepValues = <Own extends object, Read extends object>(
       taken[keyword] = kept.read;
       if (kept.own !== rows) left[keyword] = kept.own;
     } else if (keyMarks.has(keyword) && scope.isKeyNew) continue;
+    // An index has lost its only column, which is back.
+    else if (isEqual(before, []) && scope.joining?.returnedIds.has(String(getProperty(read, 'id')))) continue;
     else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value, before })))
       setOrRemove(taken, keyword, before);
     else if (!scope.isRow && isRow(value) && isRecord(before)) {
@@ -247,11 +252,16 @@ const keepRows = (
   const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
+    // A key is whole: it never gets a column of another table.
+    if (scope.joining?.awayIds.has(row.id)) {
+      if (!recalled.isSubjectKnown(row)) scope.joining.missedNames.push(...nameRows(scope, [row], list.names));
+      return partner ?? [];
+    }
     if (partner) {
       const kept = keepRow(scope, { own: partner, read: row }, { ...list, recalled });
       return isNewKey ? { ...kept, ...pick(row, [...keyMarks]) } : kept;
     }
-    if (recalled.isKnown(row) && !isNewKey) return [];
+    if (recalled.isKnown(row) && !isNewKey && !scope.joining?.returnedIds.has(row.id)) return [];
     const named = withFreeName(target, row, taken);
     taken.add(getRowName(target, named));
     return named;

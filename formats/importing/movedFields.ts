@@ -12,6 +12,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
+import { listNamingRows } from '../following/followMoves.ts';
 import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
@@ -75,10 +76,20 @@ export const followMovedFields = <Item extends TreeItem>(
   const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [], keepsQuery };
   const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
   const left = takeOutDefinitions(scope, { own, read: taken });
+  addNamingRows(scope, read);
   const item = scope.moved
     .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
     .reduce((changed, each) => putInto(scope, changed, { ...each, way: each.ownPath.slice(1), path: [read.id] }), left);
   return { item, places };
+};
+
+/** Keys, indexes and checks share the fate of the columns that they name. */
+const addNamingRows = ({ target, model, returnedIds, awayIds }: Scope, read: TreeItem): void => {
+  for (const ids of [returnedIds, awayIds]) {
+    if (![...indexFields(read).keys()].some((id) => ids.has(id))) continue;
+    const place = { target, model: { ...model, collections: [read as Entity] } };
+    for (const { id } of listNamingRows(place, read.id, ids)) ids.add(String(id));
+  }
 };
 
 const isQueryKept = (digest: Digest, { own, read }: Sides<TreeItem, TreeItem>): boolean => {
@@ -205,12 +216,15 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   const id = elsewhere?.at(-1);
   if (!elsewhere || !id) {
     returnedNames.push(name);
+    for (const each of [field.id, ...indexFields(field).keys()]) scope.returnedIds.add(each);
     return false;
   }
   if (hasNews(scope, field)) missedNames.push(name);
   idMap[field.id] = id;
   // Nothing is joined with a definition, but with what refers to it.
-  if (elsewhere[0] !== model.definitions?.id) scope.moves.push({ oldPath: [...path, field.id], newPath: elsewhere });
+  if (elsewhere[0] === model.definitions?.id) return true;
+  scope.moves.push({ oldPath: [...path, field.id], newPath: elsewhere });
+  for (const each of [field.id, ...indexFields(field).keys()]) scope.awayIds.add(each);
   return true;
 };
 

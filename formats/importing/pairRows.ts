@@ -54,6 +54,11 @@ const recallFrom = ({ place: list, digest, ...terms }: RowList) => {
       const isUnnamed = getGivenName(terms.target, read) === undefined;
       return isMarked(subject) || isNameKnown(read) || (isUnnamed && isMarked(markOfNamed(subject)));
     },
+    /** Whether the source had a row about the same, under any name. */
+    isSubjectKnown: (read: Row): boolean => {
+      const subject = printSubject(read, terms);
+      return isMarked(subject) || isMarked(markOfNamed(subject));
+    },
     isGiven: (own: Row): boolean => isNoted(own) || isNameKnown(own),
     isNameGiven: (own: Row): boolean => find(own, findNameKeyword(terms.target, own)) !== undefined || isNameKnown(own),
     /** Whether the row is about what the source has said, whatever people have noted on it. */
