@@ -42,8 +42,8 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
 
   // In BSON, a text that looks like a date is still a text, and a double can't be a whole number.
   const isBson = checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
-  if (format && !isBson) return { kind: format.kind, notation: format.format, values: { sample } };
   const found = values && { valuesFound: [...values] };
+  if (format && !isBson) return { kind: format.kind, notation: format.format, values: { sample }, ...found };
   return { kind: isMixed && isBson ? 'number' : kind, values: { sample, ...(length && { length }) }, ...found };
 };
 

@@ -186,6 +186,12 @@ test.each([
   });
 });
 
+test('the values of documents are known, also many of them and days, since a model may allow only some', async () => {
+  const countries = Array.from({ length: 250 }, (_, index) => `country ${index}`);
+  const { valuesFound } = await read(lines(...countries.map((country) => ({ country, version: '2024-01-02' }))));
+  expect(Object.values(valuesFound ?? {})).toEqual([countries, ['2024-01-02']]);
+});
+
 test('what is left out is counted: values that are no documents, and nesting without end', async () => {
   const deep = `${'{"a":'.repeat(500)}1${'}'.repeat(500)}`;
   const { warnings } = await read(`${deep}\n7`, { options: { ndjson: true } });

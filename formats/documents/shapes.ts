@@ -21,7 +21,7 @@ export interface Variant {
   /** For numbers: whether several kinds of them were seen. */
   isMixed?: boolean;
   sample?: unknown;
-  /** The first few different texts or numbers: a model may allow only some. */
+  /** The different texts or numbers, as long as a model may list them: it may allow only some. */
   values?: Set<unknown>;
   /** For binaries: the bytes of the longest. */
   length?: number;
@@ -122,7 +122,8 @@ const countVariant = (shape: Shape, kind: ValueKind, count: number): Variant => 
 
 const longestSample = 1000;
 
-const mostValues = 50;
+// There are lists of all countries, and of all currencies.
+const mostValues = 300;
 const longestValue = 100;
 
 const addValue = (variant: Variant, value: unknown): void => {
@@ -131,8 +132,8 @@ const addValue = (variant: Variant, value: unknown): void => {
 };
 
 const addSample = (variant: Variant, sample: unknown): void => {
-  const isPlain = typeof sample === 'number' || (variant.kind === 'string' && typeof sample === 'string');
-  if (isPlain && String(sample).length <= longestValue) addValue(variant, sample);
+  const isShort = variant.kind === 'string' && typeof sample === 'string' && sample.length <= longestValue;
+  if (isShort || typeof sample === 'number') addValue(variant, sample);
   if (typeof sample === 'number') {
     if (Number.isFinite(sample)) variant.sample = chooseNumber(variant.sample, sample);
     return;
