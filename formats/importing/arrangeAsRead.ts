@@ -33,11 +33,8 @@ export const arrangeAsRead = <Item extends TreeItem>(
   const item: TreeItem = arrangeTypes(target, own as Field, read as Field);
   const properties = renameChoice(item.properties ?? [], read.properties ?? []);
   const partners = findPartners(read.properties, properties, { displayName });
-  // The items of a list are told apart by their types, unless there is only one.
-  const [first, ...others] = item.properties?.length === 1 ? (read.properties ?? []) : [];
-  const loneItem = first?.arrayItem && others.length === 0 ? first : undefined;
   const arrange = (field: Field): Field => {
-    const partner = partners.get(field.id) ?? (field.arrayItem ? loneItem : undefined);
+    const partner = partners.get(field.id);
     if (!partner || isReference(field)) return field;
     return arrangeAsRead(target, { own: arrangeChoice(target, field, partner), read: partner }, displayName);
   };

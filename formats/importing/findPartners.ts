@@ -1,7 +1,7 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getProperty } from '../../model/objects.ts';
-import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 
 export interface Naming {
@@ -72,9 +72,15 @@ const keyAlternatives = (
   const keys = new Map<Id, string>();
   const [before, now] = [existing.filter(isAlternative), incoming.filter(isAlternative)];
   const [[first], [other]] = [before, now];
-  // The content of a list's items may have become a definition, or a choice a plain value.
-  const isOtherwiseSaid = (one: Field, next: Field): boolean =>
-    Boolean(one.ref ?? next.ref) || (one.arrayItem === true && !(one.properties?.length && next.properties?.length));
+  // A list's items may have become a definition or a choice, or may be null by now. Lists among them are other items.
+  const isOtherwiseSaid = (one: Field, next: Field): boolean => {
+    const types = listTypes(next);
+    const isSame = types.includes('any') || listTypes(one).some((type) => type === 'any' || types.includes(type));
+    return (
+      Boolean(one.ref ?? next.ref) ||
+      (one.arrayItem === true && (isSame || !(one.properties?.length && next.properties?.length)))
+    );
+  };
   if (first && other && before.length + now.length === 2 && isOtherwiseSaid(first, other))
     return keys.set(first.id, first.id).set(other.id, first.id);
 

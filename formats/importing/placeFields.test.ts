@@ -530,6 +530,18 @@ test.each([
   ],
   ['a choice', { oneOf: [cash, line] }, line, 'object { sku string, quantity integer }'],
   [
+    'a list without null',
+    { type: 'array', items: line },
+    { type: 'array', items: { ...line, type: ['object', 'null'] } },
+    'array { object|null { properties multipleDocument { sku string, quantity integer } } }',
+  ],
+  [
+    'a list of choices',
+    { type: 'array', items: { oneOf: [cash, line] } },
+    { type: 'array', items: line },
+    'array { object { sku string, quantity integer } }',
+  ],
+  [
     'a choice without null',
     { oneOf: [cash, line] },
     { oneOf: [{ type: 'null' }, cash, line] },

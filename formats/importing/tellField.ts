@@ -147,10 +147,13 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
 };
 
 /** The model's field with its content where the file has that. A source takes back a choice that it has told itself. */
-const arrange = ({ joining: { target }, search: { digest }, places }: Scope, own: Field, read: Field): Field => {
+const arrange = ({ joining: { target }, search: { digest }, ...scope }: Scope, own: Field, read: Field): Field => {
   const choice = getOnlyChoice(own);
-  const place = `${places.get(own.id)}/${choice ? getFieldKey(choice, 'technical').toLowerCase() : ''}`;
-  const isLost = choice && read.properties?.length && !getOnlyChoice(read);
-  if (isLost && !digest.own.has(joinPlace(place, 'type'))) return own;
+  if (choice && read.properties?.length && !getOnlyChoice(read)) {
+    const place = `${scope.places.get(own.id)}/${getFieldKey(choice, 'technical').toLowerCase()}`;
+    // The places of items have their types, which may be others by now.
+    const places = [place, listPlaces(scope.own).get(choice.id) ?? place];
+    if (!places.some((each) => digest.own.has(joinPlace(each, 'type')))) return own;
+  }
   return arrangeTypes(target, arrangeChoice(target, own, read), read);
 };
