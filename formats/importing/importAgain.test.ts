@@ -993,3 +993,21 @@ test('a relationship that people have drawn is named where its field is gone wit
   expect((await read(address)).warnings).toEqual([]);
   expect((await read({ type: 'number' })).warnings).toEqual(['These were in what was replaced, and are gone: ours.']);
 });
+
+test('a key that an import makes is named as lost only where its schema has lost what the key leads to', async () => {
+  const write = (...names: readonly string[]) => {
+    const address = { type: 'record', name: 'Address', fields: [{ name: 'zip', type: 'string' }] };
+    const fields = names.map((name, index) => ({ name, type: index === 0 ? address : 'Address' }));
+    return JSON.stringify({ type: 'record', name: 'Order', fields });
+  };
+  const path = 'order.avsc';
+  const read = async (text: string, model: Model) => {
+    const options = { normalization: true };
+    const result = await readText(readJson, { text, target: exampleTarget, model, path, options });
+    const files = [getFileParts(exampleTarget, model, { path, format: 'json', result })];
+    return importParts({ target: exampleTarget, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(write('home', 'work'), getEmptyModel(exampleTarget));
+  expect((await read(write('home', 'work'), model)).keptNames).toEqual([]);
+  expect((await read(write('home'), model)).keptNames).toEqual(['order.work_id']);
+});

@@ -160,6 +160,9 @@ const placeField = (scope: Scope, group: readonly Place[], read: Field): void =>
   const isTold = keeping !== undefined && !isGuess(read) && !hasOtherShape(scope, place, read);
   // Of several alternatives, nobody knows which one a source has meant.
   if (!place || (isTold && others.length > 0)) return;
+  // A key that an import makes is there, too, whatever it is.
+  if (keeping && isGuess(read))
+    scope.said.set(place.item.id, omit<TreeItem>(look(scope, place.item), ['properties', 'definitions']) as TreeItem);
   const opened = isTold ? tellField(scope, keeping, { place, read }) : widenField(scope, group, read);
   for (const { places, read: content, isList } of opened) {
     if (isList) placeItems(scope, places, content);
