@@ -126,7 +126,7 @@ test(
   'what is typed into a schema goes where it was clicked, and changes nothing else',
   { timeout: 120_000 },
   async () => {
-    const { page, type, click, selectRow, openPreview, getDocument } = await sitDown();
+    const { page, press, type, click, selectRow, openPreview, getDocument } = await sitDown();
     await openPreview('customers');
     const choice = (await page.waitForSelector('select[aria-label=Compliance]'))!;
     await choice.select('standard');
@@ -151,6 +151,20 @@ test(
     await expect
       .poll(getFields)
       .toMatchObject([{ primaryKey: true }, { properties: [{ name: 'strXeet' }, { name: 'cityHall' }] }]);
+
+    // As long as the button is down, the text stays, though the model has changed.
+    await selectRow('cityHall');
+    const place = await findWord(page, 'strXeet');
+    await page.mouse.move(place.x, place.y);
+    await page.mouse.down();
+    await press('Control+z');
+    await press('Control+z');
+    await expect.poll(getFields).toMatchObject([{}, { properties: [{ name: 'street' }, { name: 'city' }] }]);
+    await type('Y');
+    await page.mouse.up();
+    await expect
+      .poll(getFields)
+      .toMatchObject([{}, { properties: [{ name: expect.stringContaining('Y') }, { name: 'city' }] }]);
   },
 );
 

@@ -15,7 +15,7 @@ export interface CodeViewProps {
   readonly label: string;
   /** Makes it an editor. While a person types, their text stays, whatever `text` becomes. */
   readonly onEdit?: ((text: string) => void) | undefined;
-  /** The person begins to type, in the text that was given last. */
+  /** The person begins to type. Called as it was given with the text that they see: a newer one may have to wait. */
   readonly onBegin?: () => void;
   /** The person has typed, and turned to something else. */
   readonly onLeave?: () => void;
@@ -40,7 +40,7 @@ const modes = new Map<string, string | Ace.SyntaxMode>([
 const scrollPositions = new Map<string, number>();
 
 /** Code of any length. It is large, so it is loaded when it is needed: `lazy(() => import('./CodeView.tsx'))`. */
-const CodeView = ({ id, text, mode, label, isOfModel, wrongLines, ref, ...listeners }: CodeViewProps) => {
+const CodeView = ({ id, text, mode, label, isOfModel, onBegin, wrongLines, ref, ...listeners }: CodeViewProps) => {
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<Ace.Editor>(undefined);
 
@@ -66,7 +66,11 @@ const CodeView = ({ id, text, mode, label, isOfModel, wrongLines, ref, ...listen
     return () => created.destroy();
   }, []);
 
-  const { isTyping, isPressed, silently } = useTyping(editor, listeners);
+  const beginInShown = useRef(onBegin);
+  const { isTyping, isPressed, silently } = useTyping(editor, {
+    ...listeners,
+    onBegin: () => beginInShown.current?.(),
+  });
   useImperativeHandle(ref, () => ({
     goTo: ({ line, column }) => {
       editor.current?.gotoLine(line, column - 1, false);
@@ -91,6 +95,9 @@ const CodeView = ({ id, text, mode, label, isOfModel, wrongLines, ref, ...listen
     session.on('changeScrollTop', remember);
     return () => session.off('changeScrollTop', remember);
   }, [id, text, isInUse, isOfModel, silently]);
+  useLayoutEffect(() => {
+    if (!isInUse) beginInShown.current = onBegin;
+  }, [onBegin, isInUse]);
   useEffect(() => {
     const session = editor.current?.session;
     for (const line of wrongLines ?? []) session?.addGutterDecoration(line - 1, 'wrong-line');

@@ -9,7 +9,7 @@ const longestSearch = 100;
 export const rewriteText = (editor: Ace.Editor, text: string): void => {
   const { session } = editor;
   const changes = editor.isFocused()
-    ? diffWordsWithSpace(session.getValue(), text, { timeout: longestSearch })
+    ? diffWordsWithSpace(joinLines(session.getValue()), joinLines(text), { timeout: longestSearch })
     : undefined;
   if (!changes) {
     session.setValue(text);
@@ -27,6 +27,9 @@ export const rewriteText = (editor: Ace.Editor, text: string): void => {
   }
   session.getUndoManager().reset();
 };
+
+/** The editor begins a new line at each line break, also at those of other systems. */
+const joinLines = (text: string): string => text.replaceAll(/\r\n?/g, '\n');
 
 const moveBehind = ({ row, column }: Ace.Point, text: string): Ace.Point => {
   const lineBreaks = text.split('\n').length - 1;
