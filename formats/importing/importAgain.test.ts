@@ -791,6 +791,30 @@ test('samples take no type away, and a validator beside them says what its own d
   expect(modes).toEqual(['double', 'integer32']);
 });
 
+test('a database changes nothing once a person has moved a list to another collection, whatever is in it', async () => {
+  const target = mongoDbTarget;
+  const read = (model: Model, ...names: readonly string[]) => {
+    const children = names.map((name) => ({ name, kind: 'int32' }) as const);
+    const lines = { name: 'lines', kind: 'array', children: [{ kind: 'document', children }] } as const;
+    const describe = (name: string, fields: readonly FieldDraft[]) => ({
+      draft: { id: getNewGuid(), name, fields: [{ name: '_id', kind: 'int32' } as const, ...fields] },
+      options: {},
+      indexes: [],
+    });
+    const collections = [describe('orders', [lines]), describe('people', [])];
+    const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+    const found = { databases: [{ name: 'shop', collections, views: [] }], links: [], warnings: [] };
+    return mergeFile(target, model, { path: 'shop', format: 'instance', result: readDatabases(request, found) });
+  };
+  const model = await read(getEmptyModel(target), 'sku', 'count');
+  const [orders, people] = model.collections!;
+  const moved = moveField({ target, model }, [orders!.id, orders!.properties![1]!.id], { parentPath: [people!.id] });
+  expect(await read(moved.model, 'sku', 'count')).toEqual(moved.model);
+
+  const later = await read(moved.model, 'sku', 'price');
+  expect(await read(later, 'sku', 'price')).toEqual(later);
+});
+
 test.each([
   [
     'without a validator',

@@ -1,7 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
 import { changeById, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, textOrEmpty } from '../../model/objects.ts';
@@ -224,6 +224,11 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   // Nothing is joined with a definition, but with what refers to it.
   if (elsewhere[0] === model.definitions?.id) return true;
   scope.moves.push({ oldPath: [...path, field.id], newPath: elsewhere });
+  for (const below of indexFields(field).keys()) {
+    const place = places.get(below) ?? '';
+    // What the model lacks there has the same id in each reading, since notes may name it.
+    idMap[below] = findElsewhere(model, digest.findPlaces(place))?.at(-1) ?? getAssociatedId(place, id);
+  }
   for (const each of [field.id, ...indexFields(field).keys()]) scope.awayIds.add(each);
   return true;
 };
