@@ -1035,3 +1035,20 @@ test('a key that an import makes is named as lost only where its schema has lost
   expect((await read(write('home', 'work'), model)).keptNames).toEqual([]);
   expect((await read(write('home'), model)).keptNames).toEqual(['order.work_id']);
 });
+
+const party = { type: 'object', properties: { name: {}, mail: {}, city: { description: 'Town' } } };
+test.each([
+  ['a record is a text', party, { type: 'string' }],
+  ['one type of a choice is left', { oneOf: [party, address] }, address],
+])('what people have written in fields that are gone is named where %s by now', async (_, before, after) => {
+  const known = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), schema({ buyer: before }));
+  const model = mapFields(known, (field) => {
+    if (field.name === 'name') return { ...field, name: 'called' };
+    return field.name === 'mail' ? { ...field, comments: 'Ours' } : field;
+  });
+  const text = JSON.stringify(schema({ buyer: after }));
+  const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
+  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+  const { warnings } = await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  expect(warnings).toEqual(['These were in what was replaced, and are gone: order.buyer.called, order.buyer.mail.']);
+});

@@ -1,4 +1,5 @@
-import { getProperty, omit } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
+import { noteKeys } from '../../model/propertyRoles.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -31,7 +32,7 @@ import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
-import { listPlaces } from './statements.ts';
+import { joinPlace, listPlaces } from './statements.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
 import { removeOtherKeyFields, joinContainer, joinItem } from './joinItems.ts';
 
@@ -181,10 +182,16 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
   return { successor, lostIds, moves };
 };
 
-/** What no source has said, and what has no place any more: a document may be a text now. */
+/** What people have added, renamed or described, and what has no place any more: a document may be a text now. */
 const nameGone = (before: TreeItem, lostIds: readonly Id[], digest: ObjectDigest): readonly string[] => {
   const fields = indexFields(before);
-  const isGone = (id: Id): boolean => Boolean(fields.get(id)?.field.name) && !digest.has(placeOf(`id ${id}`));
+  const isGone = (id: Id): boolean => {
+    const field = fields.get(id)?.field;
+    const place = listPlaces(before).get(id) ?? '';
+    const written = Object.entries(pick(field ?? {}, noteKeys)).filter(([, value]) => !isBlank(value));
+    const statements = written.map(([keyword, value]) => ({ place: joinPlace(place, keyword), value }));
+    return Boolean(field?.name) && ![note(`id ${id}`, place), ...statements].every(digest.hasSaid);
+  };
   const gone = new Set(lostIds.filter(isGone));
   return [...gone].flatMap((id) => {
     const { path = [] } = fields.get(id) ?? {};
