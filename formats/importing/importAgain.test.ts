@@ -9,6 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
+import type { View } from '../../model/view.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
@@ -506,6 +507,37 @@ test('a column comes back into all that has named it if a person has removed it,
   const unchecked = { ...model, collections: [{ ...a!, chkConstr: [] }, b!] };
   const { collections } = await read(withoutItems({ target, model: unchecked }, [[a!.id, a!.properties![2]!.id]]));
   expect(collections![0]).toMatchObject({ chkConstr: [{ constrExpression: 'z > 0' }] });
+});
+
+test('a column that comes back is in the queries again from which it went with its table’s, and in no other', async () => {
+  const target = exampleTarget;
+  const read = async (model: Model) => {
+    const text = `CREATE TABLE a (x int, y int, z int); CREATE VIEW v AS SELECT x, y, z FROM a;
+      CREATE VIEW w AS SELECT y FROM v WHERE y > 0; CREATE VIEW s AS SELECT * FROM a; CREATE VIEW o AS SELECT x, y, z FROM a;`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const outline = ({ views = [] }: Model) =>
+    views.map(({ selectStatement, properties = [] }) => [
+      selectStatement,
+      properties.map(({ name }) => name).join(' '),
+    ]);
+  const before = await read(getEmptyModel(target));
+  const [a] = before.collections!;
+  const [v, , , o] = before.views!;
+  // A person has renamed the table, filtered one view, and left a column out of another.
+  const renamed = { ...before, collections: [{ ...a!, collectionName: 'b' }] };
+  const followed = followNames({ target, model: renamed, before });
+  const edit = (view: View): View => {
+    if (view.id === v!.id) return { ...view, selectStatement: `${String(view.selectStatement)} WHERE x > 0` };
+    return view.id === o!.id
+      ? { ...view, selectStatement: 'SELECT x, y FROM b', properties: view.properties!.slice(0, 2) }
+      : view;
+  };
+  const model = { ...followed, views: followed.views!.map(edit) };
+  const again = await read(withoutItems({ target, model }, [[a!.id, a!.properties![1]!.id]]));
+  expect(outline(again)).toEqual(outline(model));
+  expect(await read(again)).toEqual(again);
 });
 
 test.each([

@@ -7,7 +7,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { without } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -16,6 +16,7 @@ import { omit, pick } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { listFields } from '../../model/treeWalks.ts';
+import type { View } from '../../model/view.ts';
 import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -61,6 +62,8 @@ import {
 import { renameInReadTexts } from './renameInReadTexts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
 import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
+import { readView } from '../sql/views/readView.ts';
+import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
 
@@ -190,7 +193,8 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const taken = await joinParts(before, parts, joiningFile);
     const leftOut = without(read.definitions ?? [], ({ id }) => indexById(named.definitions).has(id));
     const merged = withUsedTypes(taken, leftOut);
-    const joined = renameInReadTexts(merged, { before, read: placeAsInFile(traced, inFile), idMap: joining.idMap });
+    const inWords = renameInReadTexts(merged, { before, read: placeAsInFile(traced, inFile), idMap: joining.idMap });
+    const joined = showReturnedColumns(inWords, joining);
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }
@@ -218,6 +222,19 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   });
   const changedIds = [...changed.keys()];
   return { model, changedIds, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames, replaced };
+};
+
+/** The queries of views have lost the columns that people had removed from tables. What is back there is back here. */
+const showReturnedColumns = (model: Model, { target, idMap, returnedIds }: Joining): Model => {
+  if (returnedIds.size === 0 || !model.views) return model;
+  const returned = new Set([...returnedIds].map((id) => idMap[id] ?? id));
+  const withoutReturned = (view: View): View => {
+    if (!view.properties?.some(({ id }) => returned.has(id))) return view;
+    const given = new Set(readView(model, view)?.fields);
+    const isMissed = (field: Field): boolean => returned.has(field.id) && !given.has(field);
+    return { ...view, properties: without(view.properties, isMissed) };
+  };
+  return updateQueriesAfterEdit({ target, model, before: { ...model, views: mapList(model.views, withoutReturned) } });
 };
 
 /** The model with those of the types that its fields refer to: what stays beside the model's table keeps its own types. */

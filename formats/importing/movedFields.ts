@@ -138,9 +138,13 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
     : { ...read, properties };
 };
 
-/** Whether the field is a column that the query of the view doesn't give, or one that another view has no more. */
-const isHidden = ({ keepsQuery, hiddenIds }: Scope, { id, refIdPath = [] }: Field): boolean => {
-  const isLost = keepsQuery || refIdPath.some((each) => hiddenIds.has(each));
+/**
+ * Whether the field is a column that the query of the view doesn't give, or one that another view has no more. The query
+ * has lost what the table had lost, and gets it back with that.
+ */
+const isHidden = ({ keepsQuery, hiddenIds, returnedIds }: Scope, { id, refIdPath = [] }: Field): boolean => {
+  const isBack = refIdPath.some((each) => returnedIds.has(each));
+  const isLost = (keepsQuery && !isBack) || refIdPath.some((each) => hiddenIds.has(each));
   if (isLost) hiddenIds.add(id);
   return isLost;
 };
