@@ -1008,6 +1008,24 @@ test.each([
   expect(keptNames).toEqual(lost);
 });
 
+test('fields whose notes happen to look the same stay apart', async () => {
+  const nested = {
+    phone_price: { type: 'integer' },
+    date: { type: 'object', properties: { path: { type: 'string' } } },
+  };
+  const flat = { label_child: { type: 'integer' }, right_end: { type: 'string' } };
+  const read = async (model: Model, content: object) => {
+    const result = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path: 'order.json' });
+    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(jsonTarget), schema({ ...nested, ...flat }));
+  const again = await read(model, schema({ ...nested, ...flat }));
+  expect([again.model, again.keptNames]).toEqual([model, []]);
+  const next = await read(model, schema({ ...nested, ...flat, right_end: { type: 'boolean' } }));
+  expect(next.model.collections![0]!.properties![3]).toMatchObject({ name: 'right_end', type: 'boolean' });
+});
+
 test('what people write in the place of a reference outlasts the next reading of its definition', async () => {
   const order =
     '<element name="sale"><complexType><sequence><element name="of" type="order"/></sequence></complexType>';

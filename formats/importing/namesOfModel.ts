@@ -13,7 +13,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
-import { foldCase, listTwins, type Naming } from './findPartners.ts';
+import { foldCase, getFieldKey, listTwins, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
@@ -207,8 +207,12 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
 /** Creates a search for the field, of these, that was made of what the source has in a place. */
 export const createFieldFinder = (digest: Digest, fields: readonly Field[]) => {
   const byNote = new Map(fields.map((field) => [digestPlace(placeOf(`id ${field.id}`)), field]));
-  return (place: string | undefined): Field | undefined =>
-    digest.findPlaces(place).flatMap((noted) => byNote.get(noted) ?? [])[0];
+  return (place = ''): Field | undefined => {
+    // Digests are short, so two places may have the same one.
+    const found = digest.findPlaces(place).flatMap((noted) => byNote.get(noted) ?? []);
+    const isNamesake = (field: Field): boolean => place.endsWith(`/${getFieldKey(field, 'technical').toLowerCase()}`);
+    return found.find(isNamesake) ?? found[0];
+  };
 };
 
 /** The named fields of an item. In a document that may be null, and in the items of a list, they are one step below. */
