@@ -1026,6 +1026,23 @@ test('fields whose notes happen to look the same stay apart', async () => {
   expect(next.model.collections![0]!.properties![3]).toMatchObject({ name: 'right_end', type: 'boolean' });
 });
 
+test('a definition under another name gets a new field, and no message says that references were replaced', async () => {
+  const write = (name: string, properties: object) =>
+    JSON.stringify({
+      ...schema({ by: { $ref: `#/definitions/${name}` } }),
+      definitions: { [name]: { type: 'object', properties: { zip: {}, city: {}, ...properties } } },
+    });
+  const read = async (model: Model, text: string) => {
+    const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
+    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(jsonTarget), write('address', {}));
+  const renamed = await read(model, write('place', {}));
+  const { replaced, model: next } = await read(renamed.model, write('place', { street: {} }));
+  expect([replaced, next.collections?.[0]?.definitions?.properties?.length]).toEqual([[], 1]);
+});
+
 test('what people write in the place of a reference outlasts the next reading of its definition', async () => {
   const order =
     '<element name="sale"><complexType><sequence><element name="of" type="order"/></sequence></complexType>';

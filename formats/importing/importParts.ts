@@ -12,7 +12,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { unknownSource } from '../../model/sourceDigest.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { listFields } from '../../model/treeWalks.ts';
@@ -47,7 +47,7 @@ import { placeInKeyTables } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
 import { findHome, followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
-import { listGoneRelationships, listLostObjects, listReturnedObjects } from './noteStatements.ts';
+import { findOwn, listGoneRelationships, listLostObjects, listReturnedObjects } from './noteStatements.ts';
 import { asModel } from './openReferences.ts';
 import {
   adaptToModel,
@@ -215,11 +215,10 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const { changed, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames } = joining;
   const names = shortenList(listGoneRelationships(request.model, model, joining)).join(', ');
   if (names) warnings.push(getTargetText(target, 'IMPORT___REMOVED', { names }));
-  // The queries of views have got the names of the model since they were joined.
-  const replaced = joining.replaced.flatMap(({ merged, ...rest }) => {
-    const texts = pick(indexById(model.views).get(merged.id) ?? {}, ['selectStatement', 'pipeline']);
-    return describeReplaced(target, { ...rest, merged: { ...merged, ...texts } });
-  });
+  // References and the queries of views have got the names of the model since they were joined.
+  const replaced = joining.replaced.flatMap(({ merged, ...rest }) =>
+    describeReplaced(target, { ...rest, merged: findOwn(model, merged.id, joining) ?? merged }),
+  );
   const changedIds = [...changed.keys()];
   return { model, changedIds, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames, replaced };
 };

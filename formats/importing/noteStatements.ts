@@ -280,7 +280,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
 };
 
 /** The object of the model that a read one has become, with the content that it shows. */
-const findOwn = (model: Model, readId: Id, { idMap }: Pick<Joining, 'idMap'>): TreeItem | undefined => {
+export const findOwn = (model: Model, readId: Id, { idMap }: Pick<Joining, 'idMap'>): TreeItem | undefined => {
   const id = ownValue(idMap, readId) ?? readId;
   const lists = [...itemLists.map((name) => model[name]), model.definitions?.properties];
   const item = findInLists(lists as readonly (readonly TreeItem[] | undefined)[], id);
