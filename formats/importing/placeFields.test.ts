@@ -289,10 +289,10 @@ test('documents name the values that an enumeration lacks, wherever the model ha
   expect([told.warnings, told.model.collections]).toEqual([[], model.collections]);
   const { warnings, model: after } = await read(other, fitting);
   expect(warnings).toEqual([
-    'order.size has values in the documents that the model doesn’t allow: xl.',
-    'size has values in the documents that the model doesn’t allow: l, xl.',
-    'order.pay has values in the documents that the model doesn’t allow: card.',
-    'order.rank has values in the documents that the model doesn’t allow: 3.',
+    'Documents have values in order.size that the model doesn’t allow: "xl".',
+    'Documents have values in size that the model doesn’t allow: "l", "xl".',
+    'Documents have values in order.pay that the model doesn’t allow: "card".',
+    'Documents have values in order.rank that the model doesn’t allow: 3.',
   ]);
   expect(outlineParts({ collections: after.collections! })).toEqual(outlineParts({ collections: model.collections! }));
 });

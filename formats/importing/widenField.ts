@@ -75,14 +75,17 @@ const listRefused = (
 ): readonly unknown[] => {
   const isAllowed = (each: unknown): boolean =>
     places.some(({ item }) => accepts(scope, item, { ...value, enum: [each] } as Field));
-  return places.length > 0 ? found.filter((each) => !isAllowed(each)) : [];
+  // Most fields have no enumeration, and allow what none would have.
+  return places.length > 0 && found.length > 0 && !isAllowed('\0') ? found.filter((each) => !isAllowed(each)) : [];
 };
 
 /** People have chosen what an enumeration allows, so it stays as it is. */
 const tellRefused = ({ own, joining }: Scope, [place]: readonly Place[], refused: readonly unknown[]): void => {
   const name = [...(place?.use === 'own' ? [getName(own)] : []), ...(place?.names ?? [])].join('.');
-  const values = shortenList(refused.map(String)).join(', ');
-  joining.warnings.push(getTargetText(joining.target, 'IMPORT___REFUSED_VALUES', { name, values }));
+  const values = shortenList(refused.map((each) => JSON.stringify(each))).join(', ');
+  const warning = getTargetText(joining.target, 'IMPORT___REFUSED_VALUES', { name, values });
+  // Many fields may share a definition.
+  if (!joining.warnings.includes(warning)) joining.warnings.push(warning);
 };
 
 /** Whether a field takes values of this type. What is in a document isn't compared here. */

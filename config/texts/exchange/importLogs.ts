@@ -60,7 +60,7 @@ export const importLogsTexts = {
   IMPORT___OTHER_DIALECT: '${target} has the types and scripts of ${dialect}. Each column gets the nearest of these types.',
   IMPORT___VERSION_KEPT: 'The model keeps its version ${version}.',
   IMPORT___VERSION_LACKS: 'Version ${version} has no place for these, which are gone: ${names}.',
-  IMPORT___REFUSED_VALUES: '${name} has values in the documents that the model doesn’t allow: ${values}.',
+  IMPORT___REFUSED_VALUES: 'Documents have values in ${name} that the model doesn’t allow: ${values}.',
   IMPORT___REPLACED: '${name}, ${property}: "${before}" was replaced by "${after}".',
   IMPORT___REMOVED: 'These were in what was replaced, and are gone: ${names}.',
   IMPORT___REST_IN_LOG: '${start} … (the rest is in the log)',
