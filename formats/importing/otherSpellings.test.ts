@@ -3,10 +3,14 @@ import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
+import { followNames } from '../following/followNames.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const merge = async (model: Model, text: string, dialect: string): Promise<Model> => {
   const result = await readText(readDdl, { text, target, options: { dialect }, model });
@@ -66,4 +70,32 @@ test('a table that was renamed or moved is found under another spelling of its o
   const buckets = [...(first.buckets ?? []), { id: 'staff', name: 'staff' }];
   const moved = changeTables({ ...first, buckets }, (entity) => ({ ...entity, bucketId: 'staff' }));
   expect(listTables(await merge(moved, upper, 'snowflake'))).toEqual(['staff.region (id, name)']);
+});
+
+test('a view says nothing new if the tables and columns that it shows have another name in the model', async () => {
+  const query = (column: string) => `AS SELECT ${column} FROM sales.region r;`;
+  const first = await merge(
+    getEmptyModel(target),
+    `${lower} GO CREATE VIEW sales.north (place) ${query('r.name')}`,
+    'mssql',
+  );
+  const renamed = changeTables(first, ({ properties, ...entity }) => ({
+    ...entity,
+    collectionName: 'area',
+    properties: properties!.map((field) => ({ ...field, name: `area_${field.name}` })),
+  }));
+  const model = updateReferenceNames(followNames({ target, model: renamed, before: first }));
+  const read = async (column: string) => {
+    const text = `${upper} CREATE VIEW SALES.NORTH (PLACE) ${query(column)}`;
+    const result = await readText(readDdl, { text, target, options: { dialect: 'snowflake' }, model });
+    const files = [getFileParts(target, model, { path: 'snowflake.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const same = await read('r.name');
+  expect([same.replaced, same.model.views]).toEqual([[], model.views]);
+
+  const { views: [other] = [] } = (await read('r.id')).model;
+  expect(other?.properties).toMatchObject([
+    { refIdPath: [first.collections![0]!.id, first.collections![0]!.properties![0]!.id] },
+  ]);
 });

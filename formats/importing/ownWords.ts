@@ -5,7 +5,7 @@ import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, isRecord, omit, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isBlank, isRecord, omit, ownValue, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
 import { isNameKey, placeKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
@@ -287,7 +287,10 @@ const takeOverField = (comparison: Comparison, { own, told, read }: Versions<Fie
   const isContentSame = isSame(comparison, told.properties ?? [], read.properties ?? []);
   // A server tells the type that its expression gives a column.
   const isComputed = [told, read].every((field) => Object.keys(field).some((keyword) => /expression/i.test(keyword)));
-  const isTypeSame = isComputed || isEqual(describeType(target, told), describeType(target, read));
+  // Columns of views are described by names, which people change.
+  const [shown, shownNow] = [own, read].map(({ refIdPath }) => refIdPath?.at(-1) ?? '');
+  const isShownSame = Boolean(shown) && ownValue(comparison.idMap, shownNow ?? '') === shown;
+  const isTypeSame = isComputed || isShownSame || isEqual(describeType(target, told), describeType(target, read));
   if (isContentSame && isTypeSame) return withOwnType;
 
   // `NVARCHAR(20)` is `VARCHAR(20)` elsewhere, and gets a new length without becoming a VARCHAR.
