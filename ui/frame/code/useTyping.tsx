@@ -86,9 +86,11 @@ export const useTyping = (editor: RefObject<Ace.Editor | undefined>, { onBegin, 
     const listening = new AbortController();
     const { signal } = listening;
     editor.current?.container.addEventListener('pointerdown', () => setPressed(true), { signal });
-    for (const end of ['pointerup', 'pointercancel', 'blur']) {
-      window.addEventListener(end, () => setPressed(false), { signal });
-    }
+    const release = () => setPressed(false);
+    for (const end of ['pointerup', 'dragend', 'blur']) window.addEventListener(end, release, { signal });
+    // A mouse is cancelled when it begins to drag what is marked. It still holds that.
+    const cancel = ({ pointerType }: PointerEvent) => pointerType !== 'mouse' && release();
+    window.addEventListener('pointercancel', cancel, { signal });
     return () => listening.abort();
   }, [editor]);
 
