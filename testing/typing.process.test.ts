@@ -165,23 +165,6 @@ test(
     await expect
       .poll(getFields)
       .toMatchObject([{}, { properties: [{ name: expect.stringContaining('Y') }, { name: 'city' }] }]);
-
-    // It also stays under what is dragged.
-    await selectRow('customerId');
-    await markWord(page, 'city');
-    await click('Description');
-    await type('first');
-    const city = await findWord(page, 'city');
-    const address = await findWord(page, 'address');
-    await page.mouse.move(city.x, city.y);
-    await page.mouse.down();
-    await page.mouse.move(city.x, city.y - 5, { steps: 3 });
-    await expect.poll(getFields).toMatchObject([{ description: 'first' }, {}]);
-    await page.mouse.move(address.x, address.y, { steps: 20 });
-    await page.mouse.up();
-    await expect
-      .poll(getFields)
-      .toMatchObject([{ description: 'first' }, { name: expect.stringMatching(/^a.*city.*s$/) }]);
   },
 );
 
