@@ -12,9 +12,10 @@ import { getNewField } from '../items/fieldsInPlace.ts';
 export const arrangeParts = (target: TargetConfigs, field: Field): Field => {
   const { properties = [] } = field;
   const parts = properties.filter(isMultipleStructureField);
+  const choices = properties.filter(({ choice }) => choice !== undefined);
   if (field.type !== 'multiple') {
     const part = parts.find((each) => each.multipleParentType === typeOf(field));
-    return parts.length > 0 ? { ...field, properties: part?.properties ?? [] } : field;
+    return parts.length > 0 ? { ...field, properties: [...(part?.properties ?? []), ...choices] } : field;
   }
   if (checkFeature(target, 'disableMultipleNonScalarTypes')) return field;
 
@@ -28,7 +29,9 @@ export const arrangeParts = (target: TargetConfigs, field: Field): Field => {
     const made = getPropertiesOfMultipleTypes({ target, multipleTypes: [alternative], properties: loose }) ?? [];
     return made.map((part) => withFirstItem(target, part, alternative));
   });
-  return arranged.length + properties.length > 0 ? { ...field, properties: arranged } : field;
+  // Those that are in no part are about the field, whichever type it has.
+  const beside = choices.filter((choice) => !arranged.some((part) => part.properties?.includes(choice)));
+  return arranged.length + properties.length > 0 ? { ...field, properties: [...arranged, ...beside] } : field;
 };
 
 const withFirstItem = (target: TargetConfigs, part: Field, alternative: Field): Field =>

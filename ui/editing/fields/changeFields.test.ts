@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { mongoDbTarget } from '../../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../../config/builtInTargets.ts';
 import type { Definition, Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
@@ -264,6 +264,19 @@ describe('another type', () => {
     });
     const single = arrangeParts(target, removeFieldFromMultiple(several, several.multipleTypes?.[1]?.id ?? ''));
     expect(single).toMatchObject({ type: 'document', properties: [{ id: 'street' }, { id: 'city' }] });
+  });
+
+  test('beside others leaves the choices of the field', () => {
+    const choice = { id: 'choice', type: 'choice', choice: 'anyOf', properties: [field('', 'subschema')] } as Field;
+    const add = (one: Field, type: string) => arrangeParts(jsonTarget, addFieldToMultiple(jsonTarget, one, type));
+    const any = add(field('value', 'any', { properties: [choice] }), 'null');
+    expect(any.properties).toEqual([choice]);
+    const single = arrangeParts(jsonTarget, removeFieldFromMultiple(any, any.multipleTypes?.[1]?.id ?? ''));
+    expect(single).toMatchObject({ type: 'any', properties: [choice] });
+
+    const { properties = [], ...document } = add(field('value', 'document', { properties: [] }), 'null');
+    const both = { ...document, properties: [...properties, choice] };
+    expect(add(both, 'numeric').properties).toEqual(both.properties);
   });
 });
 
