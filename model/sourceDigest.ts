@@ -39,6 +39,8 @@ export interface Statement {
   readonly place: string;
   /** Undefined takes back what was said there. */
   readonly value: unknown;
+  /** Whether the value is noted itself. It has the length of a digest. */
+  readonly isLegible?: boolean;
 }
 
 /** What was said of an object so far. Nothing is known of objects that no source has described. */
@@ -150,7 +152,31 @@ export const getPlaceOfEntry = (entry: string): string => entry.slice(0, placeLe
 
 export const digestPlace = (place: string): string => digest(place, placeLength);
 
-export const digestStatement = ({ place, value }: Statement): string => digestPlace(place) + digestValue(value);
+export const digestStatement = ({ place, value, isLegible }: Statement): string =>
+  digestPlace(place) + (isLegible ? String(value) : digestValue(value));
+
+/** Notes a text itself, in pieces, for those who will only know its digest. */
+export const spellOut = (text: string): readonly Statement[] => {
+  // Notes are one line, in which others may stand between two halves of a character.
+  const line = text.replaceAll(/[\n\r\u2028\u2029\ud800-\udfff]/g, '?');
+  const pieces = line.match(new RegExp(`.{1,${valueLength}}`, 'g')) ?? [];
+  return pieces.map((piece, index) => ({
+    place: placeOfPiece(digestValue(text), index),
+    value: piece.padEnd(valueLength),
+    isLegible: true,
+  }));
+};
+
+/** The text that was spelled out and has this digest. */
+export const findText = ({ find }: Digest, digested: string): string | undefined => {
+  const pieces: string[] = [];
+  for (let piece = find(placeOfPiece(digested, 0)); piece; piece = find(placeOfPiece(digested, pieces.length)))
+    pieces.push(piece);
+  const text = pieces.join('').trimEnd();
+  return digestValue(text) === digested ? text : undefined;
+};
+
+const placeOfPiece = (digested: string, index: number): string => `/ text ${digested} ${index}`;
 
 export const digestValue = (value: unknown): string =>
   digest(typeof value === 'object' ? printInOrder(value) : String(value), valueLength);

@@ -954,18 +954,27 @@ test.each([
   const edited = mapFields(first, (field) =>
     field.name === 'city' ? { ...field, name: 'town', description: 'ours' } : field,
   );
-  const renamed = await merge(edited, write('place'));
-  expect(omit(renamed, ['quorvelanMeta'])).toEqual(omit(edited, ['quorvelanMeta']));
-  expect(await merge(renamed, write('place'))).toEqual(renamed);
+  const rename = (model: Model, names: Readonly<Record<string, string>>): Model =>
+    updateReferenceNames(mapFields(model, (field) => ({ ...field, name: names[field.name ?? ''] ?? field.name })));
+  for (const known of [edited, rename(edited, { address: 'home' })]) {
+    let model = known;
+    for (const name of ['place', 'site', 'address', 'home', 'place']) {
+      model = await merge(model, write(name));
+      expect(omit(model, ['quorvelanMeta'])).toEqual(omit(known, ['quorvelanMeta']));
+      expect(await merge(model, write(name))).toEqual(model);
+    }
+  }
 
-  const byPerson = updateReferenceNames(
-    mapFields(first, (field) => (field.name === 'address' ? { ...field, name: 'place' } : field)),
-  );
+  const byPerson = rename(first, { address: 'place' });
   expect(await merge(byPerson, write('address'))).toEqual(byPerson);
 
-  const { collections, definitions } = await merge(first, write('address', 'place'));
-  const all = [definitions, ...collections!.map((entity) => entity.definitions)].flatMap((block) => block?.properties);
-  expect(all.flatMap((each) => each?.name ?? [])).toEqual(['address', 'place']);
+  for (const name of ['address', 'place']) {
+    const two = await merge(await merge(first, write(name)), write(name, 'site'));
+    const all = [two.definitions, ...two.collections!.map((entity) => entity.definitions)];
+    expect(all.flatMap((block) => block?.properties?.map((each) => each.name) ?? [])).toEqual(['address', 'site']);
+    const swapped = rename(two, { address: 'site', site: 'address' });
+    expect(await merge(swapped, write(name, 'site'))).toEqual(swapped);
+  }
 });
 
 test.each([

@@ -13,6 +13,7 @@ import {
   findEntry,
   getSourceNotes,
   readSourceNotes,
+  spellOut,
   withSourceDigests,
   type SourceNotes,
   type Statement,
@@ -243,10 +244,13 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
     const isHeld = createHeldCheck(model, item.id, joining);
+    const definitions = item.definitions?.properties?.filter(({ id }) => isHeld(id)) ?? [];
     const statements = [
       describeName(item),
       ...listStatements(target, item, { idOf, isHeld, isSampled: isSampled(joining, item) }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
+      // Both the model and the source may have another name for a definition by the next reading.
+      ...definitions.flatMap(({ id }) => spellOut(listPlaces(item).get(id) ?? '')),
       ...(places?.get(item.id) ?? []),
       ...[joining.sourceContainers?.get(item.id) ?? []].flat(),
       ...describeForeignKeys(item.id),

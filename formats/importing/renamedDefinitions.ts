@@ -1,6 +1,6 @@
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { type Digest, readDigest } from '../../model/sourceDigest.ts';
+import { type Digest, findText, readDigest } from '../../model/sourceDigest.ts';
 import { note, type NotedSource, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { getFieldKey } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
@@ -33,8 +33,10 @@ export const listRenamedPlaces = (model: Model, { own, read }: Sides<TreeItem, T
   // People may share them with other objects.
   const shared = model.definitions?.properties?.filter(({ id }) => digest.has(placeOf(`id ${id}`))) ?? [];
   const noted = [...(own.definitions?.properties ?? []), ...shared].map((each): Noted => {
-    const isCalled = (type: Field): boolean => digest.hasSaid(note(`id ${each.id}`, placeIn(type)));
-    return { own: each, said: isCalled(each) ? digest : readDigest(), place: placeIn(each), isCalled };
+    const isIn = (place: string): boolean => digest.hasSaid(note(`id ${each.id}`, place));
+    // Earlier versions have only noted the digest of the place.
+    const place = findText(digest, digest.find(placeOf(`id ${each.id}`)) ?? '') ?? placeIn(each);
+    return { own: each, said: isIn(place) ? digest : readDigest(), place, isCalled: (type) => isIn(placeIn(type)) };
   });
   return new Map([...findRenamed(noted, read.definitions?.properties ?? [])].map(([{ id }, { place }]) => [id, place]));
 };
@@ -49,14 +51,19 @@ interface Noted {
 }
 
 const findRenamed = (existing: readonly Noted[], read: readonly Field[]): ReadonlyMap<Field, Noted> => {
-  const names = new Set(existing.flatMap(({ own }) => listNames(own)));
+  // The source may take a name that only the model has had, for the same definition.
+  const isOfSource = ({ own, said, isCalled }: Noted): boolean => said.isEmpty || isCalled(own);
+  const named = new Set(existing.filter(isOfSource));
+  const names = new Set([...named].flatMap(({ own }) => listNames(own)));
   const namesNow = new Set(read.flatMap(listNames));
   const isNew = (type: Field): boolean =>
     !listNames(type).some((name) => names.has(name)) && !existing.some(({ isCalled }) => isCalled(type));
   const added = read.filter(isNew);
   const lost = existing.filter(
-    ({ own, said, isCalled }) =>
-      !said.isEmpty && !listNames(own).some((name) => namesNow.has(name)) && !read.some(isCalled),
+    (each) =>
+      !each.said.isEmpty &&
+      !(named.has(each) && listNames(each.own).some((name) => namesNow.has(name))) &&
+      !read.some(each.isCalled),
   );
   const isSame = (type: Field, { own, said, place }: Noted): boolean => {
     const fields = type.properties ?? [];
@@ -64,11 +71,25 @@ const findRenamed = (existing: readonly Noted[], read: readonly Field[]): Readon
     const known = places.filter((each) => said.has(joinPlace(each, 'type'))).length;
     return known > 1 && known * 2 > Math.max(fields.length, own.properties?.length ?? 0);
   };
+  const hasName = (type: Field, { own }: Noted): boolean =>
+    listNames(type).some((name) => listNames(own).includes(name));
   return new Map(
     added.flatMap((type) => {
-      const [former, ...others] = lost.filter((each) => isSame(type, each));
-      const isOnly = former && others.length === 0 && added.filter((each) => isSame(each, former)).length === 1;
-      return isOnly ? [[type, former] as const] : [];
+      const former = chooseOnly(
+        lost.filter((each) => isSame(type, each)),
+        (each) => hasName(type, each),
+      );
+      const successor =
+        former &&
+        chooseOnly(
+          added.filter((each) => isSame(each, former)),
+          (each) => hasName(each, former),
+        );
+      return former && successor === type ? [[type, former] as const] : [];
     }),
   );
 };
+
+/** Of several, the one that has the name is meant. */
+const chooseOnly = <Item>(items: readonly Item[], hasName: (item: Item) => boolean): Item | undefined =>
+  items.length > 1 ? items.find(hasName) : items[0];
