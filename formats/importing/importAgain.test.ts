@@ -1128,29 +1128,3 @@ test.each([
   const { warnings } = await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
   expect(warnings).toEqual(['These were in what was replaced, and are gone: order.buyer.called, order.buyer.mail.']);
 });
-
-test.each([
-  ['deleted', '', 'order { by #party }', '#party object { zip string }', ['order.party.zip']],
-  ['moved', 'zip', 'order { by #party, zip string }', '#party object', []],
-])('a field that people have %s out of a definition is there once, and named if it returns', async (...given) => {
-  const [, moved, outline, definition, returned] = given;
-  const text = JSON.stringify({ ...schema({ by: { $ref: '#/definitions/party' } }), definitions: { party: address } });
-  const read = async (model: Model) => {
-    const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
-    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
-  };
-  const { model } = await read(getEmptyModel(jsonTarget));
-  const [order] = model.collections!;
-  const [party] = order!.definitions!.properties!;
-  const fields = party!.properties!.filter(({ name }) => name === moved);
-  const definitions = { ...order!.definitions!, properties: [{ ...party!, properties: [] }] };
-  const edited = { ...order!, properties: [...order!.properties!, ...fields], definitions };
-  const again = await read({ ...model, collections: [edited] });
-  const [now] = again.model.collections!;
-  expect(outlineParts({ collections: [now!], definitions: now!.definitions!.properties! })).toEqual([
-    outline,
-    definition,
-  ]);
-  expect(again.returnedNames).toEqual(returned);
-});

@@ -159,14 +159,7 @@ const takeOutDefinitions = <Item extends TreeItem>(scope: Scope, { own, read }: 
   const at = { path: [read.id, definitions.id], names: [getName(own)], holderId: own.id };
   const isGone = (definition: Field): boolean =>
     !partners.has(definition.id) && !used.has(definition.id) && isElsewhere(scope, definition, at);
-  const takeOutOf = (definition: Field): Field => {
-    const match = partners.get(definition.id);
-    if (!match?.properties || !definition.properties || isReference(match)) return definition;
-    const way = { path: [...at.path, definition.id], names: [...at.names, getName(definition)], holderId: match.id };
-    return takeOut(scope, { own: match, read: definition }, way);
-  };
-  const properties = without(definitions.properties, isGone).map(takeOutOf);
-  return { ...read, definitions: { ...definitions, properties } };
+  return { ...read, definitions: { ...definitions, properties: without(definitions.properties, isGone) } };
 };
 
 /** The nearest object or field with a name that the model has the field in. */
