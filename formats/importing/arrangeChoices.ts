@@ -23,7 +23,8 @@ export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): F
   }
   // The file says what stands beside the choice, too.
   if (getOnlyChoice(own) && read.properties?.some(({ choice }) => choice && choice !== 'not'))
-    return { ...own, ...pick(read, typeKeys) };
+    // One of several types has its fields in a part, which `arrangeTypes` opens.
+    return own.type === 'multiple' ? own : { ...own, ...pick(read, typeKeys) };
   const [alternative, ...others] = listAlternatives(target, own, read);
   // A plain value has no room for the alternatives.
   if (!alternative && getOnlyChoice(own) && !read.properties?.length) return omit<Field>(own, ['properties']) as Field;

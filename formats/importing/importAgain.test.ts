@@ -1128,3 +1128,18 @@ test.each([
   const { warnings } = await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
   expect(warnings).toEqual(['These were in what was replaced, and are gone: order.buyer.called, order.buyer.mail.']);
 });
+
+test('a document that can no longer be null has its fields and its choice once', async () => {
+  const oneOf = ['x', 'y'].map((name) => ({ type: 'object', properties: { [name]: { type: 'string' } } }));
+  const first = await mergeOrder(
+    jsonTarget,
+    getEmptyModel(jsonTarget),
+    schema({ h: { type: ['object', 'null'], oneOf } }),
+  );
+  const next = schema({ h: { type: 'object', properties: { q: { type: 'string' } }, oneOf } });
+  const model = await mergeOrder(jsonTarget, first, next);
+  expect(outlineParts({ collections: model.collections! })).toEqual([
+    'order { h object { q string, oneOf { object { x string }, object { y string } } } }',
+  ]);
+  expect(await mergeOrder(jsonTarget, model, next)).toEqual(model);
+});
