@@ -13,7 +13,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { targetsChanged } from '../store/targets.ts';
 import { collapseAll, collapseTree, expandAll, expandTree, keepOpen, toggleNode } from './collapseActions.ts';
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
-import { findNext, showMatch } from './find/findActions.ts';
+import { findNext, finishSearch, showMatch } from './find/findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
 import { getMatchNote } from './find/search.ts';
 import { getKeyMove } from './keyboard.ts';
@@ -130,7 +130,7 @@ test.each(['shop', 'sales', 'customers', 'openOrders', 'city', 'places', 'overvi
   },
 );
 
-test('all that was found is renamed in one step, with whatever knows it by its name', () => {
+test('all that was found is renamed in one step, with whatever knows it by its name', async () => {
   const [customers, orders] = shopModel.collections!;
   const { dispatch, getState } = createWindow({
     ...shopModel,
@@ -156,6 +156,7 @@ test('all that was found is renamed in one step, with whatever knows it by its n
   dispatch(searchChanged({ text: 'old' }));
   const found = getShownRows(getState());
   dispatch(multipleReplaceItemValues('new'));
+  await dispatch(finishSearch());
   expect(getShownRows(getState())).toHaveLength(0);
 
   const { mainModel } = getState();
@@ -324,7 +325,7 @@ test('goes from match to match, and replaces one or all of them', () => {
   ]);
 });
 
-test('queries are replaced only where a person says so, and each match tells which text has it', () => {
+test('queries are replaced only where a person says so, and each match tells which text has it', async () => {
   const views = shopModel.views?.map((view) => ({
     ...view,
     pipeline: '[{ $match: { a: "region" } }]',
@@ -343,6 +344,7 @@ test('queries are replaced only where a person says so, and each match tells whi
   dispatch(findRequested('replace'));
   expect(read()).toEqual(['Comments', 'of a region']);
   dispatch(multipleReplaceItemValues('zone'));
+  await dispatch(finishSearch());
   expect(read()).toEqual(['of a zone']);
   dispatch(searchChanged({ hasCode: true }));
   expect(read()).toEqual(['Pipeline', 'of a zone']);
