@@ -179,15 +179,18 @@ export const decideObjects = async (
       item: { ...joinItem(first.item, item, { target, category: 'field' }), id: first.item.id },
     })),
   );
-  const used = listUsed(asModel(model, parts));
   const isKnown = ({ existing }: Decision<Field>): boolean => existing !== undefined;
+  if (joining.isOfDatabase || merged.every(isKnown))
+    return { decided: { ...decided, definitions: merged }, opened, followed };
+
+  const used = listUsed(asModel(model, parts));
   const left = listUsed({
     ...asModel(model, { definitions: merged.map(({ item }) => item) }),
     collections: [...decided.entities, ...decided.views, ...merged.filter(isKnown)].map(({ item }) => item as Entity),
   });
   // The model may have the content of a new definition in place. One that nobody refers to in the file stays.
   const isLeft = (decision: Decision<Field>): boolean =>
-    joining.isOfDatabase || isKnown(decision) || !used.has(decision.item.id) || left.has(decision.item.id);
+    isKnown(decision) || !used.has(decision.item.id) || left.has(decision.item.id);
   return { decided: { ...decided, definitions: merged.filter(isLeft) }, opened, followed };
 };
 
