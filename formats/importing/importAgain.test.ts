@@ -1021,6 +1021,8 @@ test('fields whose notes happen to look the same stay apart', async () => {
   const nested = {
     phone_price: { type: 'integer' },
     date: { type: 'object', properties: { path: { type: 'string' } } },
+    item_payee: { type: 'object', properties: { id: { type: 'integer' } } },
+    user_bic: { type: 'object', properties: { id: { type: 'string' }, no: { type: 'integer' } } },
   };
   const flat = { label_child: { type: 'integer' }, right_end: { type: 'string' } };
   const read = async (model: Model, content: object) => {
@@ -1032,7 +1034,11 @@ test('fields whose notes happen to look the same stay apart', async () => {
   const again = await read(model, schema({ ...nested, ...flat }));
   expect([again.model, again.keptNames]).toEqual([model, []]);
   const next = await read(model, schema({ ...nested, ...flat, right_end: { type: 'boolean' } }));
-  expect(next.model.collections![0]!.properties![3]).toMatchObject({ name: 'right_end', type: 'boolean' });
+  expect(next.model.collections![0]!.properties![5]).toMatchObject({ name: 'right_end', type: 'boolean' });
+  const { model: earlier } = await read(getEmptyModel(jsonTarget), schema({ ...nested, right_end: flat.right_end }));
+  const later = await read(earlier, schema({ ...nested, ...flat }));
+  expect(later.model.collections![0]!.properties!.map(({ name }) => name)).toEqual(Object.keys({ ...nested, ...flat }));
+  expect([later.returnedNames, later.missedNames]).toEqual([[], []]);
 });
 
 test('a definition under another name gets a new field, and no message says that references were replaced', async () => {

@@ -19,7 +19,7 @@ import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
-import { joinPlace, listFieldStatements, type Places } from './statements.ts';
+import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
@@ -46,6 +46,7 @@ interface Scope extends Following {
   readonly places: Map<Id, string>;
   /** The model's field that was made of a read one, wherever it stands. */
   readonly origins: ReadonlyMap<Id, Field>;
+  readonly taken: ReadonlySet<Field>;
   /** The ids of the model's fields by those of the read ones. */
   readonly partnerIds: Map<Id, Id>;
   readonly moved: MovedField[];
@@ -64,7 +65,7 @@ export const followMovedFields = <Item extends TreeItem>(
   const digest = readNotes(following.model, own.id, following);
   const places = new Map(following.places);
   const fields = [...indexFields(own).values()].map(({ field }) => field);
-  const findOrigin = createFieldFinder(digest, fields);
+  const findOrigin = createFieldFinder(digest, fields, listPlaces(own));
   const origins = new Map(
     [...indexFields(read).values()].flatMap(({ field }) => {
       const origin = field.name ? findOrigin(places.get(field.id)) : undefined;
@@ -73,9 +74,20 @@ export const followMovedFields = <Item extends TreeItem>(
     }),
   );
   const keepsQuery = isQueryKept(digest, { own, read });
-  const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [], keepsQuery };
-  const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
-  const left = takeOutDefinitions(scope, { own, read: taken });
+  const taken = new Set(origins.values());
+  const scope: Scope = {
+    ...following,
+    own,
+    digest,
+    places,
+    origins,
+    taken,
+    partnerIds: new Map(),
+    moved: [],
+    keepsQuery,
+  };
+  const stayed = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
+  const left = takeOutDefinitions(scope, { own, read: stayed });
   addNamingRows(scope, read);
   const item = scope.moved
     .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
@@ -113,8 +125,7 @@ interface Position {
 
 /** The read item without the fields that stand elsewhere in the model. */
 const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>, at: Position): Item => {
-  const { origins, partnerIds } = scope;
-  const taken = new Set(origins.values());
+  const { origins, taken, partnerIds } = scope;
   const others = own.properties?.filter((field) => !taken.has(field));
   const partners = findPartners(others, read.properties, scope);
   const properties = read.properties?.flatMap((field): readonly Field[] => {
@@ -211,8 +222,9 @@ const putInto = <Item extends TreeItem>(
  * has any more comes back: both are named.
  */
 const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boolean => {
-  const { model, digest, places, idMap, returnedNames, missedNames } = scope;
-  const notes = field.name ? digest.findPlaces(places.get(field.id)) : [];
+  const { model, own, digest, places, idMap, returnedNames, missedNames } = scope;
+  const noted = field.name ? digest.findPlaces(places.get(field.id)) : [];
+  const notes = without(noted, (each) => listNotedPaths(own).has(each));
   if (notes.length === 0) return false;
 
   const elsewhere = findElsewhere(model, notes);

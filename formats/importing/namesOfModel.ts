@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
-import { digestPlace, digestStatement, findEntry, type Digest } from '../../model/sourceDigest.ts';
+import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -204,14 +204,22 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
   });
 };
 
-/** Creates a search for the field, of these, that was made of what the source has in a place. */
-export const createFieldFinder = (digest: Digest, fields: readonly Field[]) => {
-  const byNote = new Map(fields.map((field) => [digestPlace(placeOf(`id ${field.id}`)), field]));
+/**
+ * Creates a search for the field, of these, that was made of what the source has in a place.
+ * @param places where the model has the fields, unless they all stand beside each other
+ */
+export const createFieldFinder = (digest: Digest, fields: readonly Field[], places: Places = new Map()) => {
+  const byNote = Map.groupBy(fields, ({ id }) => digestPlace(placeOf(`id ${id}`)));
   return (place = ''): Field | undefined => {
-    // Digests are short, so two places may have the same one.
+    const above = place.slice(0, place.lastIndexOf('/'));
+    const placeNow = (field: Field): string =>
+      places.get(field.id) ?? `${above}/${getFieldKey(field, 'technical').toLowerCase()}`;
     const found = digest.findPlaces(place).flatMap((noted) => byNote.get(noted) ?? []);
-    const isNamesake = (field: Field): boolean => place.endsWith(`/${getFieldKey(field, 'technical').toLowerCase()}`);
-    return found.find(isNamesake) ?? found[0];
+    // Digests are short, so what the source has in another place may have the same one.
+    return (
+      found.find((field) => placeNow(field) === place) ??
+      found.find((field) => digestValue(placeNow(field)) !== digestValue(place))
+    );
   };
 };
 

@@ -3,19 +3,20 @@ import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { note, readNotes } from '../reading/objectNotes.ts';
+import { readNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
@@ -23,7 +24,7 @@ import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { withNamesOf } from './namesOfModel.ts';
+import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
@@ -228,8 +229,8 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
       joining.idMap[field.id] = known.item.id;
       const place = scope.places.get(field.id) ?? '';
       const isKnown = known.changes !== scope.changed || scope.search.digest.has(joinPlace(place, 'type'));
-      const former = isKnown ? undefined : findFormerPlace(scope, known, { own: known.item as Field, read: field });
-      if (former) scope.places.set(field.id, former);
+      const found = isKnown ? undefined : createFormerFinder(scope, known, [known.item as Field])(field);
+      if (found) scope.places.set(field.id, found.former);
       scope.places.set(known.item.id, scope.places.get(field.id) ?? '');
       if (field.sources && known.use === 'own') scope.sources.set(known.item.id, field.sources);
     }
@@ -260,39 +261,48 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const [[item, next], [readItem, nextRead]] = [properties, read.properties ?? []] as const;
   if (readItem && item?.arrayItem && !next && !nextRead && scope.toldWords?.isTold(readItem))
     partners.set(readItem.id, item);
+  const left = read.properties?.filter(({ id }) => !partners.has(id)) ?? [];
+  if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
   const taken = new Set([...partners.values()].map(({ id }) => id));
-  for (const field of read.properties ?? []) {
+  const findFormer = createFormerFinder(
+    scope,
+    holder,
+    properties.filter(({ id }) => !taken.has(id)),
+  );
+  for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
-    if (partners.has(id)) continue;
     const key = String(isPatternField ? sampleName : name);
     // A file may have no words for the pattern itself.
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    const isFormer = (each: Field): boolean =>
-      !taken.has(each.id) && findFormerPlace(scope, holder, { own: each, read: field }) !== undefined;
-    const own = pattern ?? properties.find(isFormer);
+    const own = pattern ?? findFormer(field)?.own;
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
 };
 
 /**
- * Where the source has said of a field of the model what it says of this one now, if it has called that so. It may have it
- * in another shape since, as in place of a definition or a list.
+ * Creates a search for the field, of some beside each other, of which the source has said what it says of this one now,
+ * if it has called that so. It may have it in another shape since, as in place of a definition or a list.
  */
-const findFormerPlace = (scope: Scope, { changes }: Place, { own, read }: Sides<Field, Field>): string | undefined => {
-  const owner = findOwner(scope, changes, own.id);
-  const place = owner && listPlaces(owner).get(own.id);
-  if (!place || !own.name || !read.name || read.isPatternField) return undefined;
-  const [ownKey, key] = [own, read].map((field) => getFieldKey(field, 'technical').toLowerCase());
-  const former = `${place.slice(0, place.lastIndexOf(`/${ownKey}`))}/${key}`;
+const createFormerFinder = (scope: Scope, { changes }: Place, fields: readonly Field[]) => {
+  const [known] = fields.flatMap(({ id }) => {
+    const owner = findOwner(scope, changes, id);
+    const parentId = owner && indexFields(owner).get(id)?.path.at(-2);
+    return owner && parentId ? { ...scope.digestOf(owner), above: listPlaces(owner).get(parentId) ?? '' } : [];
+  });
+  const named = fields.filter(({ name }) => name);
   // Each source has its own place for the field.
-  const { own: ofSource, others } = scope.digestOf(owner);
-  const statement = note(`id ${own.id}`, former);
-  return ofSource.hasSaid(statement) || others.hasSaid(statement) ? former : undefined;
+  const finders = known ? [known.own, known.others].map((digest) => createFieldFinder(digest, named)) : [];
+  return (read: Field): { readonly own: Field; readonly former: string } | undefined => {
+    if (!read.name || read.isPatternField) return undefined;
+    const former = `${known?.above}/${getFieldKey(read, 'technical').toLowerCase()}`;
+    const own = finders.map((find) => find(former)).find((field) => field);
+    return own && { own, former };
+  };
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */
@@ -389,6 +399,7 @@ const isChosen = (scope: Scope, place: Place, { id }: Field): boolean => {
 
 /** The object or the definition of the model that has the field. */
 const findOwner = ({ search, own, definitions }: Scope, changes: Place['changes'], id: Id): TreeItem | undefined => {
-  const isOwner = (item: TreeItem): boolean => item.id === id || findFieldById(item, id) !== undefined;
-  return changes === definitions ? search.model.definitions?.properties?.find(isOwner) : own;
+  const block = search.model.definitions;
+  if (changes !== definitions) return own;
+  return block && indexById(block.properties).get(indexFields(block).get(id)?.path[1] ?? '');
 };
