@@ -297,7 +297,8 @@ interface EnteredDocument {
 const describePlace = (model: Model, path: IdPath): { readonly root: IdPath; readonly steps: readonly string[] } => {
   const items = path.map((_, place) => getItemByPath(model, path.slice(0, place + 1)));
   const lastReference = items.slice(0, -1).findLastIndex((item) => item && isReference(item));
-  const length = lastReference >= 0 ? lastReference + 2 : path[0] === model.id ? 3 : 1;
+  const isDefinition = path[0] === model.id || items[1]?.type === 'definitions';
+  const length = lastReference >= 0 ? lastReference + 2 : isDefinition ? 3 : 1;
   const steps = items.slice(length).flatMap((item, place) => {
     const holder = items[length + place - 1];
     return (item && holder && getStep(item, holder)) ?? [];

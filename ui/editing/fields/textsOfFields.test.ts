@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/targetRegistry.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
+import { listFields } from '../../../model/treeWalks.ts';
 import { entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { shopLayout } from '../../../testing/exampleShop.ts';
@@ -196,6 +197,17 @@ test.each([
   ],
 ])('an alternative still requires a field that was %s', (_, change, expected) => {
   expect(changePayments([change])).toBe(expected);
+});
+
+test('an alternative in a definition of an entity still requires a field that was renamed there', () => {
+  const one = field('one', 'document', { subschema: true, properties: [field('in one', 'string', { name: 'card' })] });
+  const either = field('either', 'choice', { choice: 'anyOf', properties: [one] });
+  const payment = field('payment', 'document', { properties: [field('card', 'string'), either] });
+  const definitions = { id: 'own', type: 'definitions', properties: [payment] } as const;
+  const rename = changeFieldBusinessName({ path: ['payments', 'own', 'payment', 'card'], value: 'number' });
+  const { collections } = run(modelOf([entity('payments', [], { definitions })]), rename);
+  const named = listFields(collections![0]!.definitions!).flatMap(({ name }) => name ?? []);
+  expect(named.filter((name) => ['card', 'number'].includes(name))).toEqual(['number', 'number']);
 });
 
 test.each([
