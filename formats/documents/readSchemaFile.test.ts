@@ -76,6 +76,31 @@ test.each([
   expect(outlineParts({ collections: parts.collections })).toEqual(expected);
 });
 
+test.each([
+  [mongoDbTarget, 'order { parcel document { w numeric, customs string }, zip string, state string, nr string }'],
+  [exampleTarget, 'order { parcel json { w jsonNumber, customs jsonString }, zip varchar, state varchar, nr varchar }'],
+])(
+  '$target.link has all fields of conditions that stand side by side, with limits that hold for each',
+  async (target, expected) => {
+    const [text, parcel] = [{ type: 'string' }, { customs: { type: 'string' } }];
+    const unless = (properties: object) => ({ if: {}, else: { properties } });
+    const schema = {
+      type: 'object',
+      properties: { parcel: { type: 'object', properties: { w: { type: 'number' } } } },
+      allOf: [
+        unless({ zip: { ...text, pattern: '^[0-9]{5}$', maxLength: 5 }, state: text }),
+        unless({ zip: { ...text, maxLength: 7 }, parcel: { properties: parcel } }),
+        { if: {}, else: { $ref: '#/definitions/dutch' } },
+      ],
+      definitions: { dutch: { properties: { nr: text }, required: ['nr'] } },
+    };
+    const { parts } = await read(schema, { target });
+    expect(outlineParts({ collections: parts.collections })).toEqual([expected]);
+    const zip = parts.collections?.[0]?.properties?.find(({ name }) => name === 'zip');
+    expect([zip?.['pattern'], zip?.['maxLength'] ?? zip?.['length']]).toEqual([undefined, 7]);
+  },
+);
+
 test('what was written with the ids of a model gets new ones, choices and conditions, too', async () => {
   const a = { GUID: 'a', oneOfGUID: 'b', oneOf: [{ ...text, GUID: 'c' }, { type: 'null' }] };
   const { parts } = await read({ ...object, properties: { a }, if: object, else: object, conditionalGUID: 'd' });

@@ -9,12 +9,11 @@ import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
-import { isChoice, isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
 import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
 import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
@@ -64,9 +63,7 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
     children.splice(index, 0, choice);
   }
 
-  const all = [...children, ...readConditional(schema, place)];
-  // What only some documents have stays, as in a derived model.
-  return place.reading.hasConditions ? all : flattenChoices(all, { resolve: (item) => item, isKept: isChoice });
+  return [...children, ...readConditional(schema, place)];
 };
 
 /** Many schemas require the fields of a list's items one level too high, where they mean nothing. */
@@ -487,10 +484,7 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
     reading.warn('"then" and "else" without "if" were left out: they mean nothing in a schema.');
     return [];
   }
-  if (!reading.hasConditions)
-    reading.warn(
-      'A condition ("if", "then", "else") was left out: models of this target or draft have none. Its fields are optional.',
-    );
+  if (!reading.hasConditions) return [];
 
   const conditional = getConditionalItem(reading.target, claimId(schema['conditionalGUID'], reading));
   const owners = [schema, ...(place.owners ?? [])];
