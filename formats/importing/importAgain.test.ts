@@ -485,7 +485,7 @@ test('a column comes back into all that has named it if a person has removed it,
   const text = `CREATE TABLE a (x int, y int, z int, PRIMARY KEY (x, y), CONSTRAINT u UNIQUE (y, z),
       CONSTRAINT c CHECK (x > 0 AND y > 0), CHECK (z > 0));
     CREATE INDEX i ON a (z DESC, x); CREATE INDEX j ON a (x);
-    CREATE TABLE b (x int, y int, CONSTRAINT fk FOREIGN KEY (x, y) REFERENCES a (x, y));`;
+    CREATE TABLE b (v int, w int, CONSTRAINT fk FOREIGN KEY (v, w) REFERENCES a (x, y));`;
   const read = async (model: Model) => {
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
     return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
@@ -500,6 +500,13 @@ test('a column comes back into all that has named it if a person has removed it,
     const other = model.collections!.find(({ id }) => id !== path[0])!;
     const moved = moveField({ target, model }, path, { parentPath: [other.id] }).model;
     expect(outlineTables(await read(moved))).toEqual(outlineTables(moved));
+    // What a person then removes beside it comes back to all keys and indexes that have named both.
+    const listKeys = (each: Model) =>
+      outlineTables(each).filter((line) => !/^actions|^reference|constrExpr/.test(line));
+    for (const next of columns) {
+      if (next[0] !== path[0] || next === path) continue;
+      expect(listKeys(await read(withoutItems({ target, model: moved }, [next])))).toEqual(listKeys(moved));
+    }
   }
 
   // A check that a person has deleted by itself doesn't come back with a column that it hasn't named.

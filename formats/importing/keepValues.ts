@@ -252,16 +252,18 @@ const keepRows = (
   const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
-    // A key is whole: it never gets a column of another table.
+    const isBack = scope.joining?.returnedIds.has(row.id) ?? false;
+    // A key never gets a column of another table. One that comes back has lost that part, as it had before.
     if (scope.joining?.awayIds.has(row.id)) {
-      if (!recalled.isSubjectKnown(row)) scope.joining.missedNames.push(...nameRows(scope, [row], list.names));
-      return partner ?? [];
+      const isNews = !recalled.isSubjectKnown(row);
+      if (isNews) scope.joining.missedNames.push(...nameRows(scope, [row], list.names));
+      if (isNews || !isBack || !Object.values(row).some(Array.isArray)) return partner ?? [];
     }
     if (partner) {
       const kept = keepRow(scope, { own: partner, read: row }, { ...list, recalled });
       return isNewKey ? { ...kept, ...pick(row, [...keyMarks]) } : kept;
     }
-    if (recalled.isKnown(row) && !isNewKey && !scope.joining?.returnedIds.has(row.id)) return [];
+    if (recalled.isKnown(row) && !isNewKey && !isBack) return [];
     const named = withFreeName(target, row, taken);
     taken.add(getRowName(target, named));
     return named;
