@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { readDdl } from '../../formats/sql/readDdl.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout as layout } from '../../model/layout.ts';
@@ -145,6 +145,32 @@ test('fields of documents keep their new names, too, at any depth', async () => 
     );
     expect(names).toEqual(['id', 'customer', 'town: Home', 'zip', 'lines', 'article', 'count']);
   }
+});
+
+test.each(['home', 'address'])('only two new names for one field of "%s" are a question', async (owner) => {
+  const describe = (properties: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home: { type: 'object', properties }, work: { $ref: '#/definitions/address' } },
+    definitions: { address: { type: 'object', properties } },
+  });
+  const [street, city] = [{ type: 'string' }, { type: 'string' }];
+  const base = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), describe({ street }));
+  const readNext = async (values: Partial<Field>): Promise<Model> => {
+    const next = await mergeOrder(jsonTarget, base, describe({ street, city }));
+    return mapFields(next, (field) =>
+      field.name === owner
+        ? {
+            ...field,
+            properties: field.properties!.map((each) => (each.name === 'city' ? { ...each, ...values } : each)),
+          }
+        : field,
+    );
+  };
+  const [town, place] = [await readNext({ name: 'town' }), await readNext({ name: 'place' })];
+  const described = merge(town, await readNext({ description: 'Home' }), base, jsonTarget);
+  expect(described.asked).toEqual([]);
+  expect(JSON.stringify(described.model)).toMatch(/"name":"town"[^{}]*"description":"Home"/);
+  expect(merge(town, place, base, jsonTarget).asked).toHaveLength(1);
 });
 
 test('a foreign key that somebody deletes after such a merge stays away', async () => {

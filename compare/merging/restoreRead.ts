@@ -65,7 +65,7 @@ export const restoreRead = (restoring: Restoring): Model => {
     const grown = mapList(owns, (item) => {
       const retold = retoldIds.has(item.id) ? addNews(restoring, item) : item;
       const parents = { left: indexById(left).get(item.id), right: indexById(right).get(item.id) };
-      return fields.size > 0 ? addFields(restoring, retold, { parents, owner: item.id }) : retold;
+      return fields.size > 0 ? addToObject(restoring, retold, { parents, owner: item.id }) : retold;
     });
     const ids = new Set([...(left ?? []), ...(right ?? [])].map(({ id }) => id));
     const added = [...ids].flatMap((id) => {
@@ -191,6 +191,16 @@ const addFields = <Item extends TreeItem>(restoring: Restoring, item: Item, { pa
 
 const noFields: readonly Field[] = [];
 
+/** The same for an object, which has definitions, too. */
+const addToObject = (restoring: Restoring, item: TreeItem, { parents, owner }: Parents): TreeItem => {
+  const grown = addFields(restoring, item, { parents, owner });
+  const blocks = { left: parents.left?.definitions, right: parents.right?.definitions };
+  const block = blocks.left ?? blocks.right;
+  const known = item.definitions ?? (block && { ...block, properties: noFields });
+  const definitions = known && addFields(restoring, known, { parents: blocks, owner });
+  return definitions === known ? grown : { ...grown, definitions };
+};
+
 interface Origin {
   readonly place: string | undefined;
   readonly owner: Id;
@@ -209,13 +219,15 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   const code = getObjectName(first, 'technical');
   // The source knows no business names.
   const named = versions.find((each) => getName(each) === code && getObjectName(each, 'technical') === code) ?? first;
+  // Where each side has given it a name of its own, a person chooses.
+  const isNameOpen = place === undefined && new Set(versions.map(getName)).size > 1;
   const typed =
     versions.find((each) => hasSaid({ place: joinPlace(place ?? '', 'type'), value: describeType(target, each) })) ??
     named;
   const ofType = new Set(versions.flatMap((each) => getTypeKeywords(target, each)));
   const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
   const values = [...keywords].flatMap((keyword) => {
-    if (keyword === 'properties' || keyword === 'definitions') return [];
+    if (keyword === 'properties' || keyword === 'definitions' || (isNameOpen && isNameKey(keyword))) return [];
     const isOfType = ofType.has(keyword) || !isStated(keyword, typed);
     const value = isNameKey(keyword)
       ? getProperty(named, keyword)
