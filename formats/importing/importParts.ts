@@ -254,7 +254,7 @@ const completeModel = async (
 ): Promise<Model> => {
   await breathe();
   const whole = withEdges({ target, model: joinNodes({ target, model: repairContainers(joined) }) });
-  const model = mapFields(fitToKeys({ target, before }, whole), withoutFallbackMark);
+  const model = mapFields(fitToKeys({ target, before }, whole), withoutMarks);
   await breathe();
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>
@@ -270,8 +270,7 @@ const completeModel = async (
 };
 
 /** The marks were only needed for the merge. */
-const withoutFallbackMark = (field: Field): Field =>
-  '_fallbackType' in field || '_hasNoSize' in field ? omit(field, ['_fallbackType', '_hasNoSize']) : field;
+const withoutMarks = (field: Field): Field => omit(field, ['_fallbackType', '_hasNoSize']);
 
 /** Creates one source for everything that comes from the same place, such as the subjects of a registry. */
 const createSources = (model: Model) => {

@@ -25,15 +25,11 @@ export const joinEdge = (
     successors: new Map(),
     widened: new Map(),
   });
-  const { item, arranged = own, edits = [], isKeyNew = false, tellsSizes = false } = aligned;
-  pairIds(arranged, item, joining);
+  pairIds(aligned.arranged ?? own, aligned.item, joining);
   const succession = {
+    ...aligned,
     ...decision,
-    item: createIdReplacer(model, joining)(item),
-    arranged,
-    edits,
-    isKeyNew,
-    tellsSizes,
+    item: createIdReplacer(model, joining)(aligned.item),
     category: 'graphConnection',
     isLasting: read.id === own.id,
     isSampled: isSampled(joining, read),

@@ -47,16 +47,9 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
   /** Collects the successors of existing objects, and returns the new ones. */
   const listNew = async <Item extends TreeItem>(list: readonly Decision<Item>[], category: ItemCategory) => {
     const added: Item[] = [];
-    for (const {
-      item: read,
-      existing,
-      arranged = existing,
-      strategy,
-      isKeyNew = false,
-      tellsSizes = false,
-      ...decision
-    } of list) {
+    for (const decision of list) {
       await breathe();
+      const { item: read, existing, strategy } = decision;
       const isRecordMerged = category === 'bucket' && existing && strategy === 'merge';
       const { read: told, edits = [] } = isRecordMerged
         ? keepEditsOfRecord(model, { own: existing, read: replaceIds(read) }, joining)
@@ -65,12 +58,12 @@ export const joinObjects = async (model: Model, decisions: Decisions, joining: J
         existing && category === 'collection' && strategy === 'merge'
           ? withoutPresets(told, { target, existing, isOfStorage: describesStorage(joining, read) })
           : told;
-      if (!existing || !arranged || !strategy) {
+      if (!existing || !strategy) {
         added.push(item);
         continue;
       }
       const known = { isLasting: read.id === existing.id, isSampled: isSampled(joining, read) };
-      const merging = { item, existing, arranged, strategy, edits, isKeyNew, tellsSizes, category, ...known };
+      const merging = { ...decision, item, existing, strategy, edits, category, ...known };
       const succession = createSuccessor(model, merging, joining);
       if (!succession) continue;
       successors.set(existing.id, succession.successor);
@@ -139,7 +132,9 @@ const withoutPresets = <Item extends TreeItem>(
   ) as Item;
 };
 
-interface Succession extends Required<Decision<TreeItem>> {
+interface Succession extends Decision<TreeItem> {
+  readonly existing: TreeItem;
+  readonly strategy: NonNullable<Decision<TreeItem>['strategy']>;
   readonly category: ItemCategory;
   /** Whether the file has the object under the id that it has in the model. */
   readonly isLasting: boolean;
@@ -148,11 +143,11 @@ interface Succession extends Required<Decision<TreeItem>> {
 
 /** The successor of an object of the model, and the fields that are lost with the old one. */
 export const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
-  const { existing, arranged, category } = succession;
+  const { existing, arranged = existing, edits = [], category } = succession;
   const shown = getShownContent(model, existing);
   const joined = joinContent({ ...succession, existing: arranged }, joining);
   const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
-  joining.replaced.push({ edits: succession.edits, merged: content, category });
+  joining.replaced.push({ edits, merged: content, category });
   const successor =
     shown === existing
       ? content

@@ -29,12 +29,13 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
-  const { decided, opened, followed } = await decideObjects(model, placed, { ...joining, replacedIds });
+  const replacing = { ...joining, replacedIds };
+  const { decided, opened, followed } = await decideObjects(model, placed, replacing);
   const decisions = { containers, ...decided };
-  await pairParts(model, followed, decisions, joining);
+  await pairParts(model, followed, decisions, replacing);
 
   const knownIds = replacedIds.size > 0 ? new Set<Id>() : listKnownRelationships(model, opened, joining);
-  const emptied = emptyContainers(model, decisions, { ...joining, replacedIds });
+  const emptied = emptyContainers(model, decisions, replacing);
   const joined = withDefinitionsOfObjects(await joinObjects(emptied, decisions, joining), decisions, joining);
   const replaceIds = createIdReplacer(model, joining);
   const own = indexById(model.relationships);

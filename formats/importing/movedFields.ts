@@ -46,7 +46,6 @@ interface Scope extends Following {
   readonly places: Map<Id, string>;
   /** The model's field that was made of a read one, wherever it stands. */
   readonly origins: ReadonlyMap<Id, Field>;
-  readonly taken: ReadonlySet<Field>;
   /** The ids of the model's fields by those of the read ones. */
   readonly partnerIds: Map<Id, Id>;
   readonly moved: MovedField[];
@@ -74,20 +73,9 @@ export const followMovedFields = <Item extends TreeItem>(
     }),
   );
   const keepsQuery = isQueryKept(digest, { own, read });
-  const taken = new Set(origins.values());
-  const scope: Scope = {
-    ...following,
-    own,
-    digest,
-    places,
-    origins,
-    taken,
-    partnerIds: new Map(),
-    moved: [],
-    keepsQuery,
-  };
-  const stayed = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
-  const left = takeOutDefinitions(scope, { own, read: stayed });
+  const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [], keepsQuery };
+  const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
+  const left = takeOutDefinitions(scope, { own, read: taken });
   addNamingRows(scope, read);
   const item = scope.moved
     .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
@@ -123,10 +111,12 @@ interface Position {
   readonly holderId: Id;
 }
 
+const listTaken = memoize((origins: Scope['origins']) => new Set(origins.values()));
+
 /** The read item without the fields that stand elsewhere in the model. */
 const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>, at: Position): Item => {
-  const { origins, taken, partnerIds } = scope;
-  const others = own.properties?.filter((field) => !taken.has(field));
+  const { origins, partnerIds } = scope;
+  const others = own.properties?.filter((field) => !listTaken(origins).has(field));
   const partners = findPartners(others, read.properties, scope);
   const properties = read.properties?.flatMap((field): readonly Field[] => {
     const match = origins.get(field.id) ?? partners.get(field.id);

@@ -7,8 +7,7 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
-import type { Decisions } from './decideObjects.ts';
-import type { Joining } from './joining.ts';
+import type { Decisions, Replacing } from './decideObjects.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { pairIds, pairRowIds, type Pairing } from './pairIds.ts';
 
@@ -17,7 +16,7 @@ export const pairParts = async (
   model: Model,
   parts: ModelParts,
   decisions: Decisions,
-  joining: Joining,
+  joining: Replacing,
 ): Promise<void> => {
   const all: readonly Decision<TreeItem>[] = Object.values(decisions).flat();
   for (const { item, existing, arranged = existing } of all) {
@@ -25,7 +24,7 @@ export const pairParts = async (
     await joining.breathe();
   }
   pairRowIds(model, parts.modelProperties ?? {}, joining);
-  pairReplaced(model, parts, decisions, joining);
+  pairReplaced(model, parts, joining);
   if (parts.hasLastingIds) {
     pairRelationships(model, parts, joining);
     renewTakenIds(model, parts, joining);
@@ -33,19 +32,10 @@ export const pairParts = async (
 };
 
 /** A replaced container loses its relationships. Links to them then lead to the new ones. */
-const pairReplaced = (
-  model: Model,
-  { relationships = [] }: ModelParts,
-  decisions: Decisions,
-  joining: Joining,
-): void => {
-  const { idMap } = joining;
-  const replaced = new Set(
-    decisions.containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
-  );
-  if (replaced.size === 0) return;
+const pairReplaced = (model: Model, { relationships = [] }: ModelParts, { idMap, replacedIds }: Replacing): void => {
+  if (replacedIds.size === 0) return;
   const isReplaced = ({ childCollection = '' }: RelationshipRecord): boolean =>
-    replaced.has(indexById(model.collections).get(childCollection)?.bucketId ?? '');
+    replacedIds.has(indexById(model.collections).get(childCollection)?.bucketId ?? '');
   const own = new Map(model.relationships?.filter(isReplaced).map((each) => [getRelationshipKey(each), each.id]));
   for (const relationship of relationships) {
     const key = getRelationshipKey(relationship, (end) => ownValue(idMap, String(end)) ?? String(end));

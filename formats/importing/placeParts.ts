@@ -17,7 +17,7 @@ import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
+import { nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getNameValidationError } from '../../modelling/names/nameErrors.ts';
 import { replaceFieldPaths, type PathChange } from '../../modelling/paths/rewritePaths.ts';
@@ -26,6 +26,7 @@ import { findSourcePath } from '../../modelling/references/definitionSources.ts'
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName, sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
+import { listNames } from './namesOfModel.ts';
 import { asModel } from './openReferences.ts';
 import { listNotes, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { describeName, listPlaces } from './statements.ts';
@@ -54,17 +55,15 @@ export const leaveOutsideSchemas = (
   parts: ModelParts,
   isKnown: (schema: Container) => boolean,
 ): PlacedParts => {
-  const nameOf = (container: Container): string => getObjectName(container, 'technical').toLowerCase();
-  const own = parts.buckets?.find((container) => ownSchemas.has(nameOf(container)));
+  const own = parts.buckets?.find(isOwnSchema);
   const namesOutside = new Set(
     listEntitiesAndViews(model).flatMap((item) =>
-      indexById(model.buckets).has(item.bucketId ?? '') ? [] : getObjectName(item, 'technical').toLowerCase(),
+      indexById(model.buckets).has(item.bucketId ?? '') ? [] : nameInSmallLetters(item),
     ),
   );
-  const members = [...(parts.collections ?? []), ...(parts.views ?? [])].filter(({ bucketId }) => bucketId === own?.id);
-  const isMeant = members.some((item) => namesOutside.has(getObjectName(item, 'technical').toLowerCase()));
-  if (!own || !isMeant || isKnown(own) || model.buckets?.some((container) => ownSchemas.has(nameOf(container))))
-    return { parts, outsideIds: new Set() };
+  const members = listEntitiesAndViews(parts).filter(({ bucketId }) => bucketId === own?.id);
+  const isMeant = members.some((item) => namesOutside.has(nameInSmallLetters(item)));
+  if (!own || !isMeant || isKnown(own) || model.buckets?.some(isOwnSchema)) return { parts, outsideIds: new Set() };
 
   const placed = moveToContainers(parts, (id) => (id === own.id ? undefined : id));
   return {
@@ -85,7 +84,7 @@ export const keepOwnSchema = (
 ): ModelParts => {
   const { buckets = [] } = parts;
   const nameOf = (container: Container): string => getObjectName(container, 'technical');
-  const own = buckets.filter((container) => ownSchemas.has(nameOf(container).toLowerCase()));
+  const own = buckets.filter(isOwnSchema);
   const isNameless = listEntitiesAndViews(parts).some(({ bucketId }) => !bucketId);
   if (own.length + Number(isNameless) !== 1) return parts;
 
@@ -101,7 +100,8 @@ export const keepOwnSchema = (
   const choices = [parts, ...names.filter((name) => name !== (schema && nameOf(schema))).map(moveTo)];
   const counts = choices.map(countKnown);
   const most = Math.max(...counts);
-  const named = most === 0 && schema && !findContainer(model, nameOf(schema)) ? findOwnSchema(model, parts) : undefined;
+  const isThere = model.buckets?.some((each) => schema && nameInSmallLetters(each) === nameInSmallLetters(schema));
+  const named = most === 0 && schema && !isThere ? findOwnSchema(model, parts) : undefined;
   return named ? moveTo(nameOf(named)) : (choices[counts.indexOf(most)] ?? parts);
 };
 
@@ -111,12 +111,8 @@ const findOwnSchema = (model: Model, { altered = [], relationships = [] }: Model
   const tables = ids.flatMap((id) => indexById(model.collections).get(id) ?? []);
   const [only, ...others] = new Set(tables.map(({ bucketId }) => bucketId));
   const container = indexById(model.buckets).get(only ?? '');
-  const isOwn = container && ownSchemas.has(getObjectName(container, 'technical').toLowerCase());
-  return isOwn && others.length === 0 ? container : undefined;
+  return container && isOwnSchema(container) && others.length === 0 ? container : undefined;
 };
-
-const findContainer = ({ buckets = [] }: Model, name: string): Container | undefined =>
-  buckets.find((container) => getObjectName(container, 'technical').toLowerCase() === name.toLowerCase());
 
 /** The parts with their objects in the containers in which the file has them. */
 export const placeAsInFile = (parts: ModelParts, file: ModelParts): ModelParts => {
@@ -132,6 +128,7 @@ const hasLists = (container: Container): boolean =>
 const ownSchemas: ReadonlySet<string> = new Set(
   sqlDialects.flatMap(({ defaultSchemaName }) => defaultSchemaName?.toLowerCase() ?? []),
 );
+const isOwnSchema = (container: Container): boolean => ownSchemas.has(nameInSmallLetters(container));
 
 /** The parts of a file, and the ids of the objects that stay outside of all containers. */
 export interface PlacedParts {
@@ -158,7 +155,6 @@ export const placeAsInModel = (
     readonly owners?: ReadonlyMap<Id, Entity>;
   },
 ): PlacedParts => {
-  const namesOf = (item: TreeItem): readonly string[] => [...new Set([getName(item), item.code ?? ''])];
   const listFieldsOf = (whole: Model, { properties = [] }: Entity): readonly Field[] =>
     flattenChoices(properties, { resolve: (item) => getShownDefinition(whole, item) }).filter(
       ({ containerLevelKey }) => !containerLevelKey,
@@ -166,7 +162,7 @@ export const placeAsInModel = (
   const file = asModel(model, parts);
   const isSame = (known: Entity, entity: Entity): boolean => {
     const [own, read] = [listFieldsOf(model, known), listFieldsOf(file, entity)];
-    const names = new Set(own.flatMap(namesOf).map((name) => foldName(target, name)));
+    const names = new Set(own.flatMap(listNames).map((name) => foldName(target, name)));
     const digest = readNotes(model, known.id, { source });
     // People may have given most of them other names.
     const isKnown = (field: Field): boolean =>
@@ -179,18 +175,13 @@ export const placeAsInModel = (
   // A person may have given it another name since it was read.
   const listNamesInSource = ({ id }: Entity): readonly string[] =>
     listNotes(model, id, placeOf('name'), { source }).map((notes) => findEntry(notes, placeOf('name')));
-  const known = Map.groupBy(
-    (model.collections ?? []).flatMap((entity) =>
-      [...namesOf(entity), ...listNamesInSource(entity)].map((name) => ({ name, entity })),
-    ),
-    ({ name }) => name,
-  );
-  const ofServer = Map.groupBy(
-    (model.collections ?? []).flatMap((entity) =>
-      [...new Set(namesOf(entity).map((name) => foldName(target, name)))].map((name) => ({ name, entity })),
-    ),
-    ({ name }) => name,
-  );
+  const groupBy = (list: (entity: Entity) => readonly string[]) =>
+    Map.groupBy(
+      (model.collections ?? []).flatMap((entity) => [...new Set(list(entity))].map((name) => ({ name, entity }))),
+      ({ name }) => name,
+    );
+  const known = groupBy((entity) => [...listNames(entity), ...listNamesInSource(entity)]);
+  const ofServer = groupBy((entity) => listNames(entity).map((name) => foldName(target, name)));
   const findNamesakes = (name: string) => known.get(name) ?? ofServer.get(foldName(target, name)) ?? [];
   const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
