@@ -1,8 +1,8 @@
 import { inSlices } from '../../common/breathe.ts';
 import { isEqual } from '../../common/records.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -15,10 +15,12 @@ import {
   withSourceDigests,
   type Statement,
 } from '../../model/sourceDigest.ts';
-import { getProperty, omit, withChanges } from '../../model/objects.ts';
+import { withChanges } from '../../model/objects.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
-import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { note, splitNotes } from '../reading/objectNotes.ts';
@@ -85,7 +87,7 @@ export const alterEntities = async (
   const followed = followNames({ target, model: left, before: model });
   const tables = indexById(followed.collections);
   for (const before of successors.keys())
-    gone.push(...nameLostRows(target, { before, after: tables.get(before.id), lost }));
+    gone.push(...nameLostRows({ target, model }, { before, after: tables.get(before.id), lost }));
   for (const key of model.relationships ?? []) {
     const child = tables.get(key.childCollection ?? '');
     if (child && !dropped.has(key.id) && !indexById(followed.relationships).has(key.id))
@@ -103,26 +105,15 @@ interface Alteration {
 }
 
 /** The keys, indexes and checks that have gone with a column, also those that people have added. */
-const nameLostRows = (target: TargetConfigs, { before, after, lost }: Alteration): readonly string[] => {
+const nameLostRows = (edit: ModelOfTarget, { before, after, lost }: Alteration): readonly string[] => {
   if (!after || lost.size === 0) return [];
-  return Object.entries(omit<Entity>(before, ['properties', 'sources'])).flatMap(([keyword, rows]) => {
-    const left = getProperty(after, keyword);
-    const kept = new Set(isRows(left) ? left.map(({ id }) => id) : []);
-    const listColumns = (row: Row): readonly Id[] => {
-      const printed = JSON.stringify(row);
-      const fields = [...indexFields(before).keys()];
-      const found = fields.filter((id) => printed.includes(id));
-      if (found.length > 0) return found;
-      // Checks name their columns in a text.
-      const words = new Set(printed.toLowerCase().match(/[\p{L}\p{N}_$]+/gu));
-      return fields.filter((id) => words.has(getNameInDatabase(findFieldById(before, id) ?? {}).toLowerCase()));
-    };
-    return (isRows(rows) ? rows : []).flatMap((row) => {
-      const columns = kept.has(row.id) ? [] : listColumns(row);
-      if (!columns.some((id) => lost.has(id))) return [];
-      const names = columns.map((id) => getName(findFieldById(before, id) ?? {}));
-      return [getName(before), getRowName(target, row) ?? `(${names.join(', ')})`].join('.');
-    });
+  const kept = new Set(Object.values(after).flatMap((rows) => (isRows(rows) ? rows.map(({ id }) => id) : [])));
+  const fields = [...indexFields(before).values()].map(({ field }) => field);
+  return listNamingRows(edit, before.id, lost).flatMap((row) => {
+    if (kept.has(String(row['id']))) return [];
+    const isNamed = ({ id }: Field): boolean => listNamingRows(edit, before.id, new Set([id])).includes(row);
+    const name = getRowName(edit.target, row as Row) ?? `(${fields.filter(isNamed).map(getName).join(', ')})`;
+    return [getName(before), name].join('.');
   });
 };
 

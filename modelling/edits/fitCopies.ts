@@ -65,7 +65,7 @@ export const fitEntity = (entity: Entity, fit: Fitting): Entity => {
     category: 'collection',
     change: (row) => (row.path ? { ...row, path: rewriteIds(row.path, contentIds) } : row),
   });
-  return withKeyIds(fit, followed, contentIds);
+  return withKeyIds(fit, followed, (id) => contentIds[id]);
 };
 
 /**

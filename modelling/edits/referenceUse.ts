@@ -144,11 +144,15 @@ export const redirectLinks = ({ target, model }: ModelOfTarget, replacements: re
     replacements.flatMap((replacement) => findEntityIds(replacement).map((id) => ({ id, idMap: replacement.idMap }))),
     ({ id }) => id,
   );
-  const replaceKeyIds = (entity: Entity): Entity =>
-    (byEntity.get(entity.id) ?? []).reduce((changed, { idMap }) => {
-      const isMeant = (keyId: Id, copyId: Id): boolean => !hasEarlierUse(redirected, entity, keyId, copyId);
-      return withKeyIds({ target, model: redirected }, changed, idMap, isMeant);
-    }, entity);
+  const replaceKeyIds = (entity: Entity): Entity => {
+    const copies = Map.groupBy(
+      (byEntity.get(entity.id) ?? []).flatMap(({ idMap }) => Object.entries(idMap)),
+      ([keyId]) => keyId,
+    );
+    const findCopy = (keyId: Id): Id | undefined =>
+      copies.get(keyId)?.find(([, copyId]) => !hasEarlierUse(redirected, entity, keyId, copyId))?.[1];
+    return copies.size > 0 ? withKeyIds({ target, model: redirected }, entity, findCopy) : entity;
+  };
   const keyed = withChanges(redirected, {
     collections: redirected.collections && mapList(redirected.collections, replaceKeyIds),
   });
@@ -186,21 +190,20 @@ export const replaceIdsInKeys = ({ target, model }: ModelOfTarget, [entityId = '
   withChanges(model, {
     collections:
       model.collections &&
-      changeById(model.collections, entityId, (each) => withKeyIds({ target, model }, each, idMap)),
+      changeById(model.collections, entityId, (each) => withKeyIds({ target, model }, each, (id) => idMap[id])),
   });
 
 export const withKeyIds = (
   { target, model }: ModelOfTarget,
   entity: Entity,
-  idMap: IdMap,
-  isMeant: (keyId: Id, newId: Id) => boolean = () => true,
+  findNew: (keyId: Id) => Id | undefined,
 ): Entity => {
   const change = (row: KeyRow): KeyRow => {
     // Paths have followed already.
     const [ownId = row.keyId] = row.path?.slice(-1) ?? [];
     if (row.path) return ownId === row.keyId ? row : { ...row, keyId: ownId ?? '' };
-    const newId = idMap[row.keyId ?? ''];
-    return row.keyId && newId && isMeant(row.keyId, newId) ? { ...row, keyId: newId } : row;
+    const newId = row.keyId && findNew(row.keyId);
+    return newId ? { ...row, keyId: newId } : row;
   };
   return changeShownItem(model, entity, (item) =>
     mapAllKeyRows({ target, item, category: 'collection', change }),
