@@ -293,12 +293,13 @@ export const alignWithModel = <Item extends TreeItem>(
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
   const named = withFieldNamesOf({ own: shown, read: moved.item, places: placesBefore }, { ...joining, model });
-  const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, digest, places: placesBefore });
+  const { movedFields } = moved;
+  const search = { model, file: joining.file, digest, places: placesBefore, naming: joining, movedFields };
+  const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
   joining.keptNames.push(...(toldWords?.lostNames ?? []));
   // The file has no words for others.
   if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);
   const { toSource, toModel } = createTranslation(model, moved.item, named);
-  const search = { model, file: joining.file, digest, places: placesBefore, naming: joining };
   const placing = {
     joining,
     definitions: joining.widened,

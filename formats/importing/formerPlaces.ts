@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Digest } from '../../model/sourceDigest.ts';
+import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
 import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
 
@@ -20,12 +21,14 @@ export const listFormerPlaces = (
   const move = (below: TreeItem, from: string, to: string): void => {
     places.set(below.id, to);
     const fields = below.properties ?? [];
+    // What may also be null has a part for its fields.
+    const part = `/alternative ${typeOf(below)}`.toLowerCase();
+    const others = isMultipleStructureField(below as Field) ? [to.replace(/\/[^/]*$/, '')] : [to + part];
     const placeOf = (field: Field): string => {
-      const place = to + (listPlaces(item).get(field.id) ?? '').slice(from.length);
-      if (!field.choice || digest.has(joinPlace(place, 'type'))) return place;
-      // "One of" may have become "any of".
-      const other = place.replace(/choice (one|any)of$/, (_, word) => `choice ${word === 'one' ? 'any' : 'one'}of`);
-      return digest.has(joinPlace(other, 'type')) ? other : place;
+      const key = (listPlaces(item).get(field.id) ?? '').slice(from.length);
+      const keys = [key, ...listOtherKeys(field, key)];
+      const noted = [to, ...others].flatMap((above) => keys.map((each) => above + each));
+      return noted.find((place) => digest.has(joinPlace(place, 'type'))) ?? to + key;
     };
     const found = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
     for (const field of fields)
@@ -34,6 +37,12 @@ export const listFormerPlaces = (
   };
   move(item, '', '');
   return places;
+};
+
+/** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */
+const listOtherKeys = (field: Field, key: string): readonly string[] => {
+  if (field.choice) return [key.replace(/(one|any)of$/, (_, word) => (word === 'one' ? 'anyof' : 'oneof'))];
+  return field.arrayItem ? ['multiple', 'any', ...listTypes(field)].map((type) => `/item ${type.toLowerCase()}`) : [];
 };
 
 interface Alternatives {

@@ -12,8 +12,10 @@ import { withSourceDigests } from '../../model/sourceDigest.ts';
 import type { View } from '../../model/view.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
@@ -467,10 +469,10 @@ test('a column that a person has dragged away is there once, and one that was re
   const again = await read({ ...model, collections, relationships }, 'varchar(30)');
 
   expect(outlineParts({ collections: again.model.collections })).toEqual([
-    'customers { id!* integer32, vat integer32, address document { city string } }',
+    'customers { id!* integer32, address document { city string }, vat integer32 }',
     'towns { name string, phone integer32 }',
   ]);
-  expect(again.model.collections).toMatchObject([{ properties: [{}, {}, { properties: [{ maxLength: 30 }] }] }, {}]);
+  expect(again.model.collections).toMatchObject([{ properties: [{}, { properties: [{ maxLength: 30 }] }, {}] }, {}]);
   expect([again.model.relationships, again.returnedNames]).toMatchObject([[{ parentField }], ['customers.vat']]);
   expect((await read(again.model, 'varchar(30)')).model).toEqual(again.model);
   expect(again.missedNames).toEqual([]);
@@ -1155,4 +1157,54 @@ test('a document that can no longer be null has its fields and its choice once',
     'order { h object { q string, oneOf { object { x string }, object { y string } } } }',
   ]);
   expect(await mergeOrder(jsonTarget, model, next)).toEqual(model);
+});
+
+test.each([
+  ['taken out of a definition', 'zip', 'order', []],
+  ['moved within the definitions', 'zip', 'box', []],
+  ['put into a definition', 'note', 'home', []],
+  ['put into the items of a list', 'note', 'line', []],
+  ['taken out of the items of a list', 'sku', 'order', []],
+  ['deleted in a definition', 'zip', undefined, ['order.party.home.zip']],
+  ['deleted in the items of a list', 'sku', undefined, ['order.lines.sku']],
+])('a field that people have %s is there once, with what its source says anew', async (...given) => {
+  const [, name, into, returned] = given;
+  const text = { type: 'string' };
+  const documentOf = (properties: object, type: unknown = 'object') => ({ type, properties });
+  const write = (of: object, type?: unknown) => {
+    const line = documentOf({ sku: of, count: text }, type);
+    const party = documentOf({ home: documentOf({ zip: of, city: text }), box: documentOf({ size: text }) });
+    const properties = { note: of, by: { $ref: '#/definitions/party' }, lines: { type: 'array', items: line } };
+    return JSON.stringify({ ...schema(properties), definitions: { party } });
+  };
+  const read = async (model: Model, content: string) => {
+    const result = await readText(readJson, { text: content, target: jsonTarget, model, path: 'order.json' });
+    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(jsonTarget), write(text));
+  const [order] = model.collections!;
+  const listPaths = ({ collections }: Model, wanted: string) =>
+    [...indexFields(collections![0]!).values()].flatMap(({ field, path }) =>
+      (wanted === 'line' ? field.arrayItem : field.name === wanted) ? [path] : [],
+    );
+  const [path = []] = listPaths(model, name);
+  const parentPath = into === 'order' ? [order!.id] : listPaths(model, into ?? '')[0];
+  const edited = parentPath
+    ? moveField({ target: jsonTarget, model }, path, { parentPath }).model
+    : withoutItems({ target: jsonTarget, model }, [path]);
+  const same = await read(edited, write(text));
+  expect(same.returnedNames).toEqual(returned);
+  if (into) expect(same.model).toEqual(edited);
+
+  const longer = write({ ...text, maxLength: 5 }, ['object', 'null']);
+  const next = (await read(same.model, longer)).model;
+  const found = listPaths(next, name).map((each) => getItemByPath(next, each));
+  expect(found).toMatchObject([{ maxLength: 5 }]);
+  expect((await read(next, longer)).model).toEqual(next);
+  const back = (await read((await read(next, write(text))).model, longer)).model;
+  const [after, before] = [back, next].map(({ collections: [entity] = [] }) =>
+    outlineParts({ collections: [entity!], definitions: entity!.definitions!.properties! }),
+  );
+  expect(after).toEqual(before);
 });

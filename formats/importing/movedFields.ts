@@ -2,14 +2,15 @@ import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../model/ids.ts';
-import { changeById, without } from '../../model/lists.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { digestPlace, type Digest } from '../../model/sourceDigest.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { listNamingRows } from '../following/followMoves.ts';
@@ -17,7 +18,7 @@ import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder } from './namesOfModel.ts';
+import { createFieldFinder, listNamed } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
 
@@ -32,11 +33,11 @@ interface Following extends Joining {
   readonly hiddenIds: Set<Id>;
 }
 
-interface MovedField {
-  readonly field: Field;
-  readonly oldPath: IdPath;
-  /** From the object of the model to the field there. */
-  readonly ownPath: IdPath;
+/** What people have put elsewhere in its object. */
+export interface MovedField {
+  readonly read: Field;
+  /** Its way in the model. */
+  readonly names: readonly string[];
 }
 
 interface Scope extends Following {
@@ -46,21 +47,20 @@ interface Scope extends Following {
   readonly places: Map<Id, string>;
   /** The model's field that was made of a read one, wherever it stands. */
   readonly origins: ReadonlyMap<Id, Field>;
-  /** The ids of the model's fields by those of the read ones. */
-  readonly partnerIds: Map<Id, Id>;
-  readonly moved: MovedField[];
+  readonly movedFields: Map<Id, MovedField>;
   /** Whether the model keeps another query than the source has. A view has the columns of its query. */
   readonly keepsQuery: boolean;
 }
 
 /**
- * The read item with its fields where people have put them in the model. Those that stand in another object by now are
- * left out, and those that people have removed are named, since they come back.
+ * Finds the read fields that people have put somewhere else. Those that stand in another object by now are left out, and
+ * those that people have removed are named, since they come back.
+ * @returns `movedFields` with the read fields that the model has in another place of the object, by their ids there
  */
 export const followMovedFields = <Item extends TreeItem>(
   { own, read }: Sides<TreeItem, Item>,
   following: Following & { readonly places: Places },
-): { readonly item: Item; readonly places: Places } => {
+): { readonly item: Item; readonly places: Places; readonly movedFields: ReadonlyMap<Id, MovedField> } => {
   const digest = readNotes(following.model, own.id, following);
   const places = new Map(following.places);
   const fields = [...indexFields(own).values()].map(({ field }) => field);
@@ -73,14 +73,11 @@ export const followMovedFields = <Item extends TreeItem>(
     }),
   );
   const keepsQuery = isQueryKept(digest, { own, read });
-  const scope: Scope = { ...following, own, digest, places, origins, partnerIds: new Map(), moved: [], keepsQuery };
-  const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holderId: own.id });
-  const left = takeOutDefinitions(scope, { own, read: taken });
+  const scope: Scope = { ...following, own, digest, places, origins, movedFields: new Map(), keepsQuery };
+  const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holder: own });
+  const item = takeOutDefinitions(scope, { own, read: taken });
   addNamingRows(scope, read);
-  const item = scope.moved
-    .toSorted((one, other) => one.ownPath.length - other.ownPath.length)
-    .reduce((changed, each) => putInto(scope, changed, { ...each, way: each.ownPath.slice(1), path: [read.id] }), left);
-  return { item, places };
+  return { item, places, movedFields: scope.movedFields };
 };
 
 /** Keys, indexes and checks share the fate of the columns that they name. */
@@ -108,36 +105,64 @@ interface Position {
   readonly path: IdPath;
   readonly names: readonly string[];
   /** The model's object or named field that holds the fields, as the source has them. */
-  readonly holderId: Id;
+  readonly holder: TreeItem;
 }
 
-const listTaken = memoize((origins: Scope['origins']) => new Set(origins.values()));
-
-/** The read item without the fields that stand elsewhere in the model. */
+/** The read item without the fields that stand in other objects. Those that people have moved within it are known by id. */
 const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>, at: Position): Item => {
-  const { origins, partnerIds } = scope;
-  const others = own.properties?.filter((field) => !listTaken(origins).has(field));
-  const partners = findPartners(others, read.properties, scope);
+  const partners = findOrigins(scope, listContent(own), read.properties);
+  const idsHere = new Set(listNamed(scope.model, at.holder).map(({ id }) => id));
   const properties = read.properties?.flatMap((field): readonly Field[] => {
-    const match = origins.get(field.id) ?? partners.get(field.id);
+    const path = [...at.path, field.id];
+    if (isMultipleStructureField(field)) return [takeOut(scope, { own, read: field }, { ...at, path })];
+    const match = partners.get(field.id);
     if (!match) return isHidden(scope, field) || isElsewhere(scope, field, at) ? [] : [field];
 
-    partnerIds.set(field.id, match.id);
-    const { name } = field;
-    const path = [...at.path, field.id];
-    const below = { path, names: name ? [...at.names, name] : at.names, holderId: name ? match.id : at.holderId };
-    // The content of one that has got another type is the model's own.
-    const isKept = isReference(match) || !match.properties || typeOf(match) !== typeOf(field);
-    const whole = isKept ? field : takeOut(scope, { own: match, read: field }, below);
-    const isMoved = origins.has(field.id) && findHolder(scope.own, match) !== at.holderId;
-    if (isMoved) scope.moved.push(describeMove(scope, whole, { match, oldPath: path }));
-    return isMoved ? [] : [whole];
+    const whole = takeOutBelow(scope, { own: match, read: field }, at);
+    // A definition is no place for a field. One that people have made a definition comes back.
+    const isDefinition = indexById(scope.own.definitions?.properties).has(match.id);
+    const isMoved = scope.origins.has(field.id) && !idsHere.has(match.id) && !isDefinition;
+    return [isMoved ? identify(scope, whole, { match, oldPath: path }) : whole];
   });
   const isSame = properties?.length === read.properties?.length;
   return isSame && properties?.every((field, index) => field === read.properties?.[index]) !== false
     ? read
     : { ...read, properties };
 };
+
+const takeOutBelow = (scope: Scope, { own, read }: Sides<Field, Field>, { path, names, holder }: Position): Field => {
+  const { id, name } = read;
+  // The content of one that has got another type is the model's own.
+  const isOther = !listTypes(own).some((type) => listTypes(read).includes(type));
+  if (isReference(own) || !own.properties || isOther) return read;
+  const at = { names: name ? [...names, name] : names, holder: name ? own : holder };
+  return takeOut(scope, { own, read }, { ...at, path: [...path, id] });
+};
+
+const listTaken = memoize((origins: Scope['origins']) => new Set(origins.values()));
+
+/** The model's field for each read one: what was made of it, or else the one that has its name. */
+const findOrigins = (
+  { origins, ...naming }: Scope,
+  own: readonly Field[] = [],
+  read: readonly Field[] = [],
+): ReadonlyMap<Id, Field> => {
+  const partners = findPartners(
+    without(own, (field) => listTaken(origins).has(field)),
+    read,
+    naming,
+  );
+  return new Map(
+    read.flatMap(({ id }) => {
+      const match = origins.get(id) ?? partners.get(id);
+      return match ? [[id, match] as const] : [];
+    }),
+  );
+};
+
+/** The fields below an item, whether it has a single type or a part for each of several. */
+const listContent = ({ properties = [] }: TreeItem): readonly Field[] =>
+  properties.flatMap((field) => (isMultipleStructureField(field) ? (field.properties ?? []) : field));
 
 /**
  * Whether the field is a column that the query of the view doesn't give, or one that another view has no more. The query
@@ -154,57 +179,34 @@ const isHidden = ({ keepsQuery, hiddenIds, returnedIds }: Scope, { id, refIdPath
 const takeOutDefinitions = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>): Item => {
   const { definitions } = read;
   if (!definitions?.properties?.length) return read;
-  const partners = findPartners(own.definitions?.properties, definitions.properties, scope);
+  const partners = findOrigins(scope, own.definitions?.properties, definitions.properties);
   const { id, appTarget, modelName } = scope.model;
   const used = listUsed({ id, appTarget, modelName, collections: [read as TreeItem as Entity] });
-  const at = { path: [read.id, definitions.id], names: [getName(own)], holderId: own.id };
+  const at = { path: [read.id, definitions.id], names: [getName(own)], holder: own };
   const isGone = (definition: Field): boolean =>
     !partners.has(definition.id) && !used.has(definition.id) && isElsewhere(scope, definition, at);
-  return { ...read, definitions: { ...definitions, properties: without(definitions.properties, isGone) } };
+  const takeOutOf = (definition: Field): Field => {
+    const match = partners.get(definition.id);
+    return match ? takeOutBelow(scope, { own: match, read: definition }, at) : definition;
+  };
+  const properties = mapList(without(definitions.properties, isGone), takeOutOf);
+  return { ...read, definitions: { ...definitions, properties } };
 };
 
-/** The nearest object or field with a name that the model has the field in. */
-const findHolder = (own: TreeItem, { id }: Field): Id | undefined => {
-  const fields = indexFields(own);
-  return fields.get(id)?.path.findLast((above) => above !== id && (above === own.id || fields.get(above)?.field.name));
-};
-
-/** It may have become the item of a list, which has no name. So it takes the id by which it is known there. */
-const describeMove = (
-  { own, idMap, places }: Scope,
+/** It may have become the item of a list, which has no name. */
+const identify = (
+  { own, idMap, places, movedFields, moves }: Scope,
   field: Field,
   { match, oldPath }: { readonly match: Field; readonly oldPath: IdPath },
-): MovedField => {
+): Field => {
   const { id } = match;
   idMap[field.id] = id;
   places.set(id, places.get(field.id) ?? '');
+  const path = indexFields(own).get(id)?.path.slice(1) ?? [];
+  moves.push({ oldPath, newPath: [oldPath[0] ?? '', ...path] });
   const role = [...nameKeys, ...fieldRoleKeys];
-  const moved = { ...omit<Field>(field, role), ...pick(match, role), id } as Field;
-  return { field: moved, oldPath, ownPath: indexFields(own).get(id)?.path ?? [] };
-};
-
-/** Puts a field where the model has it. A document that the source lacks comes with what people have put there. */
-const putInto = <Item extends TreeItem>(
-  scope: Scope,
-  item: Item,
-  move: MovedField & { readonly way: IdPath; readonly path: IdPath },
-): Item => {
-  const { digest, own, partnerIds } = scope;
-  const [next = '', ...way] = move.way;
-  const { properties = [] } = item;
-  if (way.length === 0) {
-    scope.moves.push({ oldPath: move.oldPath, newPath: [...move.path, move.field.id] });
-    return { ...item, properties: [...properties, move.field] };
-  }
-  const known = properties.find(({ id }) => (partnerIds.get(id) ?? id) === next);
-  const holder = indexFields(own).get(next)?.field;
-  // People have made a document of a plain column. It stays one, with its content.
-  if (!holder || (known && !known.properties && typeOf(known) !== typeOf(holder))) return item;
-
-  const isOwn = ({ id }: Field): boolean => !digest.has(placeOf(`id ${id}`));
-  const into = known ?? ({ ...holder, properties: holder.properties?.filter(isOwn) } as Field);
-  const filled = putInto(scope, into, { ...move, way, path: [...move.path, into.id] });
-  return { ...item, properties: known ? changeById(properties, known.id, () => filled) : [...properties, filled] };
+  movedFields.set(id, { read: field, names: path.flatMap((each) => findFieldById(own, each)?.name || []) });
+  return { ...omit<Field>(field, role), ...pick(match, role), id } as Field;
 };
 
 /**

@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { isBlank, withChanges } from '../../model/objects.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { putContentInField, redirectLinks, type Replacement } from '../../modelling/edits/referenceUse.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { hasSameWords } from '../../modelling/names/splitWords.ts';
@@ -20,7 +21,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { listNamed, withFieldNamesOf } from './namesOfModel.ts';
+import { createFieldFinder, listNamed, withFieldNamesOf } from './namesOfModel.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { listPlaces, type Places } from './statements.ts';
 
@@ -108,6 +109,8 @@ interface Opening {
 const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): readonly IdPath[] => {
   const digest = readNotes(model, own.id, joining);
   const search: PartnerSearch = { model, file, digest, places: listPlaces(object), naming: joining };
+  const fields = [...indexFields(own).values()].map(({ field }) => field);
+  const findOrigin = createFieldFinder(digest, fields, listPlaces(own));
   const isHeld = (known: Field, read: Field): boolean => {
     const shown = getShownDefinition(file, read);
     const [held, ownType] = [shown, known].map((field) => getHeldType(joining.target, field));
@@ -120,7 +123,8 @@ const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): re
     const partners = findPartnersInPlace(search, { own: { ...sides.own, properties }, read: sides.read });
     const { definitions } = sides.read;
     const inFields = (sides.read.properties ?? []).flatMap((field): readonly IdPath[] => {
-      const known = partners.get(field.id);
+      // People may have put it elsewhere.
+      const known = (field.name && findOrigin(search.places.get(field.id))) || partners.get(field.id);
       const below = [...path, field.id];
       if (!known) return [];
       const shown = getShownDefinition(model, known);

@@ -95,7 +95,7 @@ export interface OwnWords {
   readonly listTold: (
     own: TreeItem,
     read: TreeItem,
-    known: Successors & Pick<PartnerSearch, 'digest' | 'places'>,
+    known: Successors & Pick<PartnerSearch, 'digest' | 'places' | 'movedFields'>,
   ) => ToldWords | undefined;
   /** The same for a relationship, with the ids of the model. */
   readonly takeOverKey: (own: RelationshipRecord, read: RelationshipRecord) => RelationshipRecord;

@@ -1,6 +1,7 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -9,6 +10,7 @@ import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { renameChoice } from './arrangeChoices.ts';
 import { findPartners, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
+import type { MovedField } from './movedFields.ts';
 import { createFieldFinder, createNameFinder } from './namesOfModel.ts';
 import type { Places } from './statements.ts';
 
@@ -20,6 +22,8 @@ export interface PartnerSearch {
   readonly digest: ObjectDigest;
   readonly places: Places;
   readonly naming: Naming;
+  /** What people have put elsewhere in the object, by the ids of the model. */
+  readonly movedFields?: ReadonlyMap<Id, MovedField>;
 }
 
 /**
@@ -27,9 +31,12 @@ export interface PartnerSearch {
  * what it is called now. Items of lists and alternatives have no names, and are compared by what they show.
  */
 export const findPartnersInPlace = (
-  { model, file, digest, places, naming }: PartnerSearch,
-  { own: { properties = [] }, read: { properties: read = [] } }: Sides<TreeItem, TreeItem>,
+  { model, file, digest, places, naming, movedFields }: PartnerSearch,
+  sides: Sides<TreeItem, TreeItem>,
 ): ReadonlyMap<Id, Field> => {
+  const [properties, read] = [sides.own, sides.read].map((item) =>
+    without(item.properties ?? [], ({ id }) => movedFields?.has(id) === true),
+  ) as [readonly Field[], readonly Field[]];
   const own = renameChoice(properties, read);
   const findOrigin = createFieldFinder(digest, own);
   const origins = new Map(

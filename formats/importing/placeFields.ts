@@ -8,8 +8,9 @@ import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -64,6 +65,7 @@ export const placeFields = <Item extends TreeItem>(
     said: new Map(),
     openedIds: new Set(),
     moved: new Map(),
+    waiting: [],
     sources: new Map(),
   };
   places.set(own.id, places.get(read.id) ?? '');
@@ -77,7 +79,9 @@ export const placeFields = <Item extends TreeItem>(
   if (arranged !== own) change(root, arranged);
   const isOpen = !ofField?.hasOwnContent && read.properties?.some((field) => tells || !field.primaryKey);
   if (isOpen) placeBelow(scope, [root], read);
+  placeMoved(scope);
   if (tells) placeDefinitions(scope, root, read);
+  placeMoved(scope);
 
   // The values of the object may name its fields, so these come first.
   const ofFields = keeping.keptNames.splice(0);
@@ -200,12 +204,17 @@ interface Document {
 }
 
 const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): void => {
-  const { joining } = scope;
+  const { joining, search } = scope;
   const whole = places.map((place) => findFields(scope, place, read));
   const isChoice = scope.keeping && isTransparent(read as Field) && !isMultipleStructureField(read as Field);
   const inChoices = isChoice ? [] : places.flatMap((place) => listInChoices(scope, place, read));
   const all = [whole, ...inChoices];
   for (const [index, field] of (read.properties ?? []).entries()) {
+    if (search.movedFields?.has(field.id)) {
+      const [place = whole[0]?.place] = places;
+      if (place) scope.waiting.push({ place, field });
+      continue;
+    }
     const found = all.map((documents) =>
       documents.flatMap(({ place, partners }): readonly Place[] => {
         const item = partners.get(field.id);
@@ -247,6 +256,28 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     return;
   // Of several alternatives, nobody knows which one a document has meant.
   for (const [document, ...others] of all) if (document && others.length === 0) relax(scope, document, read);
+};
+
+/** Places what people have put elsewhere. Where that has no room for it any more, it is back where the source has it. */
+const placeMoved = (scope: Scope): void => {
+  const { own, search, changed: changes, waiting } = scope;
+  if (waiting.length === 0) return;
+  const now = putTogether(own, (item) => look(scope, item));
+  // The loop also visits those within others.
+  for (const { place, field } of waiting) {
+    const item = findFieldById(own, field.id);
+    const { read, names = [] } = search.movedFields?.get(field.id) ?? {};
+    if (!item || !read) continue;
+    if (!findFieldById(now, item.id)) {
+      const back = { ...omit(item, fieldRoleKeys), ...pick(read, nameKeys), ...pick(item, nameKeys) } as Field;
+      const holder = look(scope, findHolder(scope, place, read).item);
+      change(place, { ...holder, properties: [...(holder.properties ?? []), back] });
+    }
+    if (field.sources) scope.sources.set(item.id, field.sources);
+    const isShared = own.definitions && findFieldById(own.definitions, item.id);
+    placeField(scope, [{ item, names, use: isShared ? 'definition' : 'own', changes }], field);
+  }
+  waiting.length = 0;
 };
 
 /** Whether people have renamed a field that the source has in another shape now, such as the content of a definition. */
@@ -382,7 +413,8 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
     read.properties?.flatMap((field) => (field.required ? (partners.get(field.id)?.id ?? []) : [])),
   );
   for (const field of listBelow(scope, place.item)) {
-    const isLacking = field.required && !field.primaryKey && !required.has(field.id) && place.use !== 'elsewhere';
+    const isRequired = scope.search.movedFields?.get(field.id)?.read.required ?? required.has(field.id);
+    const isLacking = field.required && !field.primaryKey && !isRequired && place.use !== 'elsewhere';
     if (isLacking && (scope.newIds.has(field.id) || !isChosen(scope, place, field)))
       change(place, { ...field, required: false });
   }

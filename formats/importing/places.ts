@@ -38,6 +38,8 @@ export interface Scope {
   readonly openedIds: Set<string>;
   /** How the model refers to its definitions for those of the file, by their ids there. */
   readonly moved: Map<Id, Partial<Field>>;
+  /** What people have put elsewhere, with the places where the source has it. */
+  readonly waiting: { readonly place: Place; readonly field: Field }[];
   /** Where the data of the object's own fields come from, too. */
   readonly sources: Map<Id, Field['sources']>;
 }

@@ -151,9 +151,7 @@ const arrange = ({ joining: { target }, search: { digest }, ...scope }: Scope, o
   const choice = getOnlyChoice(own);
   if (choice && read.properties?.length && !getOnlyChoice(read)) {
     const place = `${scope.places.get(own.id)}/${getFieldKey(choice, 'technical').toLowerCase()}`;
-    // The places of items have their types, which may be others by now.
-    const places = [place, listPlaces(scope.own).get(choice.id) ?? place];
-    if (!places.some((each) => digest.own.has(joinPlace(each, 'type')))) return own;
+    if (!digest.own.has(joinPlace(place, 'type'))) return own;
   }
   return arrangeTypes(target, arrangeChoice(target, own, read), read);
 };

@@ -9,6 +9,8 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { getFieldKey } from './findPartners.ts';
+import { listNamed } from './namesOfModel.ts';
+import type { PartnerSearch } from './partnersInPlace.ts';
 import { joinPlace, type Places } from './statements.ts';
 
 // A Mongoose file has no words for alternatives, whole numbers or a schema that contains itself. So it is compared with
@@ -30,14 +32,16 @@ export interface ToldFields {
 /** Pairs what was read with what the model itself would say. */
 export const pairWithTold = (
   { told, read }: { readonly told: Told; readonly read: Told },
-  { digest, places, isSame }: Known,
+  { digest, places, movedFields, isSame }: Known & Pick<PartnerSearch, 'movedFields'>,
 ): ToldFields => {
   const toldOf = new Map<Id, { readonly reference: Field; readonly content: Field }>();
   const lostNames: string[] = [];
+  const moved = new Map([...(movedFields ?? [])].map(([id, { names }]) => [id, findByNames(told, names)]));
+  const met = new Set([...moved.values()].flat());
   const compare = (own: TreeItem, other: TreeItem, { names, above }: Way): void => {
     const known = Map.groupBy(own.properties ?? [], keyOf);
     for (const field of other.properties ?? []) {
-      const same = known.get(keyOf(field))?.shift();
+      const same = moved.has(field.id) ? moved.get(field.id)?.at(-1) : known.get(keyOf(field))?.shift();
       if (!same) continue;
       const [before, now] = [open(told, same), open(read, field)];
       const way = `${before.id} ${now.id}`;
@@ -51,14 +55,23 @@ export const pairWithTold = (
       compare(before, now, { names: getName(field) ? [...names, getName(field)] : names, above: [...above, way] });
     }
     const place = digest.own.has(placeOf('name')) ? places.get(other.id) : undefined;
-    const hasSaid = (field: Field): boolean =>
-      place === undefined ||
-      digest.own.has(joinPlace(`${place}/${getFieldKey(field, 'technical').toLowerCase()}`, 'type'));
-    const lost = [...known.values()].flat().filter((field) => nameOf(field) && hasSaid(field));
+    const left = new Set(other.properties?.map(({ id }) => moved.has(id) && places.get(id)));
+    const isLost = (field: Field): boolean => {
+      const at = `${place}/${getFieldKey(field, 'technical').toLowerCase()}`;
+      return place === undefined ? !met.has(field) : digest.own.has(joinPlace(at, 'type')) && !left.has(at);
+    };
+    const lost = [...known.values()].flat().filter((field) => nameOf(field) && isLost(field));
     lostNames.push(...lost.map((field) => [...names, nameOf(field)].join('.')));
   };
   compare(told.item, read.item, { names: [getName(read.item)], above: [] });
   return { toldOf, lostNames };
+};
+
+/** The fields on the way to one that people have put elsewhere, which is the last. */
+const findByNames = ({ item, file }: Told, [name, ...names]: readonly string[]): readonly Field[] => {
+  const field = name === undefined ? undefined : listNamed(file, item).find((each) => getName(each) === name);
+  const below = field ? findByNames({ item: field, file }, names) : [];
+  return field && below.length === names.length ? [field, ...below] : [];
 };
 
 const open = ({ file }: Told, field: Field): TreeItem => (isReference(field) ? getShownDefinition(file, field) : field);
