@@ -4,6 +4,8 @@ import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { mergePluginTrees } from '../../config/plugins/mergePluginTrees.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
 import { examplePluginTree, exampleTarget } from '../../testing/examplePlugin.ts';
 import { findViolations } from '../../workers/sampleWorker/findViolations.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -786,4 +788,16 @@ test('a property and a key can lead to another table, wherever the script create
     expect.stringContaining('"hr.lost", which isn'),
     expect.stringContaining('AUXILIARY'),
   ]);
+});
+
+test('a migration changes a column that people have renamed, also where it has renamed the table before', async () => {
+  const migrate = async (model: Model, path: string, text: string) => {
+    const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path, format: 'ddl', result });
+  };
+  const first = await migrate(getEmptyModel(exampleTarget), 'V1.sql', 'CREATE TABLE a (n int);');
+  const renamed = mapFields(first, (field) => ({ ...field, name: 'amount' }));
+  const script = 'ALTER TABLE a RENAME TO b; ALTER TABLE b ALTER COLUMN n TYPE bigint;';
+  const { collections } = await migrate(renamed, 'V2.sql', script);
+  expect(collections).toMatchObject([{ collectionName: 'b', properties: [{ name: 'amount', childType: 'bigint' }] }]);
 });

@@ -46,17 +46,20 @@ export const listAlteredTables = (
     created.add({ schemaName, name }, { name });
   }
   const known = nameKnownObjects({ model, earlier: [], dialect }).knownEntities;
+  const renamed = new NamedObjects<Entity>(dialect.defaultSchemaName);
   const altered = new Map<Id, { readonly entity: Entity; readonly name: ObjectName; readonly texts: string[] }>();
   for (const command of commands) {
     const name = getAlteredName(command);
     if (!name || created.find(name)) continue;
     const schemaName = name.schemaName || dialect.defaultSchemaName;
-    const entity = findTableOfSource(model, { ...name, schemaName }) ?? known.find(name);
+    const entity = renamed.find(name) ?? findTableOfSource(model, { ...name, schemaName }) ?? known.find(name);
     // A derived table has its columns from a definition, which other tables may have, too.
     if (!entity || isReference(entity)) continue;
     const found = altered.get(entity.id) ?? { entity, name, texts: [] };
     altered.set(entity.id, found);
     found.texts.push(JSON.stringify(command));
+    if (command.type === 'renameTable')
+      renamed.add({ schemaName: command.newSchemaName ?? name.schemaName, name: command.newName }, entity);
   }
   return [...altered.values()].map(({ entity, name, texts }) => {
     const words = new Set(texts.join(' ').match(/[\p{L}\p{N}_$]+/gu));
