@@ -101,6 +101,45 @@ test.each([
   },
 );
 
+test('tables have room for all that several alternatives have under one name', async () => {
+  const [text, object] = [(maxLength: number) => ({ type: 'string', maxLength }), { type: 'object' }];
+  const listOf = (properties: object) => ({ type: 'array', items: { ...object, properties } });
+  const alternatives = [
+    {
+      code: text(2),
+      data: { $ref: '#/definitions/paid' },
+      own: { properties: { b: text(1) } },
+      lines: listOf({ sku: text(1) }),
+    },
+    {
+      code: text(9),
+      data: { $ref: '#/definitions/sent' },
+      own: { properties: { c: text(1) } },
+      lines: listOf({ note: text(1) }),
+    },
+  ];
+  const schema = {
+    ...object,
+    properties: { own: { ...object, properties: { a: text(1) } } },
+    oneOf: alternatives.map((properties) => ({ properties })),
+    definitions: {
+      paid: { ...object, properties: { sum: text(1), by: text(3) } },
+      sent: { ...object, properties: { by: text(4) } },
+    },
+  };
+  const { parts } = await read(schema, { target: exampleTarget, options: { normalization: true } });
+  const columns = parts.collections!.map(({ collectionName, properties = [] }) => [
+    collectionName,
+    ...properties.flatMap((field) => (field['length'] ? `${field.name} ${String(field['length'])}` : [])),
+  ]);
+  expect(columns.toSorted()).toEqual([
+    ['data', 'sum 1', 'by 4'],
+    ['lines', 'sku 1', 'note 1'],
+    ['order', 'code 9'],
+    ['own', 'a 1', 'b 1', 'c 1'],
+  ]);
+});
+
 test('what was written with the ids of a model gets new ones, choices and conditions, too', async () => {
   const a = { GUID: 'a', oneOfGUID: 'b', oneOf: [{ ...text, GUID: 'c' }, { type: 'null' }] };
   const { parts } = await read({ ...object, properties: { a }, if: object, else: object, conditionalGUID: 'd' });

@@ -1,7 +1,8 @@
-import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
-import { omit, pick } from '../../model/objects.ts';
-import { isSubschema } from '../fieldTypes/fieldTypes.ts';
+import { isEqual } from '../../common/records.ts';
+import type { ChoiceKind, Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { getProperty, omit, pick } from '../../model/objects.ts';
+import { isSubschema, typeOf } from '../fieldTypes/fieldTypes.ts';
 import { isReference } from '../navigation.ts';
 
 export interface Flattening {
@@ -15,21 +16,117 @@ export interface Flattening {
 
 /**
  * Fields with all that their choices and conditions say of the same object beside them, for targets that have none. A
- * row or a document has only one of several alternatives, so their fields are optional. Of two with one name, the first
- * stays, and those that stand beside the choices come before any of these.
+ * row or a document has only one of several alternatives, so their fields are optional. What several of them call the
+ * same is one field that has room for each. Those that stand beside the choices come before any of these.
  */
-export const flattenChoices = (fields: readonly Field[], flattening: Flattening): readonly Field[] => {
+export const flattenChoices = (given: readonly Field[], flattening: Flattening): readonly Field[] => {
   const { isKept = () => false, passed = new Set<Id>() } = flattening;
-  if (fields.every((field) => !isOfChoice(field) || isKept(field))) return fields;
+  const fields = given.flatMap(listConditions);
+  if (fields.every((field) => !isOfChoice(field) || isKept(field))) return given;
 
   const flat = fields.map((field) =>
     isOfChoice(field) && !isKept(field) ? listInside(field, { ...flattening, passed }) : [field],
   );
-  const names = new Set(flat.flatMap((own, index) => (own[0] === fields[index] ? (own[0]?.name ?? []) : [])));
+  const isBeside = (own: readonly Field[], index: number): boolean => own[0] === fields[index];
+  const names = new Set(flat.flatMap((own, index) => (isBeside(own, index) ? (own[0]?.name ?? []) : [])));
+  const inChoices = Map.groupBy(
+    flat.flatMap((own, index) => (isBeside(own, index) ? [] : own)),
+    ({ name }) => name,
+  );
   return flat.flatMap((own, index) =>
-    own[0] === fields[index] ? own : own.filter(({ name }) => !name || (!names.has(name) && names.add(name))),
+    isBeside(own, index)
+      ? own.map((field) => withFieldsOfChoices(field, inChoices.get(field.name) ?? [], { ...flattening, passed }))
+      : own.flatMap((field) => {
+          if (!field.name) return [field];
+          if (names.has(field.name)) return [];
+          names.add(field.name);
+          const [first = field, ...others] = inChoices.get(field.name) ?? [];
+          const join = (one: Field, other: Field): Field =>
+            joinNamesakes(one, other, {
+              ...flattening,
+              choice: fields[index]?.choice === 'allOf' && own.includes(other) ? 'allOf' : 'anyOf',
+            });
+          return [others.reduce(join, first)];
+        }),
   );
 };
+
+/** Schemas have several conditions side by side in "allOf". None of them says anything of the others' documents. */
+const listConditions = (field: Field): readonly Field[] => {
+  const conditions = field.choice === 'allOf' && !field.name ? (field.properties ?? []) : [];
+  const isCondition = ({ properties = [] }: Field): boolean =>
+    properties.length > 0 && properties.every(({ type }) => type === 'conditional');
+  return conditions.length > 0 && conditions.every(isCondition)
+    ? conditions.flatMap(({ properties = [] }) => properties)
+    : [field];
+};
+
+/** A document that stands beside the choices, with the fields that only these have in it. */
+const withFieldsOfChoices = (own: Field, others: readonly Field[], flattening: Flattening): Field => {
+  const isSame = (other: Field): boolean => typeOf(flattening.resolve(other)) === typeOf(own);
+  const alternatives = own.name && !isReference(own) ? others.filter(isSame) : [];
+  if (!alternatives.some((each) => flattening.resolve(each).properties?.some(({ name }) => name))) return own;
+
+  const { properties = [] } = own;
+  const choice: Field = { id: own.id, type: 'choice', choice: 'anyOf', properties: alternatives.map(toAlternative) };
+  const names = new Set(properties.map(({ name }) => name));
+  const missing = flattenChoices([choice], omit(flattening, ['isKept'])).filter(({ name }) => name && !names.has(name));
+  return missing.length === 0
+    ? own
+    : { ...own, properties: [...properties, ...missing.map((field) => ({ ...field, required: false }))] };
+};
+
+/** The field of two alternatives that have the same name. Documents become a choice, which is dissolved in its turn. */
+const joinNamesakes = (one: Field, other: Field, joining: Flattening & { readonly choice: ChoiceKind }): Field => {
+  const { resolve, choice } = joining;
+  if (isReference(one) && one.ref === other.ref) return one;
+  const [content, otherContent] = [resolve(one), resolve(other)];
+  // A column has one type.
+  if (typeOf(content) !== typeOf(otherContent) || typeOf(content) === 'multiple') return one;
+  const [item, otherItem] = [content, otherContent].map(({ properties }) => properties?.find((each) => each.arrayItem));
+  if (item && otherItem && !isReference(one)) return { ...one, properties: [joinNamesakes(item, otherItem, joining)] };
+  if (!content.properties?.length && !otherContent.properties?.length)
+    return choice === 'allOf' ? one : withWiderLimits(one, other);
+
+  const id = getAssociatedId(choice, one.id);
+  const [known] = one.properties ?? [];
+  const alternatives = known?.id === id ? (known.properties ?? []) : [toAlternative(one)];
+  const properties = [{ id, type: 'choice', choice, properties: [...alternatives, toAlternative(other)] }];
+  const own = isReference(one)
+    ? { ...pick(one, ['id', 'name', 'code', 'arrayItem', 'isActivated']), ...pick(content, ['type', 'childType']) }
+    : one;
+  return { ...own, properties } as Field;
+};
+
+const toAlternative = (field: Field): Field =>
+  ({
+    ...omit<Field>(field, ['name', 'code', 'required', 'arrayItem']),
+    id: getAssociatedId('alternative', field.id),
+    subschema: true,
+  }) as Field;
+
+/** The first of both, with limits that the values of the other keep, too. */
+const withWiderLimits = (one: Field, other: Field): Field => {
+  const wider = limits.flatMap((keyword): readonly (readonly [string, unknown])[] => {
+    const [value, second] = [getProperty(one, keyword), getProperty(other, keyword)];
+    if (isEqual(value, second)) return [];
+    if (typeof value === 'number' && typeof second === 'number')
+      return [[keyword, keyword.startsWith('min') ? Math.min(value, second) : Math.max(value, second)]];
+    const isList = Array.isArray(value) && Array.isArray(second) && value.length > 0 && second.length > 0;
+    return isList ? [[keyword, [...new Set([...value, ...second])]]] : [];
+  });
+  const differing = limits.filter((keyword) => !isEqual(getProperty(one, keyword), getProperty(other, keyword)));
+  const unlimited = ['hasMaxLength', '_hasNoSize'].filter((mark) =>
+    [one, other].some((each) => getProperty(each, mark)),
+  );
+  const marks = unlimited.map((mark) => [mark, true] as const);
+  return { ...omit<Field>(one, differing), ...Object.fromEntries([...wider, ...marks]) } as Field;
+};
+
+const limits =
+  'length minLength maxLength precision scale minimum maximum minItems maxItems exclusiveMinimum exclusiveMaximum multipleOf pattern format enum const'.split(
+    ' ',
+  );
 
 type Walk = Flattening & Required<Pick<Flattening, 'passed'>>;
 
