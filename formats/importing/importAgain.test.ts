@@ -579,6 +579,20 @@ test.each([
   expect([last.model, last.missedNames]).toEqual([again.model, []]);
 });
 
+test('a new column is no key by itself where a person has moved the other column of the key', async () => {
+  const target = exampleTarget;
+  const read = async (model: Model, columns: string) => {
+    const text = `CREATE TABLE t (id int); CREATE TABLE o (n int, total int, ${columns});`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const before = await read(getEmptyModel(target), 'PRIMARY KEY (n)');
+  const [t, o] = before.collections!;
+  const { model } = moveField({ target, model: before }, [o!.id, o!.properties![1]!.id], { parentPath: [t!.id] });
+  const { collections } = await read(model, 'm int, PRIMARY KEY (m, total)');
+  expect(outlineParts({ collections })).toEqual(['t { id int, total int }', 'o { n!* int, m! int }']);
+});
+
 test('views and a new foreign key find a column in the table that a person has moved it to', async () => {
   const target = exampleTarget;
   const read = async (model: Model, rule = '') => {

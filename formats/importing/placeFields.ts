@@ -29,7 +29,7 @@ import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
-import { joinPlace, listPlaces } from './statements.ts';
+import { joinPlace, keyMarks, listPlaces } from './statements.ts';
 import { tellField } from './tellField.ts';
 import { widenField } from './widenField.ts';
 
@@ -393,7 +393,9 @@ const addField = (scope: Scope, place: Place, read: Field, next?: Field): void =
   const { properties = [] } = look(scope, place.item);
   const isFirst = properties.every(({ id, primaryKey }) => primaryKey || newIds.has(id));
   const isTelling = scope.keeping && place.use === 'own';
-  const field = isTelling || isFirst || !read.required ? read : { ...read, required: false };
+  // A key of several fields marks them itself, if it comes.
+  const own = (read['compositePrimaryKey'] ? omit<Field>(read, [...keyMarks]) : read) as Field;
+  const field = isTelling || isFirst || !own.required ? own : { ...own, required: false };
   for (const id of collectIds(field)) {
     newIds.add(id);
     if (!isTelling) joining.idMap[id] ??= id;
