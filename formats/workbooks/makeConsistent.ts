@@ -9,17 +9,19 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews, itemLists } from '../../model/modelParts.ts';
-import { getProperty, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { getContainerLevelKeyConfig } from '../../modelling/convert/containerKeys.ts';
 import { followContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
+import { changeFields } from '../../modelling/edits/fieldTree.ts';
+import { isNameShared, listInAlternatives } from '../../modelling/edits/sameFields.ts';
 import { fitToContainer } from '../../modelling/edits/fitToContainer.ts';
 import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import { mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { findItemByNames, isMeant } from '../../modelling/names/namePaths.ts';
-import { isReference, isThere } from '../../modelling/navigation.ts';
+import { getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { withEdges } from '../../modelling/relationships/edges.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
@@ -45,7 +47,7 @@ export interface ChangesByRows {
 /** Updates values that items repeat of each other, after rows have changed some of them. */
 export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Model> {
   const { target, before, isNew, isRenamed, typedIds } = changes;
-  const resolved = resolveReferences(model, changes);
+  const resolved = resolveReferences(isNew ? model : renameInAlternatives(model, before), changes);
   const moved = new Set([...typedIds, ...findMoved(model, before)]);
   const isContained = moved.size === 0 && (isNew || resolved.buckets === before.buckets);
   const keyedNew = markContainerKeys({ target, model: resolved, before });
@@ -62,6 +64,36 @@ export function* makeConsistent(model: Model, changes: ChangesByRows): Sliced<Mo
   const changed = reuseUnchanged(isRenamed ? updateReferenceNames(linked) : linked, before);
   return isNew ? changed : followKeyTypes({ target, model: changed }, before).model;
 }
+
+/** What alternatives say of a field that a person has renamed goes with it, unless their own row says otherwise. */
+const renameInAlternatives = (model: Model, before: Model): Model => {
+  const now = indexById(model.collections);
+  const trees = (before.collections ?? [])
+    .filter((entity) => now.get(entity.id) !== entity)
+    .flatMap((entity) => [
+      { above: [], tree: entity as TreeItem },
+      ...(entity.definitions ? [{ above: [entity.id], tree: entity.definitions }] : []),
+    ]);
+  const shared = before.definitions === model.definitions ? undefined : before.definitions;
+  const all = [...trees, ...(shared ? [{ above: [before.id], tree: shared }] : [])];
+  const isRenamed = (path: IdPath): boolean => {
+    const [old, item] = [before, model].map((version) => getItemByPath(version, path));
+    return old !== undefined && item !== undefined && !isEqual(pick(old, names), pick(item, names));
+  };
+  const changes = all.flatMap(({ above, tree }) =>
+    [...indexFields(tree).values()].flatMap(({ path: below }) => {
+      const path = [...above, ...below];
+      const field = isRenamed(path) && !isNameShared(model, path) ? getItemByPath(model, path) : undefined;
+      const change = <Item extends TreeItem>(item: Item): Item =>
+        ({ ...omit<TreeItem>(item, names), ...pick(field ?? {}, names) }) as Item;
+      const others = field ? listInAlternatives(before, path).filter((each) => !isRenamed(each)) : [];
+      return others.map((each) => ({ path: each, change }));
+    }),
+  );
+  return changes.length > 0 ? changeFields(model, changes) : model;
+};
+
+const names = ['name', 'code'] as const;
 
 /** Reuses the old items where values are equal, since a cell may have the same value in another form. */
 const reuseUnchanged = (model: Model, before: Model): Model => {

@@ -7,6 +7,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -839,5 +840,26 @@ test('what a derived field can only have from its source is told of at its row',
 
   expect([...faults, ...warnings].map(describeCell)).toEqual([
     expect.stringMatching(/row 3: .*"fullName" is derived .*"subtype"/),
+  ]);
+});
+
+test('alternatives go on naming a field that a person has renamed, unless their own row has another name', () => {
+  const named = (id: string, name: string) => field(id, 'string', { name });
+  const branch = (id: string) =>
+    field(id, 'document', { name: '', subschema: true, properties: [named(`in ${id}`, 'card')] });
+  const either = field('either', 'choice', { name: '', choice: 'oneOf', properties: [branch('one'), branch('other')] });
+  const payments = { ...customers!, properties: [named('card', 'card'), either] };
+  const model = { ...shop, collections: [payments], views: [], relationships: [] };
+  const rename = (edits: Edits) => {
+    const { collections } = readBook(target, model, editBook(writeBook(target, model), edits)).model;
+    return indexFields(collections![0]!);
+  };
+  const list = (edits: Edits) => ['card', 'in one', 'in other'].map((id) => rename(edits).get(id)?.field.name);
+  expect(list({ [`${attributes}/Name/2`]: 'pan' })).toEqual(['pan', 'pan', 'pan']);
+  expect(list({ [`${attributes}/Name/5`]: 'oneOf.[0].pin' })).toEqual(['card', 'pin', 'card']);
+  expect(list({ [`${attributes}/Name/2`]: 'pan', [`${attributes}/Name/5`]: 'oneOf.[0].pin' })).toEqual([
+    'pan',
+    'pin',
+    'pan',
   ]);
 });
