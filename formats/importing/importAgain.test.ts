@@ -101,6 +101,13 @@ test.each([
     schema({ a: { type: 'array', items: { properties: { ...address.properties, version: { const: 2 } } } } }),
     'a array { object { zip string, version any } }',
   ],
+  [
+    'no null',
+    jsonTarget,
+    schema({ a: { type: ['string', 'null'] }, b: { type: ['integer', 'null'] } }),
+    schema({ a: { type: 'string' }, b: { type: 'integer' } }),
+    'a string, b integer',
+  ],
   ['less', jsonTarget, schema({ a: address }, ['a']), schema({ a: address }), 'a object { zip string }'],
 ])('where a file tells %s now, fields are there once, and none is lost', async (_, target, before, after, expected) => {
   const { collections } = await mergeOrder(target, await mergeOrder(target, getEmptyModel(target), before), after);

@@ -71,6 +71,7 @@ const moment = { ...text, format: 'date-time' };
 
 const standardTypes: Readonly<Record<string, StandardType>> = {
   any: {},
+  multiple: {},
   null: { type: 'null' },
   boolean: { type: 'boolean' },
   bool: { type: 'boolean' },

@@ -120,10 +120,11 @@ const writeDefault = (item: TreeItem, writing: Writing): unknown => {
   return isBlank(written) || isVain ? undefined : written;
 };
 
-const isPlainText = (target: TargetConfigs, item: TreeItem): boolean => {
-  const { type, ...limits } = getStandardType(target, item);
-  return type === 'string' && isBlank(limits);
-};
+const isPlainText = (target: TargetConfigs, item: TreeItem): boolean =>
+  (item.multipleTypes ?? [item]).some((each) => {
+    const { type, ...limits } = getStandardType(target, each);
+    return type === 'string' && isBlank(limits);
+  });
 
 /** Nothing for a value that the keyword can't have: one wrong value makes validators refuse a whole schema. */
 const writeValue = (key: string, item: TreeItem, writing: Writing): unknown => {

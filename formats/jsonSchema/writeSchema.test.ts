@@ -135,6 +135,18 @@ test.each<[string, Partial<Extended<Field>>, unknown, SchemaOptions?]>([
     { type: ['string', 'boolean'], enum: ['auto', true, false] },
   ],
   [
+    'an empty text that may be null',
+    {
+      type: 'multiple',
+      default: '',
+      multipleTypes: [
+        { id: 's', type: 'string' },
+        { id: 'n', type: 'null' },
+      ],
+    },
+    { type: ['string', 'null'], default: '' },
+  ],
+  [
     'allowed properties',
     { unit: 'kg', sample: 'x' },
     { type: 'string', unit: 'kg' },

@@ -242,7 +242,7 @@ const writePath = (around: Writing, field: TreeItem): unknown => {
 };
 
 const isDocument = ({ target }: Writing, field: TreeItem): boolean =>
-  !isReference(field) && field.type !== 'multiple' && getStandardType(target, field).type === 'object';
+  !isReference(field) && getStandardType(target, field).type === 'object';
 
 const isList = (writing: Writing, field: TreeItem): boolean => {
   const definition = isReference(field) ? findDefinition(field, writing) : field;
@@ -268,7 +268,7 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   const value = dialect.takesNull ? withoutNull(field) : field;
   if (value !== field) return describe(writing, value);
   const { type } = getStandardType(target, field);
-  if (type !== 'object' || field.type === 'multiple') noteAlternatives(writing, field);
+  if (type !== 'object') noteAlternatives(writing, field);
   if (field.type === 'multiple') return mixed;
 
   if (type === 'array') {

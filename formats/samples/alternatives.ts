@@ -72,9 +72,7 @@ const withoutSwallowed = (alternatives: readonly EffectiveField[], { target }: S
 };
 
 const canBeOfBoth = (one: TreeItem, other: TreeItem, { target }: Sampling): boolean => {
-  const kinds = [one, other].map((item) =>
-    item.type === 'multiple' ? undefined : getStandardType(target, item).type?.replace('integer', 'number'),
-  );
+  const kinds = [one, other].map((item) => getStandardType(target, item).type?.replace('integer', 'number'));
 
   return kinds.includes(undefined) || kinds[0] === kinds[1];
 };
