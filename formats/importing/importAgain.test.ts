@@ -797,12 +797,13 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
     ];
     const empty = getEmptyModel(target);
     const fresh = describe(await mergeOrder(target, empty, relaxed));
-    const sampled = await mergeOrder(target, empty, { n: 3, t: 'a', own: 'b' });
+    const documents = { n: 3, t: 'a', own: 'b' };
+    const sampled = await mergeOrder(target, await mergeOrder(target, empty, documents), strict);
     const strictOnly = await mergeOrder(target, empty, strict);
     // Earlier versions didn't note which source had said something.
     const digests = mapValues(strictOnly.quorvelanMeta!.sourceDigests!, (notes) => Object.values(notes).join(''));
     const earlier = withSourceDigests(strictOnly, digests);
-    for (const first of [strictOnly, earlier, await mergeOrder(target, sampled, strict)]) {
+    for (const first of [strictOnly, earlier, sampled, await mergeOrder(target, sampled, documents)]) {
       const edited = mapFields(first, (field) => (field.name === 'own' ? { ...field, pattern: 'b' } : field));
       expect(describe(await mergeOrder(target, edited, relaxed))).toEqual(
         fresh.map((field) => ((field as Field).name === 'own' ? { ...(field as Field), pattern: 'b' } : field)),

@@ -5,7 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { digestStatement, digestValue, findEntry, getSourceNotes, type Statement } from '../../model/sourceDigest.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { note, placeOf } from '../reading/objectNotes.ts';
+import { markOfDocuments, note, placeOf } from '../reading/objectNotes.ts';
 import { listNames } from './namesOfModel.ts';
 import type { AboutFile } from './joining.ts';
 import { describeName } from './statements.ts';
@@ -13,7 +13,7 @@ import { describeName } from './statements.ts';
 // A dump has another date in its name each night, or even another name, and two projects may have a `schema.sql` each. So
 // a source is known by its name and by what it has.
 
-interface ReadSource extends Pick<AboutFile, 'sourceName' | 'folder' | 'isOfDatabase' | 'sourceContainers'> {
+interface ReadSource extends AboutFile {
   readonly path: string;
   readonly parts: ModelParts;
 }
@@ -81,8 +81,11 @@ const listObjects = ({ parts }: ReadSource): readonly TreeItem[] => [
   ...(parts.definitions ?? []),
 ];
 
-const getMark = ({ path, sourceName = path, isOfDatabase }: ReadSource): string =>
-  (isOfDatabase ? '' : markOfFiles) + digestValue(withoutDate(sourceName));
+const getMark = ({ path, sourceName = path, isOfDatabase, isOfDocuments }: ReadSource): string => {
+  // A schema and its documents are often both called after their entity.
+  const markOfKind = isOfDatabase ? '' : isOfDocuments ? markOfDocuments : markOfFiles;
+  return markOfKind + digestValue(withoutDate(sourceName));
+};
 
 const aHandful = 5;
 const mostOfIt = 0.9;

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mapValues } from '../../common/records.ts';
+import { jsonTarget } from '../../config/builtInTargets.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, omit, pick } from '../../model/objects.ts';
@@ -8,6 +9,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
+import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
@@ -109,3 +111,31 @@ test('tables and views that people have removed are named when their source brin
   const back = await readAgain({ ...model, collections: model.collections?.slice(1) ?? [], views: [] });
   expect([back.returnedNames, (await readAgain(back.model)).returnedNames]).toEqual([['a', 'v'], []]);
 });
+
+test.each(['schema', 'documents'])(
+  'of one name, a schema and documents are two sources, the %s first',
+  async (first) => {
+    const refer = { $ref: '#/definitions/address' };
+    const address = { type: 'object', properties: { street: { type: 'string' }, zip: { type: 'string' } } };
+    const schema = { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties: { home: refer } };
+    const sources = [
+      { path: 'schema/order.json', text: JSON.stringify({ ...schema, definitions: { address } }) },
+      { path: 'documents/order.json', text: JSON.stringify([{ home: { street: 'a', zip: '1', floor: 1 } }]) },
+    ].toSorted((one) => (one.path.startsWith(first) ? -1 : 1));
+    const readBoth = async (given: Model) => {
+      const kept: string[] = [];
+      let model = given;
+      for (const { path, text } of sources) {
+        const result = await readText(readJson, { text, target: jsonTarget, model, path });
+        const files = [getFileParts(jsonTarget, model, { path, format: 'json', result })];
+        const read = await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+        kept.push(...read.keptNames, ...read.warnings);
+        ({ model } = read);
+      }
+      return { model, kept };
+    };
+    const { model } = await readBoth(getEmptyModel(jsonTarget));
+    const edited = mapFields(model, (field) => (field.name === 'zip' ? { ...field, name: 'postcode' } : field));
+    expect(await readBoth(edited)).toEqual({ model: edited, kept: [] });
+  },
+);

@@ -47,7 +47,11 @@ export const placesOfDatabase = (['schema', 'container', 'listed'] as const).map
 export interface NotedSource {
   readonly source?: string | undefined;
   readonly isOfDatabase?: boolean | undefined;
+  readonly isSchema?: boolean | undefined;
 }
+
+/** Begins the names of sources that have only documents. */
+export const markOfDocuments = '..';
 
 /** What the source that is read has said of an object so far, and in other places what others have said. */
 export interface ObjectDigest extends Digest {
@@ -62,11 +66,19 @@ export interface ObjectDigest extends Digest {
 
 export const readNotes = (model: Model, id: Id, source: NotedSource): ObjectDigest => {
   const texts = splitNotes(getSourceNotes(model, id), source);
-  const ofOthers = Object.values(texts.others).join('');
-  const own = readDigest(texts.own);
+  // Not all that documents happen to have is required: a schema settles what they have only shown.
+  const bySettled = Map.groupBy(
+    Object.entries(texts.others),
+    ([other]) => Boolean(source.isSchema) && other.startsWith(markOfDocuments),
+  );
+  const join = (isSettled: boolean): string => (bySettled.get(isSettled) ?? []).map(([, text]) => text).join('');
+  const [shown, ofOthers] = [join(true), join(false)];
+  const ownText = texts.own || shown;
+  const added = withoutPlacesOf(ofOthers + shown, ownText);
+  const own = readDigest(ownText);
   const others = readDigest(ofOthers);
   return {
-    ...(others.isEmpty ? own : readDigest(texts.own + withoutPlacesOf(ofOthers, texts.own))),
+    ...(added ? readDigest(ownText + added) : own),
     own,
     others,
     isAlone: (statement) => own.hasSaid(statement) && !others.hasSaid(statement),
