@@ -61,6 +61,8 @@ export const withoutListField = (own: TreeItem, read: TreeItem): TreeItem => {
 
 export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Field => {
   if (!read.type || read.type === 'any' || isReference(read) || !hasKnownType(read)) return own;
+  // A choice without a type may get one.
+  if (own.type === 'any' && read.properties?.some(isChoice)) return own;
   if (own.type !== 'multiple' && read.type !== 'multiple') return arrangeType(target, own, read);
 
   const ownTypes = listTypes(own);
@@ -81,10 +83,11 @@ export const arrangeTypes = (target: TargetConfigs, own: Field, read: Field): Fi
   return withChanges(whole, whole.properties && { properties: without(whole.properties, isGone) });
 };
 
+const isChoice = ({ choice }: Field): boolean => choice !== undefined;
+
 /** A choice is beside the parts if the file has it there. */
 const moveChoices = (own: Field, read: Field): Field => {
   const { properties = [] } = own;
-  const isChoice = ({ choice }: Field): boolean => choice !== undefined;
   const isInPart = (field: Field): boolean =>
     isMultipleStructureField(field) && field.properties?.some(isChoice) === true;
   if (!read.properties?.some(isChoice) || properties.some(isChoice) || !properties.some(isInPart)) return own;

@@ -475,26 +475,35 @@ test('a choice and a field that was one refer to the definition of the model, wh
 });
 
 test.each([
-  ['first', ['iban', 'card', 'cash'], 'object { iban integer }, object { card string }, object { amount integer }'],
-  ['in another order', ['cash', 'card'], 'object { card string }, object { amount integer }'],
-  ['without one', ['cash'], 'object { card string }, object { amount integer }'],
-])('people’s work on alternatives stays where a schema has others %s', async (_, names, expected) => {
-  const describe = (...names: readonly string[]) => {
+  [
+    'others first',
+    ['iban', 'card', 'cash'],
+    'any',
+    'object { iban integer }, object { card string }, object { amount integer }',
+  ],
+  ['them in another order', ['cash', 'card'], 'any', 'object { card string }, object { amount integer }'],
+  ['one less', ['cash'], 'any', 'object { card string }, object { amount integer }'],
+  ['a type beside them', ['card', 'cash'], 'object', 'object { card string }, object { amount integer }'],
+])('people’s work on alternatives stays where a schema has %s', async (_, names, type, expected) => {
+  const describe = (names: readonly string[], beside?: object) => {
     const types: Readonly<Record<string, object>> = { card: { type: 'string', maxLength: 16 } };
     const alternatives = names.map((name) => ({
       type: 'object',
       properties: { [name]: types[name] ?? { type: 'integer' } },
     }));
-    return { $schema: 'http://json-schema.org/draft-07/schema#', properties: { pay: { oneOf: alternatives } } };
+    return {
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { pay: { ...beside, oneOf: alternatives } },
+    };
   };
-  const known = await takeIn(getEmptyModel(jsonTarget), describe('card', 'cash'));
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(['card', 'cash']));
   const edited = mapFields(known, (each) => {
     if (each.name === 'card') return { ...each, maxLength: 19 };
     return each.name === 'cash' ? { ...each, name: 'amount' } : each;
   });
-  const { collections } = await takeIn(edited, describe(...names));
+  const { collections } = await takeIn(edited, describe(names, type === 'any' ? {} : { type }));
 
-  expect(outlineParts({ collections })).toEqual([`order { pay any { oneOf { ${expected} } } }`]);
+  expect(outlineParts({ collections })).toEqual([`order { pay ${type} { oneOf { ${expected} } } }`]);
   expect(JSON.stringify(collections)).toContain('"maxLength":19');
 });
 
