@@ -211,8 +211,7 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
   const all = [whole, ...inChoices];
   for (const [index, field] of (read.properties ?? []).entries()) {
     if (search.movedFields?.has(field.id)) {
-      const [place = whole[0]?.place] = places;
-      if (place) scope.waiting.push({ place, field });
+      if (whole[0]) scope.waiting.push({ place: whole[0].place, field });
       continue;
     }
     const found = all.map((documents) =>
@@ -270,7 +269,7 @@ const placeMoved = (scope: Scope): void => {
     if (!item || !read) continue;
     if (!findFieldById(now, item.id)) {
       const back = { ...omit(item, fieldRoleKeys), ...pick(read, nameKeys), ...pick(item, nameKeys) } as Field;
-      const holder = look(scope, findHolder(scope, place, read).item);
+      const holder = look(scope, place.item);
       change(place, { ...holder, properties: [...(holder.properties ?? []), back] });
     }
     if (field.sources) scope.sources.set(item.id, field.sources);
@@ -288,10 +287,6 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const holder = findHolder(scope, place, read);
   const properties = listBelow(scope, holder.item);
   const partners = new Map(findPartnersInPlace(scope.search, { own: { ...holder.item, properties }, read }));
-  // A file may have no words for the type of the only item.
-  const [[item, next], [readItem, nextRead]] = [properties, read.properties ?? []] as const;
-  if (readItem && item?.arrayItem && !next && !nextRead && scope.toldWords?.isTold(readItem))
-    partners.set(readItem.id, item);
   const left = read.properties?.filter(({ id }) => !partners.has(id)) ?? [];
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
