@@ -7,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { followNames } from '../following/followNames.ts';
@@ -126,11 +127,19 @@ test('a migration of SQL Server drops a default by its name', async () => {
   expect([before, after]).toEqual([5, undefined]);
 });
 
-test('a view refers to a column that a migration renames by its new name, and keeps its own', async () => {
+test('a view refers to a column that a migration renames by its new name, and keeps its own until a script says that one', async () => {
   const script = 'CREATE TABLE a (n int); CREATE VIEW v AS SELECT n FROM a;';
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', script);
-  const { views } = (await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model;
-  expect(views).toMatchObject([{ properties: [{ name: 'n', $ref: '#collection/definitions/a/m' }] }]);
+  const migrated = (await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model;
+  const text = script.replaceAll(/\bn\b/g, 'm');
+  const given = { target: exampleTarget, model: migrated, options: { dialect: 'postgres' } };
+  const result = await readText(readDdl, { text, ...given });
+  const next = await mergeFile(exampleTarget, migrated, { path: 'V1.sql', format: 'ddl', result });
+  const $ref = '#collection/definitions/a/m';
+  expect([migrated, next].map(({ views }) => views![0]!.properties)).toMatchObject([
+    [{ name: 'n', $ref }],
+    [{ name: 'm', $ref }],
+  ]);
 });
 
 test('what goes along with a dropped column is named, also what people have added', async () => {

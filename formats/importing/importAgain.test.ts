@@ -557,6 +557,36 @@ test('a column that comes back is in the queries again from which it went with i
 });
 
 test.each([
+  ['SELECT x, y FROM a', {}, 'SELECT z, x FROM a', 'z x', []],
+  ['SELECT x, y FROM a', { description: 'mine' }, 'SELECT z, x FROM a', 'z x y', ['v.y']],
+  ['SELECT x, y FROM a', { description: 'mine' }, 'SELECT y AS x FROM a', 'x y', ['v.y']],
+  ['SELECT x, y FROM a', {}, 'SELECT x, y FROM a', 'x y', []],
+  ['SELECT * FROM a', {}, 'SELECT * FROM a WHERE x > 0', 'x y z mine', []],
+])('a view that was %s has the columns of its new query, and what people have written: %o, %s', async (...given) => {
+  const [query, written, newQuery, expected, keptNames] = given;
+  const target = exampleTarget;
+  const read = async (model: Model, select: string) => {
+    const text = `CREATE TABLE a (x int, y int, z int); CREATE VIEW v AS ${select}; CREATE VIEW w AS SELECT x FROM v;`;
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
+  };
+  const { model: before } = await read(getEmptyModel(target), query);
+  const [a] = before.collections!;
+  const added = { ...a!, properties: [...a!.properties!, { ...a!.properties![0]!, id: 'mine', name: 'mine' }] };
+  const followed = followNames({ target, model: { ...before, collections: [added] }, before });
+  const [v, w] = followed.views!;
+  const properties = v!.properties!.map((field) => (field.name === 'y' ? { ...field, ...written } : field));
+  const model = { ...followed, views: [{ ...v!, properties }, w!] };
+
+  const next = await read(model, newQuery);
+  const names = next.model.views!.map((view) => view.properties!.map(({ name }) => name).join(' '));
+  expect([names, next.keptNames]).toEqual([[expected, 'x'], keptNames]);
+  const last = await read(next.model, newQuery);
+  expect([last.model, last.keptNames]).toEqual([next.model, []]);
+});
+
+test.each([
   ['an index', { index: ', n' }, ['o.i']],
   ['a new index', { more: 'CREATE INDEX j ON o (n, total)' }, ['o.j']],
   ['a check', { least: 1 }, ['o.c']],

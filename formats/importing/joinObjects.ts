@@ -1,4 +1,4 @@
-import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { noteKeys } from '../../model/propertyRoles.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
@@ -13,7 +13,7 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceMovedPaths } from '../../modelling/edits/replaceMovedPaths.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
@@ -30,7 +30,8 @@ import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsTo
 import { getShownContent, withOriginOf, restorePolyglotReferences } from './derivedEntities.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { note, placeOf, readNotes, type ObjectDigest } from '../reading/objectNotes.ts';
+import { star } from './movedFields.ts';
+import { note, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { joinPlace, listPlaces } from './statements.ts';
 import { createIdReplacer, isSampled, type Joining } from './joining.ts';
@@ -143,10 +144,13 @@ interface Succession extends Decision<TreeItem> {
 
 /** The successor of an object of the model, and the fields that are lost with the old one. */
 export const createSuccessor = (model: Model, succession: Succession, joining: Joining) => {
-  const { existing, arranged = existing, edits = [], category } = succession;
+  const { existing, arranged = existing, edits = [], category, item } = succession;
   const shown = getShownContent(model, existing);
-  const joined = joinContent({ ...succession, existing: arranged }, joining);
-  const content = category === 'bucket' || category === 'view' ? withOriginOf(existing, joined) : joined;
+  const isMerged = succession.strategy === 'merge';
+  const isView = category === 'view';
+  const own = isView && isMerged ? withColumnsOfQuery(model, { own: arranged, read: item }, joining) : arranged;
+  const joined = joinContent({ ...succession, existing: own }, joining);
+  const content = category === 'bucket' || isView ? withOriginOf(existing, joined) : joined;
   joining.replaced.push({ edits, merged: content, category });
   const successor =
     shown === existing
@@ -160,34 +164,59 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
         });
   // Other documents may still have the fields that a sample lacks.
   const isWhole = joining.isWhole && !succession.isSampled;
-  // A view has the columns of its query, whatever its source has.
-  if (category !== 'view' && succession.strategy === 'merge' && isWhole) {
+  if (!isView && isMerged && isWhole) {
     const isOfSource = createOriginCheck(model, existing, joining);
     const isLost = (field: TreeItem): boolean => !joining.untoldIds.has(field.id) && isOfSource(field);
-    joining.keptNames.push(...listKept({ own: arranged, read: succession.item }, isLost));
+    joining.keptNames.push(...listKept({ own: arranged, read: item }, isLost));
   }
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
   const moves = findMoves(model, { before: shown, after: content, isDefinition: category === 'field' });
   const lostIds = findLostFields(shown, content);
-  const isMerged = succession.strategy === 'merge' && lostIds.length > 0;
-  const names = isMerged ? shortenList(nameGone(shown, lostIds, readNotes(model, existing.id, joining))) : [];
+  const names = isMerged && lostIds.length > 0 ? shortenList(nameGone(model, shown, { lostIds, joining })) : [];
   if (names.length > 0)
     joining.warnings.push(getTargetText(joining.target, 'IMPORT___REMOVED', { names: names.join(', ') }));
   return { successor, lostIds, moves };
 };
 
-/** What people have added, renamed or described, and what has no place any more: a document may be a text now. */
-const nameGone = (before: TreeItem, lostIds: readonly Id[], digest: ObjectDigest): readonly string[] => {
-  const fields = indexFields(before);
-  const isGone = (id: Id): boolean => {
-    const field = fields.get(id)?.field;
-    const place = listPlaces(before).get(id) ?? '';
-    const written = Object.entries(pick(field ?? {}, noteKeys)).filter(([, value]) => !isBlank(value));
+/**
+ * A view has the columns of its query, in their order. What a new query doesn't show any more goes, unless people have
+ * written something on it. Tables keep what their source has lost, since that may hold data.
+ */
+const withColumnsOfQuery = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, joining: Joining): TreeItem => {
+  const [before, now] = [own, read].map((view) => textOrEmpty(getProperty(view, 'selectStatement')));
+  const { properties: columns = [] } = read;
+  const known = indexById(own.properties);
+  const isNew = ({ id }: TreeItem): boolean => !known.has(id) && !joining.returnedIds.has(id);
+  if (!now || star.test(now) || columns.length === 0 || (now === before && !columns.some(isNew))) return own;
+
+  const lost = without(own.properties ?? [], ({ id }) => indexById(columns).has(id));
+  const kept = lost.filter(createEditCheck(model, own, joining));
+  joining.keptNames.push(...kept.map((field) => [own, field].map(getName).join('.')));
+  return { ...own, properties: [...columns.flatMap(({ id }) => known.get(id) ?? []), ...kept] };
+};
+
+/** Creates a check whether people have added, renamed or described a field. */
+const createEditCheck = (model: Model, item: TreeItem, joining: Joining): ((field: TreeItem) => boolean) => {
+  const digest = readNotes(model, item.id, joining);
+  return (field) => {
+    const place = listPlaces(item).get(field.id) ?? '';
+    const written = Object.entries(pick(field, noteKeys)).filter(([, value]) => !isBlank(value));
     const statements = written.map(([keyword, value]) => ({ place: joinPlace(place, keyword), value }));
-    return Boolean(field?.name) && ![note(`id ${id}`, place), ...statements].every(digest.hasSaid);
+    return Boolean(field.name) && ![note(`id ${field.id}`, place), ...statements].every(digest.hasSaid);
   };
-  const gone = new Set(lostIds.filter(isGone));
+};
+
+interface Loss {
+  readonly lostIds: readonly Id[];
+  readonly joining: Joining;
+}
+
+/** What people have written, and what has no place any more: a document may be a text now. */
+const nameGone = (model: Model, before: TreeItem, { lostIds, joining }: Loss): readonly string[] => {
+  const fields = indexFields(before);
+  const isEdited = createEditCheck(model, before, joining);
+  const gone = new Set(lostIds.filter((id) => isEdited(fields.get(id)?.field ?? { id })));
   return [...gone].flatMap((id) => {
     const { path = [] } = fields.get(id) ?? {};
     if (path.some((above) => above !== id && gone.has(above))) return [];

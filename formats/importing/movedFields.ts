@@ -99,7 +99,7 @@ const isQueryKept = (digest: Digest, { own, read }: Sides<TreeItem, TreeItem>): 
 const queryPlace = joinPlace('', 'selectStatement');
 
 /** It may still give what the select list doesn't name. */
-const star = /(?:\b(?:select|distinct|all)|[,.])\s*\*/i;
+export const star = /(?:\b(?:select|distinct|all)|[,.])\s*\*/i;
 
 interface Position {
   readonly path: IdPath;
