@@ -30,6 +30,7 @@ import { followNames } from '../following/followNames.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
+import { getRenamedFields } from '../mongoDb/renamedOnServer.ts';
 import type { FieldDraft } from '../drafts/draft.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
@@ -906,6 +907,26 @@ test('a database changes nothing once a person has moved a list to another colle
 
   const later = await read(moved.model, 'sku', 'price');
   expect(await read(later, 'sku', 'price')).toEqual(later);
+});
+
+test('a collection that is empty tonight changes nothing, and forgets no name that its fields have on the server', async () => {
+  const target = mongoDbTarget;
+  const read = (model: Model, ...names: readonly string[]) => {
+    const fields = names.map((name) => ({ name, kind: 'string' }) as const);
+    const collections = [{ draft: { id: getNewGuid(), name: 'people', fields }, options: {}, indexes: [] }];
+    const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+    const found = { databases: [{ name: 'shop', collections, views: [] }], links: [], warnings: [] };
+    return mergeFile(target, model, { path: 'shop', format: 'instance', result: readDatabases(request, found) });
+  };
+  const model = await read(getEmptyModel(target), 'name', 'home');
+  expect(await read(model)).toEqual(model);
+
+  const less = await read(model, 'name');
+  const renamed = mapFields(less, (field) => (field.name === 'home' ? { ...field, name: 'address' } : field));
+  const listRenamed = (each: Model) => [...getRenamedFields(each, each.collections![0]!)];
+  expect(listRenamed(renamed)).toEqual([['home', 'address']]);
+  expect(listRenamed(await read(renamed, 'name'))).toEqual([['home', 'address']]);
+  expect(listRenamed(await read(renamed, 'name', 'address'))).toEqual([]);
 });
 
 test.each([

@@ -20,6 +20,7 @@ import { getFieldSources, listNewSources } from '../../modelling/lineage/sources
 import { isReference } from '../../modelling/navigation.ts';
 import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
 import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
+import { keepFieldNames } from '../mongoDb/validatorOnServer.ts';
 import { hasKnownType } from './compareTypes.ts';
 import { getAlternatives, isRows, type Row } from './pairIds.ts';
 import { keysOfDefault } from './statements.ts';
@@ -97,7 +98,9 @@ export const joinItem = <Item extends TreeItem>(existing: Item, given: Item, mer
     ];
   }
   // Keys that a person has added aren't in the file, so their fields are marked again.
-  return category === 'collection' ? markKeyFields({ target, entity: merged as Item }) : (merged as Item);
+  return category === 'collection'
+    ? keepFieldNames(markKeyFields({ target, entity: merged as Item }), existing)
+    : (merged as Item);
 };
 
 /** A source that only says "a whole number" doesn't change how the model's one is stored. */

@@ -1,5 +1,7 @@
-import type { Entity } from '../../model/entity.ts';
-import { isRecord, ownValue } from '../../model/objects.ts';
+import type { TreeItem } from '../../model/field.ts';
+import { isRecord, ownValue, pick } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isOff, print, unlessEmpty } from '../writing/javaScript.ts';
 import { enterMember, type NamesOnServer, type RenamedFields, type SchemaPlace } from './namesOnServer.ts';
 import { toShellValue } from './shellValues.ts';
@@ -23,8 +25,20 @@ export interface ValidatorOnServer {
 
 export type ShardKey = readonly (readonly [path: string, kind: unknown])[];
 
-export const getOnServer = ({ quorvelanMeta }: Entity): ValidatorOnServer | undefined =>
+export const getOnServer = ({ quorvelanMeta }: TreeItem): ValidatorOnServer | undefined =>
   quorvelanMeta?.validatorOnServer as ValidatorOnServer | undefined;
+
+/**
+ * The entity after it was read again, with the names of all its fields: the documents that were found may lack some. What
+ * they have and the model hasn't would get another id each time.
+ */
+export const keepFieldNames = <Item extends TreeItem>(entity: Item, before: TreeItem): Item => {
+  const onServer = getOnServer(entity);
+  if (!onServer?.fieldNames) return entity;
+  const found = pick(onServer.fieldNames, [...indexFields(entity).keys()]);
+  const fieldNames = { ...getOnServer(before)?.fieldNames, ...found };
+  return withNote(entity, 'validatorOnServer', { ...onServer, fieldNames });
+};
 
 /** A place where the validator on the server says otherwise than the model would. */
 interface Deviation {
