@@ -5,6 +5,7 @@ import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
@@ -82,6 +83,37 @@ test('a migration finds the columns that people have renamed, and its checks nam
     },
   ]);
 });
+
+test.each([
+  ['renamed', 'm int', ['a { amount bigint }', 'b { id int }']],
+  ['moved', 'm int', ['a', 'b { id int, n bigint }']],
+  ['renamed', 'n int', ['a { amount bigint }', 'b { id int }']],
+  ['moved', 'n int', ['a', 'b { id int, n bigint }']],
+])(
+  'a column that people have %s and a migration has renamed is the same one in a dump with %s, a new or an old one',
+  async (...given) => {
+    const [edit, columns, expected] = given;
+    const target = exampleTarget;
+    const readDump = async (model: Model, list: string) => {
+      const text = `CREATE TABLE a (${list}); CREATE TABLE b (id int);`;
+      const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+      return mergeFile(target, model, { path: 'V1.sql', format: 'ddl', result });
+    };
+    const first = await readDump(getEmptyModel(target), 'n int');
+    const name = edit === 'renamed' ? 'amount' : 'n';
+    const before = mapFields(first, (field) => (field.name === 'n' ? { ...field, name, childType: 'bigint' } : field));
+    const [a, b] = before.collections!;
+    const path = [a!.id, a!.properties![0]!.id];
+    const edited =
+      edit === 'moved' ? moveField({ target, model: before }, path, { parentPath: [b!.id] }).model : before;
+
+    const { model } = await read(edited, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;');
+    expect((await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model).toEqual(model);
+    const next = await readDump(model, columns);
+    expect(outlineParts({ collections: next.collections })).toEqual(expected);
+    expect(await readDump(next, columns)).toEqual(next);
+  },
+);
 
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);

@@ -4,7 +4,7 @@ import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
+import { findInLists, indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
@@ -13,6 +13,7 @@ import {
   extendDigest,
   getSourceNotes,
   withSourceDigests,
+  type SourceNotes,
   type Statement,
 } from '../../model/sourceDigest.ts';
 import { withChanges } from '../../model/objects.ts';
@@ -23,14 +24,15 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
-import { note, splitNotes } from '../reading/objectNotes.ts';
-import type { ModelParts } from '../reading/reader.ts';
+import { placeOfColumn } from '../reading/namesInSource.ts';
+import { note, readNotes, splitNotes } from '../reading/objectNotes.ts';
+import type { ModelParts, RenamedColumn } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { findHome } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { getRowName, isRows, type Row } from './pairIds.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
-import { describeName, listPlaces, listStatements } from './statements.ts';
+import { describeName, listFieldStatements, listPlaces, listStatements } from './statements.ts';
 
 /**
  * Replaces entities by what a migration has made of them. Nobody is asked: it changes what is there, as it does in a
@@ -38,7 +40,7 @@ import { describeName, listPlaces, listStatements } from './statements.ts';
  */
 export const alterEntities = async (
   model: Model,
-  { altered = [], droppedIds = [], buckets: schemas }: ModelParts,
+  { altered = [], renamed = [], droppedIds = [], buckets: schemas }: ModelParts,
   joining: Joining & Pick<Parameters<typeof nameParts>[1], 'kind'>,
 ): Promise<Model> => {
   const { target, changed, breathe } = joining;
@@ -63,7 +65,7 @@ export const alterEntities = async (
     successors.set(before, withChanges(after, { properties, bucketId }));
     changed.set(before.id, 'merge');
   }
-  if (successors.size === 0 && droppedIds.length === 0) return model;
+  if (successors.size === 0 && droppedIds.length === 0) return noteNames(model, renamed, joining);
 
   const gone: string[] = [];
   const collections = mapList(model.collections ?? [], (each) => successors.get(each) ?? each);
@@ -94,7 +96,7 @@ export const alterEntities = async (
       gone.push([getName(child), getName(key)].join('.'));
   }
   if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
-  return noteChanges(followed, successors, joining);
+  return noteChanges(noteNames(followed, renamed, joining), successors, joining);
 };
 
 interface Alteration {
@@ -115,6 +117,31 @@ const nameLostRows = (edit: ModelOfTarget, { before, after, lost }: Alteration):
     const name = getRowName(edit.target, row as Row) ?? `(${fields.filter(isNamed).map(getName).join(', ')})`;
     return [getName(before), name].join('.');
   });
+};
+
+/** What sources have said of a column is noted of its new name, too, under which the next dump has it. */
+const noteNames = (model: Model, renamed: readonly RenamedColumn[], joining: Joining): Model => {
+  const extend = (columns: readonly RenamedColumn[], entityId: Id): SourceNotes => {
+    const { own, others } = splitNotes(getSourceNotes(model, entityId), joining);
+    const { find } = readNotes(model, entityId, joining);
+    const statements = columns.flatMap(({ id, before, after }): readonly Statement[] => {
+      const [old, now] = [before, after].map(placeOfColumn) as [string, string];
+      const field = findInLists(model.collections?.map(({ properties }) => properties) ?? [], id);
+      const said = field ? listFieldStatements(joining.target, field, { places: new Map([[id, old]]) }) : [];
+      const known = said.flatMap(({ place }): readonly Statement[] => {
+        const value = find(place);
+        return value === undefined ? [] : [{ place: now + place.slice(old.length), value, isLegible: true }];
+      });
+      return [note(`id ${id}`, now), ...known];
+    });
+    return { ...others, [joining.source]: extendDigest(own, statements) };
+  };
+  if (renamed.length === 0) return model;
+  const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, columns]) => [
+    id,
+    extend(columns, id),
+  ]);
+  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
 };
 
 /** Notes only what the migration has said. All else comes from others, or from people. */

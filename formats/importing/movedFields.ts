@@ -7,14 +7,14 @@ import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
-import { digestPlace, type Digest } from '../../model/sourceDigest.ts';
+import { digestPlace, digestValue, type Digest } from '../../model/sourceDigest.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { listNamingRows } from '../following/followMoves.ts';
-import { placeOf, readNotes } from '../reading/objectNotes.ts';
+import { type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
@@ -42,7 +42,7 @@ export interface MovedField {
 
 interface Scope extends Following {
   readonly own: TreeItem;
-  readonly digest: Digest;
+  readonly digest: ObjectDigest;
   /** Where the file has the fields, also by the ids that they have in the model. */
   readonly places: Map<Id, string>;
   /** The model's field that was made of a read one, wherever it stands. */
@@ -215,11 +215,16 @@ const identify = (
  */
 const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boolean => {
   const { model, own, digest, places, idMap, returnedNames, missedNames } = scope;
-  const noted = field.name ? digest.findPlaces(places.get(field.id)) : [];
+  const place = field.name && places.get(field.id);
+  const said = place ? digest.findPlaces(place) : [];
+  // A migration knows a new name before the next dump has it.
+  const noted = place && said.length === 0 ? digest.others.findPlaces(place) : said;
   const notes = without(noted, (each) => listNotedPaths(own).has(each));
   if (notes.length === 0) return false;
 
   const elsewhere = findElsewhere(model, notes);
+  const isOther = noted !== said && isInFile(scope, digest.own.find(placeOf(`id ${elsewhere?.at(-1)}`)));
+  if (isOther) return false;
   const name = [...names, field.name].join('.');
   const id = elsewhere?.at(-1);
   if (!elsewhere || !id) {
@@ -240,6 +245,9 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   for (const each of [field.id, ...indexFields(field).keys()]) scope.awayIds.add(each);
   return true;
 };
+
+const isInFile = ({ places }: Scope, noted: string | undefined): boolean =>
+  [...places.values()].some((place) => digestValue(place) === noted);
 
 const hasNews = ({ target, digest, places }: Scope, field: Field): boolean =>
   listFieldStatements(target, field, { places, isHeld: () => false }).some((statement) =>

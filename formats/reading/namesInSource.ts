@@ -1,6 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { digestPlace, digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -46,16 +47,22 @@ export const findColumnOfSource = (model: Model, table: Entity, name: string): I
 };
 
 /**
- * What sources call the columns that people have renamed, by their ids.
+ * What sources call the columns that people have renamed or moved to other tables, by their ids.
  * @param words names that may be theirs, since the notes only have digests
  */
 export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<string>): ReadonlyMap<Id, string> => {
   const digest = readNotes(model, table.id, {});
   const noted = new Map([...words].flatMap((word) => digest.findPlaces(placeOfColumn(word)).map((id) => [id, word])));
+  const { properties = [] } = table;
+  const places = new Set(properties.map(({ id }) => digestPlace(placeOf(`id ${id}`))));
+  const isAway = [...noted.keys()].some((place) => !places.has(place));
+  const others = isAway
+    ? (model.collections ?? []).flatMap((each) => (each === table ? [] : (each.properties ?? [])))
+    : [];
   return new Map(
-    (table.properties ?? []).flatMap(({ id, name = '', code }) => {
+    [...properties, ...others].flatMap(({ id, name = '', code }) => {
       const place = digestPlace(placeOf(`id ${id}`));
-      const isOwnName = digest.findPlaces(placeOfColumn(code || name)).includes(place);
+      const isOwnName = indexById(properties).has(id) && digest.findPlaces(placeOfColumn(code || name)).includes(place);
       const word = noted.get(place);
       return word && !isOwnName ? [[id, word] as const] : [];
     }),
@@ -63,4 +70,4 @@ export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<
 };
 
 /** As `listPlaces` of imports names it. */
-const placeOfColumn = (name: string): string => `/field ${name.toLowerCase()}`;
+export const placeOfColumn = (name: string): string => `/field ${name.toLowerCase()}`;

@@ -129,6 +129,8 @@ export interface ModelParts {
   readonly views?: readonly View[];
   /** Entities of the model that the file changes, as a migration does, with all that they have then. */
   readonly altered?: readonly Entity[];
+  /** The columns of entities of the model that it renames, wherever people have them, and whatever they call them. */
+  readonly renamed?: readonly RenamedColumn[];
   /** Tables, views and relationships of the model that it drops. */
   readonly droppedIds?: readonly Id[];
   /** Their ends may also be in `model` or in `earlier`. */
@@ -144,6 +146,13 @@ export interface ModelParts {
   readonly hasLastingIds?: true;
   /** For the readers of later files, which create these references if they have the entity. */
   readonly openReferences?: readonly OpenReference[];
+}
+
+export interface RenamedColumn {
+  readonly entityId: Id;
+  readonly id: Id;
+  readonly before: string;
+  readonly after: string;
 }
 
 /** A field that refers to an entity which no file has contained so far. */

@@ -23,6 +23,7 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { getName } from '../commands/namedConstraints.ts';
 import { getColumnsOfIndex } from '../commands/script.ts';
 import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
+import type { RenamedColumn } from '../../reading/reader.ts';
 import type { DdlProperties, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
 import { type Conversion, type ConversionRequest, nameKnownObjects } from './conversion.ts';
@@ -136,7 +137,11 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
       required: field.required === true,
       ...(!isBlank(field.default) && pick(field, ['default', 'defaultConstraintName'])),
     }));
-  return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows } };
+  // People have moved these to other tables.
+  const away = [...names].flatMap(([id, name]) =>
+    indexById(properties).has(id) ? [] : { id, name, type: 'reference' },
+  );
+  return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows: [...rows, ...away] } };
 };
 
 /** A key of one column is noted on its field, and has no id. */
@@ -185,6 +190,23 @@ export const withRenewedColumns = (
   });
   const data = { ...table.data, ...Object.fromEntries(lists.filter(([, kept]) => kept.length > 0)) };
   return { ...table, data, tableContent: { ...table.tableContent, rows } };
+};
+
+/** The columns that have got other names, also those that people have moved to other tables. */
+export const listRenamedColumns = (before: ParsedTable, after: ParsedTable): readonly RenamedColumn[] => {
+  const names = new Map(after.tableContent.rows.map(({ id, name }) => [id, name]));
+  return before.tableContent.rows.flatMap(({ id = '', name }) => {
+    const newName = names.get(id);
+    const isRenamed = newName !== undefined && newName !== name;
+    return isRenamed ? { entityId: before.id ?? '', id, before: name, after: newName } : [];
+  });
+};
+
+/** What people have moved to other tables stays there as it is. */
+export const withoutColumnsElsewhere = (table: ParsedTable, entity: Entity): ParsedTable => {
+  const isHere = ({ id = '' }: ParsedRow): boolean => !id || indexById(entity.properties).has(id);
+  const { tableContent } = table;
+  return { ...table, tableContent: { ...tableContent, rows: tableContent.rows.filter(isHere) } };
 };
 
 /** The model's tables and views that scripts drop and don't create anew, under their own name or by a renaming. */

@@ -1,12 +1,12 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { alterTable } from './alteredTables.ts';
+import { alterTable, listRenamedColumns, withoutColumnsElsewhere } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { textOf } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
-import type { ReadResult } from '../../reading/reader.ts';
+import type { ReadResult, RenamedColumn } from '../../reading/reader.ts';
 import { getFullName, isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
@@ -65,14 +65,17 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   };
   const entities = new Map<ParsedTable, Entity>();
   const altered: Entity[] = [];
-  const alter = (after: ParsedTable, before: ParsedTable): void => {
+  const renamed: RenamedColumn[] = [];
+  const alter = (table: ParsedTable, before: ParsedTable): void => {
     const entity = indexById(request.model.collections).get(before.id ?? '');
+    if (!entity) return;
+    renamed.push(...listRenamedColumns(before, table));
+    const after = withoutColumnsElsewhere(table, entity);
     const { indexes, ...around } = place(nameOf(after));
     const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
       convertTable(conversion, { table, indexes: added, ...around });
     const newBucketId = isInSameSchema(after, before) ? undefined : around.bucketId;
-    if (entity)
-      altered.push(alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew }));
+    altered.push(alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew }));
   };
   const convert = (table: ParsedTable): void => {
     const before = findAltered(table);
@@ -121,6 +124,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
       definitions,
       modelProperties,
       ...(altered.length > 0 && { altered }),
+      ...(renamed.length > 0 && { renamed }),
       ...(droppedIds.length > 0 && { droppedIds }),
     },
     warnings: getWarnings(conversion),
