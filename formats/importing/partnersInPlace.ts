@@ -6,7 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { pick } from '../../model/objects.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
-import type { ObjectDigest } from '../reading/objectNotes.ts';
+import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { renameChoice } from './arrangeChoices.ts';
 import { findPartners, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
@@ -49,7 +49,11 @@ export const findPartnersInPlace = (
   const taken = new Set(origins.values());
   const left = own.filter((field) => !taken.has(field));
   const others = read.filter(({ id }) => !origins.has(id));
-  const named = findPartners(show(model, left, others), show(file, others, left), naming);
+  // What people have put into an alternative doesn't make it another one.
+  const isTold = ({ id }: Field): boolean => digest.has(placeOf(`id ${id}`)) && movedFields?.has(id) !== true;
+  const withTold = (field: Field): Field =>
+    field.properties?.some(isTold) ? { ...field, properties: field.properties.filter(isTold) } : field;
+  const named = findPartners(show(model, left, others).map(withTold), show(file, others, left), naming);
   const findRenamed = createNameFinder({ existing: left, incoming: others, ignoresCase: naming.ignoresCase });
   const partners = others.flatMap((field) => {
     const partner = (field.name && findRenamed(field)) || indexById(own).get(named.get(field.id)?.id ?? '');

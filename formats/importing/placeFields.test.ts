@@ -525,6 +525,29 @@ test('an alternative that a person has deleted stays away where a schema has ano
   ]);
 });
 
+test.each(['moved', 'added'])('an alternative isn’t another one by a field that people have %s there', async (how) => {
+  const describe = (...names: readonly string[]) => {
+    const oneOf = [names, ['iban']].map((each) => ({
+      type: 'object',
+      properties: Object.fromEntries(each.map((name) => [name, { type: 'string' }])),
+    }));
+    return { $schema: 'http://json-schema.org/draft-07/schema#', properties: { pay: { oneOf }, note: {} } };
+  };
+  const known = await takeIn(getEmptyModel(jsonTarget), describe('card'));
+  const [pay, note] = known.collections![0]!.properties!;
+  const added = how === 'moved' ? note! : field('note', 'any');
+  const edited = mapFields(known, (each) =>
+    each.properties?.[0]?.name === 'card' ? { ...each, properties: [...each.properties, added] } : each,
+  );
+  const properties = edited.collections![0]!.properties!.filter(({ id }) => id === pay!.id || how === 'added');
+  const model = { ...edited, collections: [{ ...edited.collections![0]!, properties }] };
+  const { collections } = await takeIn(model, describe('card', 'code'));
+
+  expect(outlineParts({ collections })[0]).toContain(
+    '{ pay any { oneOf { object { card string, note any, code string }, object { iban string } } }',
+  );
+});
+
 const line = { type: 'object', properties: { sku: { type: 'string' }, count: { type: 'integer', maximum: 9 } } };
 const cash = { type: 'object', properties: { cash: { type: 'number' } } };
 test.each([
