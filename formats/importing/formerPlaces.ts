@@ -28,7 +28,9 @@ export const listFormerPlaces = (
       const key = (listPlaces(item).get(field.id) ?? '').slice(from.length);
       const keys = [key, ...listOtherKeys(field, key)];
       const noted = [to, ...others].flatMap((above) => keys.map((each) => above + each));
-      return noted.find((place) => digest.has(joinPlace(place, 'type'))) ?? to + key;
+      // Documents don't take back the types that they have shown elsewhere.
+      const isOrigin = (place: string): boolean => digest.findPlaces(place).length > 0;
+      return noted.find(isOrigin) ?? noted.find((place) => digest.has(joinPlace(place, 'type'))) ?? to + key;
     };
     const found = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
     for (const field of fields)

@@ -1217,6 +1217,16 @@ test.each([
   expect(warnings).toEqual(['These were in what was replaced, and are gone: order.buyer.called, order.buyer.mail.']);
 });
 
+test('nothing is named as gone where a document that people have renamed can no longer be null', async () => {
+  const nullable = schema({ buyer: { ...party, type: ['object', 'null'] } });
+  const known = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), nullable);
+  const model = mapFields(known, (field) => (field.name === 'buyer' ? { ...field, name: 'client' } : field));
+  const text = JSON.stringify(schema({ buyer: party }));
+  const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
+  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+  expect((await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' })).warnings).toEqual([]);
+});
+
 test('a document that can no longer be null has its fields and its choice once', async () => {
   const oneOf = ['x', 'y'].map((name) => ({ type: 'object', properties: { [name]: { type: 'string' } } }));
   const first = await mergeOrder(
@@ -1280,4 +1290,18 @@ test.each([
     outlineParts({ collections: [entity!], definitions: entity!.definitions!.properties! }),
   );
   expect(after).toEqual(before);
+});
+
+test('a field that people have taken out of a document is there once, whether that is null in the next documents or not', async () => {
+  const documents = [{ home: { zip: '1', city: 'a' } }];
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), documents);
+  const [order] = first.collections!;
+  const [home] = order!.properties!;
+  const path = [order!.id, home!.id, home!.properties![0]!.id];
+  let { model } = moveField({ target: jsonTarget, model: first }, path, { parentPath: [order!.id] });
+  for (const next of [[...documents, { home: null }], documents, [...documents, { home: null }]])
+    model = await mergeOrder(jsonTarget, model, next);
+  expect(outlineParts({ collections: model.collections! })).toEqual([
+    'order { home object|null { properties multipleDocument { city! string } }, zip! string }',
+  ]);
 });

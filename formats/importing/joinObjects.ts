@@ -9,7 +9,7 @@ import { shortenList } from '../../common/shortenList.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Container } from '../../model/container.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
@@ -18,7 +18,7 @@ import type { Model } from '../../model/model.ts';
 import { replaceMovedPaths } from '../../modelling/edits/replaceMovedPaths.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, isStructureType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
@@ -203,7 +203,8 @@ const createEditCheck = (model: Model, item: TreeItem, joining: Joining): ((fiel
     const place = listPlaces(item).get(field.id) ?? '';
     const written = Object.entries(pick(field, noteKeys)).filter(([, value]) => !isBlank(value));
     const statements = written.map(([keyword, value]) => ({ place: joinPlace(place, keyword), value }));
-    return Boolean(field.name) && ![note(`id ${field.id}`, place), ...statements].every(digest.hasSaid);
+    const isPart = isMultipleStructureField(field as Field);
+    return Boolean(field.name) && !isPart && ![note(`id ${field.id}`, place), ...statements].every(digest.hasSaid);
   };
 };
 
