@@ -633,13 +633,15 @@ test('a new column is no key by itself where a person has moved the other column
 
 test('views and a new foreign key find a column in the table that a person has moved it to', async () => {
   const target = exampleTarget;
-  const read = async (model: Model, rule = '') => {
+  const readAll = async (model: Model, rule = '', filter = '') => {
     const text = `CREATE TABLE c (id int PRIMARY KEY); CREATE TABLE a (id int, x int ${rule}); CREATE TABLE b (id int);
-      CREATE VIEW pairs AS SELECT a.x, b.id FROM a JOIN b ON a.id = b.id; CREATE VIEW lines AS SELECT id, x FROM a;
-      CREATE VIEW all_lines AS SELECT * FROM lines;`;
+      CREATE VIEW pairs AS SELECT a.x, b.id FROM a JOIN b ON a.id = b.id${filter};
+      CREATE VIEW lines AS SELECT id, x FROM a${filter}; CREATE VIEW all_lines AS SELECT * FROM lines;`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
-    return mergeFile(target, model, { path: 'a.sql', format: 'ddl', result });
+    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
+    return importParts({ target, model, files, choose: async () => 'merge' });
   };
+  const read = async (...given: Parameters<typeof readAll>) => (await readAll(...given)).model;
   const before = await read(getEmptyModel(target));
   const [, a, b] = before.collections!;
   const place = { parentPath: [b!.id] };
@@ -657,6 +659,19 @@ test('views and a new foreign key find a column in the table that a person has m
   const { collections, relationships } = joined;
   expect(outlineParts({ collections, relationships })).toContain('b.x -> c.id (1..n)');
   expect(await read(joined, 'REFERENCES c (id)')).toEqual(joined);
+
+  // So do queries that are new in the source.
+  const filter = ' WHERE a.id > 0';
+  const filtered = await readAll(moved, '', filter);
+  const outline = ({ views = [] }: Model) =>
+    views.map(({ selectStatement, properties = [] }) => [selectStatement, ...properties.map(({ name }) => name)]);
+  expect(outline(filtered.model)).toEqual([
+    [`SELECT b.x, b.id FROM a JOIN b ON a.id = b.id${filter}`, 'x', 'id'],
+    [`SELECT id FROM a${filter}`, 'id'],
+    ['SELECT * FROM lines', 'id'],
+  ]);
+  expect([filtered.returnedNames, filtered.keptNames, filtered.missedNames]).toEqual([[], [], []]);
+  expect(await read(filtered.model, '', filter)).toEqual(filtered.model);
 });
 
 test('the key of a bucket that a person has made for an entity keeps its name', async () => {

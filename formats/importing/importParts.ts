@@ -47,7 +47,13 @@ import { placeInKeyTables } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
 import { findHome, followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
-import { findOwn, listGoneRelationships, listLostObjects, listReturnedObjects } from './noteStatements.ts';
+import {
+  findOwn,
+  listGoneRelationships,
+  listLostObjects,
+  listReturnedObjects,
+  noteStatements,
+} from './noteStatements.ts';
 import { asModel } from './openReferences.ts';
 import {
   adaptToModel,
@@ -190,11 +196,16 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     joinedParts.push(parts);
     const joiningFile = { ...joining, ...about, ownWords, source: notedSource };
     const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
-    const taken = await joinParts(before, parts, joiningFile);
+    const { joined: taken, opened } = await joinParts(before, parts, joiningFile);
     const leftOut = without(read.definitions ?? [], ({ id }) => indexById(named.definitions).has(id));
     const merged = withUsedTypes(taken, leftOut);
-    const inWords = renameInReadTexts(merged, { before, read: placeAsInFile(traced, inFile), idMap: joining.idMap });
-    const joined = showReturnedColumns(inWords, joining);
+    const inWords = renameInReadTexts(merged, {
+      target,
+      before,
+      read: placeAsInFile(traced, inFile),
+      idMap: joining.idMap,
+    });
+    const joined = await noteStatements(showReturnedColumns(inWords, joining), opened, joiningFile);
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }

@@ -19,11 +19,18 @@ import { joinRelationships } from './joinRelationships.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
 import { joinValues } from './joinItems.ts';
 import { pairParts } from './pairParts.ts';
-import { listKnownRelationships, listLostRelationships, noteStatements } from './noteStatements.ts';
+import { listKnownRelationships, listLostRelationships } from './noteStatements.ts';
 import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from './placeParts.ts';
 
-/** Adds the parts of one file to the model. What items repeat of each other isn't updated yet. */
-export const joinParts = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+/**
+ * Adds the parts of one file to the model. What items repeat of each other isn't updated yet.
+ * @returns also the parts with the content that the model has in place, which are still to be noted
+ */
+export const joinParts = async (
+  model: Model,
+  parts: ModelParts,
+  joining: Joining,
+): Promise<{ readonly joined: Model; readonly opened: ModelParts }> => {
   const containers = await decideContainers(model, parts, joining);
   const placed = placeParts(model, parts, containers, joining);
   const replacedIds = new Set(
@@ -56,8 +63,7 @@ export const joinParts = async (model: Model, parts: ModelParts, joining: Joinin
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);
-  const merged = joinValues(shown, modelProperties);
-  return noteStatements(merged, opened, joining);
+  return { joined: joinValues(shown, modelProperties), opened };
 };
 
 /** What an object's schema says of a definition of the model may refer to the object's own ones. They go along then. */

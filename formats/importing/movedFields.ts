@@ -228,6 +228,11 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   const name = [...names, field.name].join('.');
   const id = elsewhere?.at(-1);
   if (!elsewhere || !id) {
+    // It has left the view with a column of a table, which is elsewhere.
+    if (field.refIdPath?.some((each) => scope.awayIds.has(each))) {
+      scope.awayIds.add(field.id);
+      return false;
+    }
     returnedNames.push(name);
     for (const each of [field.id, ...indexFields(field).keys()]) scope.returnedIds.add(each);
     return false;
@@ -242,7 +247,7 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
     // What the model lacks there has the same id in each reading, since notes may name it.
     idMap[below] = findElsewhere(model, digest.findPlaces(place))?.at(-1) ?? getAssociatedId(place, id);
   }
-  for (const each of [field.id, ...indexFields(field).keys()]) scope.awayIds.add(each);
+  for (const each of [id, field.id, ...indexFields(field).keys()]) scope.awayIds.add(each);
   return true;
 };
 

@@ -1,9 +1,10 @@
 import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
-import type { IdMap } from '../../model/ids.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeByIds, mapList } from '../../model/lists.ts';
+import { changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
@@ -13,11 +14,13 @@ import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
 import { renameInPipeline } from '../mongoDb/pipeline/renameInPipelines.ts';
 import { findColumnOfSource, findTableOfSource } from '../reading/namesInSource.ts';
 import type { ModelParts } from '../reading/reader.ts';
+import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { findNames } from '../sql/writing/expressions.ts';
 import { groupByName } from '../sql/writing/describeView.ts';
 import { readQuery, renameInView } from '../sql/writing/renameInQueries.ts';
 
 interface ReadTexts {
+  readonly target: TargetConfigs;
   /** The model before the file was read. */
   readonly before: Model;
   /** What the file has, in the places where it has it. */
@@ -29,14 +32,14 @@ interface ReadTexts {
  * The queries, pipelines and indexes of buckets in a file name objects as it does, whatever these are called in the model:
  * "Keep both" has given them other names, or a person has. Texts that the file only repeats are the model's own.
  */
-export const renameInReadTexts = (model: Model, { before, read, idMap }: ReadTexts): Model => {
+export const renameInReadTexts = (model: Model, { target, before, read, idMap }: ReadTexts): Model => {
   const { buckets = [], collections = [], views = [] } = read;
   if (views.length === 0 && !buckets.some(({ indexes }) => listRows(indexes).length > 0)) return model;
 
   const inFile = replaceIdsByMap(idMap, { buckets, collections, views });
   const others = model.buckets?.filter(({ id }) => !indexById(inFile.buckets).has(id)) ?? [];
   const asRead: Model = { ...model, ...inFile, buckets: [...inFile.buckets, ...others] };
-  return renameInReadViews(renameInReadIndexes(model, { before, asRead }), { before, asRead });
+  return renameInReadViews(renameInReadIndexes(model, { before, asRead }), { target, before, asRead });
 };
 
 interface Versions {
@@ -45,7 +48,7 @@ interface Versions {
   readonly asRead: Model;
 }
 
-const renameInReadViews = (model: Model, { before, asRead }: Versions): Model => {
+const renameInReadViews = (model: Model, { target, before, asRead }: Versions & Pick<ReadTexts, 'target'>): Model => {
   const isTaken = (view: View): boolean => {
     const [own, old, read] = [model, before, asRead].map((version) => indexById(version.views).get(view.id));
     return (['selectStatement', 'pipeline'] as const).some(
@@ -61,7 +64,41 @@ const renameInReadViews = (model: Model, { before, asRead }: Versions): Model =>
     const named = renameInView(view, renaming);
     return withChanges<View>(named, pick(renameInPipeline(renaming, named) ?? {}, ['pipeline']));
   };
-  return { ...model, views: changeByIds(model.views ?? [], new Set(taken.map(({ id }) => id)), rename) };
+  const ids = new Set(taken.map(({ id }) => id));
+  const renamed = { ...model, views: changeByIds(model.views ?? [], ids, rename) };
+  const unmoved = putBack(renamed, asRead, ids);
+  return unmoved ? updateQueriesAfterEdit({ target, model: renamed, before: unmoved }) : renamed;
+};
+
+/** The model with the columns that people have moved in the tables where the file has them, and with these views alone. */
+const putBack = (model: Model, { collections = [] }: Model, viewIds: ReadonlySet<Id>): Model | undefined => {
+  const tables = indexById(model.collections);
+  const away = collections.flatMap((table) => {
+    const own = tables.get(table.id);
+    const fields = own ? without(table.properties ?? [], ({ id }) => indexById(own.properties).has(id)) : [];
+    return fields.map((field) => ({ tableId: table.id, field }));
+  });
+  const known = new Map(away.map(({ tableId, field }) => [field.id, tableId]));
+  const isAway = ({ id }: Field): boolean => known.has(id);
+  if (!model.collections?.some(({ properties }) => properties?.some(isAway))) return undefined;
+
+  const byTable = Map.groupBy(away, ({ tableId }) => tableId);
+  const withFormer = (table: Entity): Entity => {
+    const former = byTable.get(table.id)?.map(({ field }) => field) ?? [];
+    const left = without(table.properties ?? [], isAway);
+    return withChanges(table, { properties: former.length > 0 ? [...left, ...former] : left });
+  };
+  const showFormer = (field: Field): Field => {
+    const [, id = ''] = field.refIdPath ?? [];
+    const tableId = known.get(id);
+    return tableId ? { ...field, refIdPath: [tableId, id] } : field;
+  };
+  const views = (model.views ?? []).filter(({ id }) => viewIds.has(id));
+  return {
+    ...model,
+    collections: mapList(model.collections, withFormer),
+    views: views.map((view) => ({ ...view, properties: view.properties?.map(showFormer) ?? [] })),
+  };
 };
 
 const renameInReadIndexes = (model: Model, { before, asRead }: Versions): Model => {
