@@ -23,6 +23,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { type ConflictLevel, decide, type Decision } from './conflicts.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { listFormerPlaces } from './formerPlaces.ts';
 import { joinItem } from './joinItems.ts';
@@ -161,6 +162,9 @@ export const decideObjects = async (
   );
   const alignedDefinitions = await align(withContentOf(ofDefinitions, parts.definitions, inPlace.definitions), inPlace);
   const opened = linkToDefinitions(inPlace, joining);
+  // A query that has read them before has lost them with their table.
+  for (const { item, existing } of ofEntities)
+    if (!existing) for (const id of indexFields(item).keys()) joining.returnedIds.add(id);
   const entities = await align(withContentOf(ofEntities, parts.collections, opened.collections), opened);
   const followed = moves.length > 0 ? withEndsOfFields(withMovedPaths(target, opened, moves)) : opened;
   const decided = {

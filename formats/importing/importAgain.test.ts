@@ -557,6 +557,19 @@ test('a column that comes back is in the queries again from which it went with i
   expect(await read(again)).toEqual(again);
 });
 
+test('so is a column whose whole table comes back', async () => {
+  const target = exampleTarget;
+  const query = 'SELECT a.x, b.y FROM a JOIN b ON a.x = b.x';
+  const read = (model: Model) =>
+    readIn('postgres', model, `CREATE TABLE a (x int); CREATE TABLE b (x int, y int); CREATE VIEW v AS ${query};`);
+  const before = await read(getEmptyModel(target));
+  const model = withoutItems({ target, model: before }, [[before.collections![1]!.id]]);
+  expect(model.views).toMatchObject([{ selectStatement: query.replace(', b.y', '') }]);
+  const again = await read(model);
+  expect(again.views).toMatchObject([{ selectStatement: query, properties: [{ name: 'x' }, { name: 'y' }] }]);
+  expect(await read(again)).toEqual(again);
+});
+
 test.each([
   ['SELECT x, y FROM a', {}, 'SELECT z, x FROM a', 'z x', []],
   ['SELECT x, y FROM a', { description: 'mine' }, 'SELECT z, x FROM a', 'z x y', ['v.y']],
