@@ -571,12 +571,13 @@ test('so is a column whose whole table comes back', async () => {
 });
 
 test.each([
-  ['SELECT x, y FROM a', {}, 'SELECT z, x FROM a', 'z x', []],
-  ['SELECT x, y FROM a', { description: 'mine' }, 'SELECT z, x FROM a', 'z x y', ['v.y']],
-  ['SELECT x, y FROM a', { description: 'mine' }, 'SELECT y AS x FROM a', 'x y', ['v.y']],
-  ['SELECT x, y FROM a', {}, 'SELECT x, y FROM a', 'x y', []],
-  ['SELECT * FROM a', {}, 'SELECT * FROM a WHERE x > 0', 'x y z mine', []],
-])('a view that was %s has the columns of its new query, and what people have written: %o, %s', async (...given) => {
+  ['SELECT x, y FROM a', 'nothing', 'SELECT z, x FROM a', 'z x', []],
+  ['SELECT x, y FROM a', 'a description', 'SELECT z, x FROM a', 'z x y', ['v.y']],
+  ['SELECT x, y FROM a', 'a description', 'SELECT y AS x FROM a', 'x y', ['v.y']],
+  ['SELECT x, y FROM a', 'a view', 'SELECT z, x FROM a', 'z x y', ['v.y']],
+  ['SELECT x, y FROM a', 'nothing', 'SELECT x, y FROM a', 'x y', []],
+  ['SELECT * FROM a', 'nothing', 'SELECT * FROM a WHERE x > 0', 'x y z mine', []],
+])('a view that was %s, and of which people have %s, has the columns of %s', async (...given) => {
   const [query, written, newQuery, expected, keptNames] = given;
   const target = exampleTarget;
   const read = async (model: Model, select: string) => {
@@ -590,12 +591,22 @@ test.each([
   const added = { ...a!, properties: [...a!.properties!, { ...a!.properties![0]!, id: 'mine', name: 'mine' }] };
   const followed = followNames({ target, model: { ...before, collections: [added] }, before });
   const [v, w] = followed.views!;
-  const properties = v!.properties!.map((field) => (field.name === 'y' ? { ...field, ...written } : field));
-  const model = { ...followed, views: [{ ...v!, properties }, w!] };
+  const properties = v!.properties!.map((field) =>
+    field.name === 'y' && written === 'a description' ? { ...field, description: 'mine' } : field,
+  );
+  const shown = { id: 'own y', name: 'y', refIdPath: [v!.id, v!.properties![1]!.id] };
+  const ofPeople = {
+    ...w!,
+    id: 'own',
+    name: 'own',
+    selectStatement: 'SELECT y FROM v',
+    properties: [{ ...w!.properties![0]!, ...shown }],
+  };
+  const model = { ...followed, views: [{ ...v!, properties }, w!, ...(written === 'a view' ? [ofPeople] : [])] };
 
   const next = await read(model, newQuery);
   const names = next.model.views!.map((view) => view.properties!.map(({ name }) => name).join(' '));
-  expect([names, next.keptNames]).toEqual([[expected, 'x'], keptNames]);
+  expect([names, next.keptNames]).toEqual([[expected, 'x', ...(written === 'a view' ? ['y'] : [])], keptNames]);
   const last = await read(next.model, newQuery);
   expect([last.model, last.keptNames]).toEqual([next.model, []]);
 });

@@ -31,6 +31,8 @@ import { getShownContent, withOriginOf, restorePolyglotReferences } from './deri
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { star } from './movedFields.ts';
+import { listNames } from './namesOfModel.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import { note, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { joinPlace, listPlaces } from './statements.ts';
@@ -181,7 +183,7 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
 
 /**
  * A view has the columns of its query, in their order. What a new query doesn't show any more goes, unless people have
- * written something on it. Tables keep what their source has lost, since that may hold data.
+ * written something on it, or show it in a view of their own. Tables keep what their source has lost, since that may hold data.
  */
 const withColumnsOfQuery = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, joining: Joining): TreeItem => {
   const [before, now] = [own, read].map((view) => textOrEmpty(getProperty(view, 'selectStatement')));
@@ -191,7 +193,13 @@ const withColumnsOfQuery = (model: Model, { own, read }: Sides<TreeItem, TreeIte
   if (!now || star.test(now) || columns.length === 0 || (now === before && !columns.some(isNew))) return own;
 
   const lost = without(own.properties ?? [], ({ id }) => indexById(columns).has(id));
-  const kept = lost.filter(createEditCheck(model, own, joining));
+  const isEdited = createEditCheck(model, own, joining);
+  const isComing = (view: TreeItem): boolean =>
+    listNames(view).some((name) => joining.comingNames.has(foldName(joining.target, name)));
+  const isShown = ({ id }: TreeItem): boolean =>
+    model.views?.some((view) => view.properties?.some((each) => each.refIdPath?.includes(id)) && !isComing(view)) ??
+    false;
+  const kept = lost.filter((field) => isEdited(field) || isShown(field));
   joining.keptNames.push(...kept.map((field) => [own, field].map(getName).join('.')));
   return { ...own, properties: [...columns.flatMap(({ id }) => known.get(id) ?? []), ...kept] };
 };
