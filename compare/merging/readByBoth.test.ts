@@ -60,6 +60,13 @@ const without = (model: Model, name: string): Model => ({
     .map((table) => ({ ...table, properties: table.properties!.filter((field) => field.name !== name) })),
 });
 
+const deleteLogs = (model: Model): Model => without(model, 'logs');
+
+const lengthen =
+  (length: number) =>
+  (model: Model): Model =>
+    change(model, 'note', { length });
+
 const old = 'CREATE TABLE products (id int PRIMARY KEY);';
 const dump = `
   CREATE TABLE products (id int PRIMARY KEY, note varchar(9), price int, old int);
@@ -125,6 +132,28 @@ test.each([
       'CREATE INDEX [j] ON [public].[a] ([e])',
     ]);
   }
+});
+
+test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
+  ['a renamed column and its deleted table', (one) => change(one, 'line', { name: 'row' }), deleteLogs, 1],
+  [
+    'a renamed column that is deleted',
+    (one) => change(one, 'note', { name: 'text' }),
+    (one) => without(one, 'note'),
+    1,
+  ],
+  ['another length of a deleted column', lengthen(20), (one) => without(one, 'note'), 1],
+  ['two lengths', lengthen(20), lengthen(30), 1],
+  ['a renamed table that is deleted', (one) => rename(one, 'logs', 'journal'), deleteLogs, 1],
+  ['two names of a table', (one) => rename(one, 'logs', 'journal'), (one) => rename(one, 'logs', 'diary'), 1],
+  ['the same length', lengthen(20), lengthen(20), 0],
+  ['the same name of a table', (one) => rename(one, 'logs', 'diary'), (one) => rename(one, 'logs', 'diary'), 0],
+  ['a table that both have deleted', deleteLogs, deleteLogs, 0],
+  ['a renamed column and another deleted one', (one) => change(one, 'note', { name: 'text' }), deleteLogs, 0],
+])('where two have edited what both have read, a person is asked about %s', async (_, edit, editOther, count) => {
+  const base = await read(getEmptyModel(target), old);
+  const [left, right] = [edit(await read(base, dump)), editOther(await read(base, dump))];
+  expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
 });
 
 test('fields of documents keep their new names, too, at any depth', async () => {

@@ -94,6 +94,10 @@ export const findReadByBoth = (
 
   const hasSaid = (id: Id, statement: Statement): boolean =>
     [ownNotes, otherNotes].some((notes) => notes.get(id)?.has(digestStatement(statement)));
+  const hasToldOf = (id: Id, place: string): boolean =>
+    [ownNotes, otherNotes].some((notes) =>
+      [...(notes.get(id) ?? [])].some((entry) => getPlaceOfEntry(entry) === digestPlace(place)),
+    );
   const hasToldBoth = (id: Id, statement: Statement): boolean =>
     [ownNotes, otherNotes].every((notes) => notes.get(id)?.has(digestStatement(statement)));
   for (const [id, ownId] of [...Object.entries(idMap), ...[...retoldIds].map((known) => [known, known] as const)]) {
@@ -107,7 +111,10 @@ export const findReadByBoth = (
     ]);
   }
   const sides = { left, right: replaceIdsByMap(idMap, right) };
-  return { idMap, base: restoreRead({ target, sides, base, fields, objectIds, retoldIds, hasSaid, hasToldBoth }) };
+  return {
+    idMap,
+    base: restoreRead({ target, sides, base, fields, objectIds, retoldIds, hasSaid, hasToldOf, hasToldBoth }),
+  };
 };
 
 /** What one side has read since the common version. */

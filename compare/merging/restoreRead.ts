@@ -51,6 +51,8 @@ interface Restoring {
   readonly retoldIds: ReadonlySet<Id>;
   /** Whether a source has said this of an object. */
   readonly hasSaid: (id: Id, statement: Statement) => boolean;
+  /** Whether a source has said anything in this place of an object. */
+  readonly hasToldOf: (id: Id, place: string) => boolean;
   /** Whether both sides have read it since. */
   readonly hasToldBoth: (id: Id, statement: Statement) => boolean;
 }
@@ -208,10 +210,11 @@ interface Origin {
 
 /**
  * An object or a field as its source has told it. Where the sides differ, that one has left it alone whose value is among
- * what was said. What neither has from there was added since.
+ * what was said. What neither has from there was added since. A name or a type that each has changed is left out: then it
+ * is an edit of both, also where one of them has deleted the whole.
  */
 const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[], origin: Origin): TreeItem => {
-  const { target, sides } = restoring;
+  const { target, sides, hasToldOf } = restoring;
   const { place, owner } = origin;
   const versions = found.filter((version) => version !== undefined);
   const hasSaid = (statement: Statement): boolean => place !== undefined && restoring.hasSaid(owner, statement);
@@ -219,15 +222,25 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   const code = getObjectName(first, 'technical');
   // The source knows no business names.
   const named = versions.find((each) => getName(each) === code && getObjectName(each, 'technical') === code) ?? first;
-  // Where each side has given it a name of its own, a person chooses.
-  const isNameOpen = place === undefined && new Set(versions.map(getName)).size > 1;
-  const typed =
-    versions.find((each) => hasSaid({ place: joinPlace(place ?? '', 'type'), value: describeType(target, each) })) ??
-    named;
+  const isOpen = (describe: (version: TreeItem) => Statement, print: (version: TreeItem) => unknown): boolean => {
+    if (versions.length > 1 && isEqual(...(versions.map(print) as [unknown, unknown]))) return false;
+    const statements = versions.map(describe);
+    return (
+      !statements.some(hasSaid) && (place === undefined || statements.some((each) => hasToldOf(owner, each.place)))
+    );
+  };
+  const describeTypeHere = (version: TreeItem): Statement => ({
+    place: joinPlace(place ?? '', 'type'),
+    value: describeType(target, version),
+  });
+  const isNameOpen = !place && isOpen(describeName, getName);
+  const isTypeOpen = isOpen(describeTypeHere, (version) => describeType(target, version));
+  const typed = versions.find((each) => hasSaid(describeTypeHere(each))) ?? named;
   const ofType = new Set(versions.flatMap((each) => getTypeKeywords(target, each)));
   const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
   const values = [...keywords].flatMap((keyword) => {
-    if (keyword === 'properties' || keyword === 'definitions' || (isNameOpen && isNameKey(keyword))) return [];
+    if (keyword === 'properties' || keyword === 'definitions') return [];
+    if ((isNameOpen && isNameKey(keyword)) || (isTypeOpen && ofType.has(keyword))) return [];
     const isOfType = ofType.has(keyword) || !isStated(keyword, typed);
     const value = isNameKey(keyword)
       ? getProperty(named, keyword)
