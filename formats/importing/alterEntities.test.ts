@@ -115,6 +115,15 @@ test.each([
   },
 );
 
+test('a migration adds a column whose namesake people have moved to another table', async () => {
+  const target = exampleTarget;
+  const first = (await read(getEmptyModel(target), 'V1.sql', 'CREATE TABLE a (n int); CREATE TABLE b (id int);')).model;
+  const [a, b] = first.collections!;
+  const edit = moveField({ target, model: first }, [a!.id, a!.properties![0]!.id], { parentPath: [b!.id] });
+  const { collections } = (await read(edit.model, 'V2.sql', 'ALTER TABLE a ADD COLUMN n date;')).model;
+  expect(outlineParts({ collections })).toEqual(['a { n date }', 'b { id int, n int }']);
+});
+
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
   const { collections } = (await read(model, 'V2.sql', second)).model;

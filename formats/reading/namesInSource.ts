@@ -1,7 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
-import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { digestPlace, digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -47,26 +46,28 @@ export const findColumnOfSource = (model: Model, table: Entity, name: string): I
 };
 
 /**
- * What sources call the columns that people have renamed or moved to other tables, by their ids.
+ * What sources call the columns that people have renamed, by their ids.
  * @param words names that may be theirs, since the notes only have digests
  */
 export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<string>): ReadonlyMap<Id, string> => {
   const digest = readNotes(model, table.id, {});
   const noted = new Map([...words].flatMap((word) => digest.findPlaces(placeOfColumn(word)).map((id) => [id, word])));
-  const { properties = [] } = table;
-  const places = new Set(properties.map(({ id }) => digestPlace(placeOf(`id ${id}`))));
-  const isAway = [...noted.keys()].some((place) => !places.has(place));
-  const others = isAway
-    ? (model.collections ?? []).flatMap((each) => (each === table ? [] : (each.properties ?? [])))
-    : [];
   return new Map(
-    [...properties, ...others].flatMap(({ id, name = '', code }) => {
+    (table.properties ?? []).flatMap(({ id, name = '', code }) => {
       const place = digestPlace(placeOf(`id ${id}`));
-      const isOwnName = indexById(properties).has(id) && digest.findPlaces(placeOfColumn(code || name)).includes(place);
+      const isOwnName = digest.findPlaces(placeOfColumn(code || name)).includes(place);
       const word = noted.get(place);
       return word && !isOwnName ? [[id, word] as const] : [];
     }),
   );
+};
+
+/** The column that the database has in this table under this name, and people in another one. */
+export const findMovedColumn = (model: Model, table: Entity, name: string): Id | undefined => {
+  const places = new Set(readNotes(model, table.id, {}).findPlaces(placeOfColumn(name)));
+  if (places.size === 0 || findColumnOfSource(model, table, name)) return undefined;
+  const fields = model.collections?.flatMap(({ properties = [] }) => properties);
+  return fields?.find(({ id }) => places.has(digestPlace(placeOf(`id ${id}`))))?.id;
 };
 
 /** As `listPlaces` of imports names it. */

@@ -16,7 +16,7 @@ import { getCompositeKeywords, resetPrimaryKey } from '../../../modelling/keys/f
 import { markKeyFields } from '../../../modelling/keys/markKeyFields.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { findTableOfSource, listNamesOfColumns } from '../../reading/namesInSource.ts';
+import { findMovedColumn, findTableOfSource, listNamesOfColumns } from '../../reading/namesInSource.ts';
 import { getTypeSizes } from '../../../modelling/typeMapping/sizes.ts';
 import { typeKeywords } from '../commands/columnHandlers.ts';
 import type { DdlCommand } from '../commands/commands.ts';
@@ -48,7 +48,7 @@ export const listAlteredTables = (
   }
   const known = nameKnownObjects({ model, earlier: [], dialect }).knownEntities;
   const renamed = new NamedObjects<Entity>(dialect.defaultSchemaName);
-  const altered = new Map<Id, { readonly entity: Entity; readonly name: ObjectName; readonly texts: string[] }>();
+  const altered = new Map<Id, FoundTable>();
   for (const command of commands) {
     const name = getAlteredName(command);
     if (!name || created.find(name)) continue;
@@ -56,17 +56,33 @@ export const listAlteredTables = (
     const entity = renamed.find(name) ?? findTableOfSource(model, { ...name, schemaName }) ?? known.find(name);
     // A derived table has its columns from a definition, which other tables may have, too.
     if (!entity || isReference(entity)) continue;
-    const found = altered.get(entity.id) ?? { entity, name, texts: [] };
+    const found = altered.get(entity.id) ?? { entity, name, texts: [], renamedElsewhere: [] };
     altered.set(entity.id, found);
     found.texts.push(JSON.stringify(command));
+    if (command.type === 'renameColumn') {
+      const id = findMovedColumn(model, entity, command.columnName);
+      const names = { before: command.columnName, after: command.newName };
+      if (id) found.renamedElsewhere.push({ entityId: entity.id, id, ...names });
+    }
     if (command.type === 'renameTable')
       renamed.add({ schemaName: command.newSchemaName ?? name.schemaName, name: command.newName }, entity);
   }
-  return [...altered.values()].map(({ entity, name, texts }) => {
+  return [...altered.values()].map(({ entity, name, texts, renamedElsewhere }) => {
     const words = new Set(texts.join(' ').match(/[\p{L}\p{N}_$]+/gu));
-    return { ...describeTable(target, entity, listNamesOfColumns(model, entity, words)), ...toTableName(name) };
+    return {
+      ...describeTable(target, entity, listNamesOfColumns(model, entity, words)),
+      ...toTableName(name),
+      renamedElsewhere,
+    };
   });
 };
+
+interface FoundTable {
+  readonly entity: Entity;
+  readonly name: ObjectName;
+  readonly texts: string[];
+  readonly renamedElsewhere: RenamedColumn[];
+}
 
 const toTableName = ({ schemaName, name: tableName }: ObjectName): Pick<ParsedTable, 'schemaName' | 'tableName'> => ({
   schemaName,
@@ -137,11 +153,7 @@ const describeTable = (target: TargetConfigs, entity: Entity, names: ReadonlyMap
       required: field.required === true,
       ...(!isBlank(field.default) && pick(field, ['default', 'defaultConstraintName'])),
     }));
-  // People have moved these to other tables.
-  const away = [...names].flatMap(([id, name]) =>
-    indexById(properties).has(id) ? [] : { id, name, type: 'reference' },
-  );
-  return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows: [...rows, ...away] } };
+  return { id: entity.id, tableName: '', data: data as DdlProperties, tableContent: { rows } };
 };
 
 /** A key of one column is noted on its field, and has no id. */
@@ -195,18 +207,12 @@ export const withRenewedColumns = (
 /** The columns that have got other names, also those that people have moved to other tables. */
 export const listRenamedColumns = (before: ParsedTable, after: ParsedTable): readonly RenamedColumn[] => {
   const names = new Map(after.tableContent.rows.map(({ id, name }) => [id, name]));
-  return before.tableContent.rows.flatMap(({ id = '', name }) => {
+  const renamed = before.tableContent.rows.flatMap(({ id = '', name }) => {
     const newName = names.get(id);
     const isRenamed = newName !== undefined && newName !== name;
     return isRenamed ? { entityId: before.id ?? '', id, before: name, after: newName } : [];
   });
-};
-
-/** What people have moved to other tables stays there as it is. */
-export const withoutColumnsElsewhere = (table: ParsedTable, entity: Entity): ParsedTable => {
-  const isHere = ({ id = '' }: ParsedRow): boolean => !id || indexById(entity.properties).has(id);
-  const { tableContent } = table;
-  return { ...table, tableContent: { ...tableContent, rows: tableContent.rows.filter(isHere) } };
+  return [...renamed, ...(before.renamedElsewhere ?? [])];
 };
 
 /** The model's tables and views that scripts drop and don't create anew, under their own name or by a renaming. */

@@ -1,6 +1,6 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { alterTable, listRenamedColumns, withoutColumnsElsewhere } from './alteredTables.ts';
+import { alterTable, listRenamedColumns } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { textOf } from '../../../model/objects.ts';
@@ -66,11 +66,10 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const entities = new Map<ParsedTable, Entity>();
   const altered: Entity[] = [];
   const renamed: RenamedColumn[] = [];
-  const alter = (table: ParsedTable, before: ParsedTable): void => {
+  const alter = (after: ParsedTable, before: ParsedTable): void => {
     const entity = indexById(request.model.collections).get(before.id ?? '');
     if (!entity) return;
-    renamed.push(...listRenamedColumns(before, table));
-    const after = withoutColumnsElsewhere(table, entity);
+    renamed.push(...listRenamedColumns(before, after));
     const { indexes, ...around } = place(nameOf(after));
     const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
       convertTable(conversion, { table, indexes: added, ...around });
