@@ -291,7 +291,7 @@ export const alignWithModel = <Item extends TreeItem>(
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
   const inOwnWords = told ?? decision.item;
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
-  const placesInFile = listFormerPlaces(target, inOwnWords, { digest, renamed });
+  const placesInFile = listFormerPlaces(target, { own: shown, read: inOwnWords }, { model, digest, renamed });
   const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
   const placesBefore = withFormerPlaces(moved.places, digest, joining.formerPlaces);
   // A view has the fields of its query, whatever documents show.

@@ -1,9 +1,17 @@
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import type { Digest } from '../../model/sourceDigest.ts';
+import type { Model } from '../../model/model.ts';
+import { type Digest, findText } from '../../model/sourceDigest.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import { placeOf as noteOf } from '../reading/objectNotes.ts';
+import { createFieldFinder } from './namesOfModel.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
+import type { Sides } from './keepValues.ts';
 import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
 
 /**
@@ -13,17 +21,21 @@ import { describeType, joinPlace, listPlaces, type Places } from './statements.t
  */
 export const listFormerPlaces = (
   target: TargetConfigs,
-  item: TreeItem,
-  { digest, renamed }: { readonly digest: Digest; readonly renamed: Places },
+  { own, read: item }: Sides<TreeItem, TreeItem>,
+  { model, digest, renamed }: { readonly model: Model; readonly digest: Digest; readonly renamed: Places },
 ): Places => {
   if (digest.isEmpty) return listPlaces(item);
+  const listContent = createContentFinder(model, { own, read: item }, digest);
   const places = new Map<Id, string>();
   const move = (below: TreeItem, from: string, to: string): void => {
     places.set(below.id, to);
     const fields = below.properties ?? [];
     // What may also be null has a part for its fields.
     const part = `/alternative ${typeOf(below)}`.toLowerCase();
-    const others = isMultipleStructureField(below as Field) ? [to.replace(/\/[^/]*$/, '')] : [to + part];
+    const others = [
+      ...(isMultipleStructureField(below as Field) ? [to.replace(/\/[^/]*$/, '')] : [to + part]),
+      ...listContent(below, to),
+    ];
     const placeOf = (field: Field): string => {
       const key = (listPlaces(item).get(field.id) ?? '').slice(from.length);
       const keys = [key, ...listOtherKeys(field, key)];
@@ -39,6 +51,35 @@ export const listFormerPlaces = (
   };
   move(item, '', '');
   return places;
+};
+
+/**
+ * Creates a function that lists where the source may have had the content of what it has in a place now: in a definition,
+ * in a list or in a choice, as the model still does, or in place of each reference.
+ */
+const createContentFinder = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, digest: Digest) => {
+  const fields = [...indexFields(own).values()].map(({ field }) => field);
+  const findOrigin = createFieldFinder(digest, fields, listPlaces(own));
+  const uses = Map.groupBy(findAllReferences(read), ({ reference }) => reference.ref);
+  const listHolders = (item: TreeItem, place: string, above: readonly TreeItem[] = []): readonly string[] => {
+    const shown = getShownDefinition(model, item);
+    if (above.includes(shown)) return [];
+    // People may have given the definition another name.
+    const noted = findText(digest, digest.find(noteOf(`id ${shown.id}`)) ?? '');
+    const at = shown === item ? place : (noted ?? listPlaces(own).get(shown.id) ?? place);
+    const parts = shown.properties?.filter((field) => !field.name || isMultipleStructureField(field)) ?? [];
+    const listBelow = (part: Field): readonly string[] =>
+      listHolders(part, at + (listPlaces(shown).get(part.id) ?? ''), [...above, shown]);
+    return [at, ...parts.flatMap(listBelow)];
+  };
+  return ({ id }: TreeItem, place: string): readonly string[] => {
+    const known = findOrigin(place);
+    const places = uses.get(id)?.flatMap(({ reference }) => listPlaces(read).get(reference.id) ?? []) ?? [];
+    return [
+      ...(known ? listHolders(known, place) : []),
+      ...places.filter((each) => isReference(findOrigin(each) ?? { id: '' })),
+    ];
+  };
 };
 
 /** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */

@@ -5,6 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
@@ -599,3 +600,28 @@ test.each([
     expect(JSON.stringify(collections)).not.toContain('"count"');
   },
 );
+
+test('what people have renamed in a definition is there once, whether its source has that in place or not', async () => {
+  const address = {
+    type: 'object',
+    properties: { zip: {}, geo: { type: 'object', properties: { lat: {}, lon: {} } } },
+  };
+  const describe = (home: object, definitions = {}) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home, work: home },
+    definitions,
+  });
+  const [shared, inPlace] = [describe({ $ref: '#/definitions/address' }, { address }), describe(address)];
+  const names: Readonly<Record<string, string>> = { address: 'place', zip: 'code', geo: 'position', lat: 'latitude' };
+  const known = await takeIn(getEmptyModel(jsonTarget), shared);
+  let model = updateReferenceNames(
+    mapFields(known, (each) => ({ ...each, name: names[each.name ?? ''] ?? each.name })),
+  );
+  const outline = ({ collections }: Model) =>
+    outlineParts({ collections, definitions: collections![0]!.definitions!.properties! });
+  const before = outline(model);
+  for (const content of [[{ home: { zip: '1', geo: { lat: '1' } } }], inPlace, shared, inPlace, inPlace]) {
+    model = await takeIn(model, content);
+    expect(outline(model)).toEqual(before);
+  }
+});

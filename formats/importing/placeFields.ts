@@ -21,11 +21,10 @@ import { readNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
-import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
+import { withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
@@ -235,10 +234,6 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     // Many keys may belong to one pattern.
     if (known && Boolean((known.item as Field).isPatternField) === Boolean(field.isPatternField)) {
       joining.idMap[field.id] = known.item.id;
-      const place = scope.places.get(field.id) ?? '';
-      const isKnown = known.changes !== scope.changed || scope.search.digest.has(joinPlace(place, 'type'));
-      const found = isKnown ? undefined : createFormerFinder(scope, known, [known.item as Field])(field);
-      if (found) scope.places.set(field.id, found.former);
       scope.places.set(known.item.id, scope.places.get(field.id) ?? '');
       if (field.sources && known.use === 'own') scope.sources.set(known.item.id, field.sources);
     }
@@ -291,12 +286,6 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
-  const taken = new Set([...partners.values()].map(({ id }) => id));
-  const findFormer = createFormerFinder(
-    scope,
-    holder,
-    properties.filter(({ id }) => !taken.has(id)),
-  );
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
     const key = String(isPatternField ? sampleName : name);
@@ -304,31 +293,9 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    const own = pattern ?? findFormer(field)?.own;
-    if (own) partners.set(id, own);
+    if (pattern) partners.set(id, pattern);
   }
   return { place: holder, partners };
-};
-
-/**
- * Creates a search for the field, of some beside each other, of which the source has said what it says of this one now,
- * if it has called that so. It may have it in another shape since, as in place of a definition or a list.
- */
-const createFormerFinder = (scope: Scope, { changes }: Place, fields: readonly Field[]) => {
-  const [known] = fields.flatMap(({ id }) => {
-    const owner = findOwner(scope, changes, id);
-    const parentId = owner && indexFields(owner).get(id)?.path.at(-2);
-    return owner && parentId ? { ...scope.digestOf(owner), above: listPlaces(owner).get(parentId) ?? '' } : [];
-  });
-  const named = fields.filter(({ name }) => name);
-  // Each source has its own place for the field.
-  const finders = known ? [known.own, known.others].map((digest) => createFieldFinder(digest, named)) : [];
-  return (read: Field): { readonly own: Field; readonly former: string } | undefined => {
-    if (!read.name || read.isPatternField) return undefined;
-    const former = `${known?.above}/${getFieldKey(read, 'technical').toLowerCase()}`;
-    const own = finders.map((find) => find(former)).find((field) => field);
-    return own && { own, former };
-  };
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */

@@ -17,6 +17,7 @@ import { getFieldKey } from './findPartners.ts';
 import { fits, hasAll, hasSaidType } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
+import type { Sides } from './keepValues.ts';
 import { isOwnOfObject } from './openReferences.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
@@ -51,7 +52,7 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
   if (!isReference(own)) {
     const isInPlace =
       isReference(read) && Boolean(own.properties?.length) && getHeldType(target, own) === getHeldType(target, now);
-    return tellContent(scope, keeping, { place, read: isInPlace ? putInPlace(scope, read, now) : read });
+    return tellContent(scope, keeping, { place, read: isInPlace ? putInPlace(scope, { own, read }, now) : read });
   }
   if (isReference(read) && !isOwnOfObject(own, read)) return tellContent(scope, keeping, { place, read });
 
@@ -83,12 +84,15 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
 };
 
 /** A field with the content of its definition, which stays for others. */
-const putInPlace = ({ places }: Scope, reference: Field, definition: Field): Field => {
-  const { item, idMap } = renewIds(definition);
-  const above = places.get(reference.id) ?? '';
-  for (const [id, copyId] of Object.entries(idMap))
-    places.set(copyId, places.get(id) ?? above + (listPlaces(item).get(copyId) ?? ''));
-  return { ...omit(item, nameKeys), ...pick(reference, keysOfPlace) } as Field;
+const putInPlace = ({ places, own: object, search }: Scope, { own, read }: Sides<Field, Field>, now: Field): Field => {
+  const { item, idMap } = renewIds(now);
+  const above = [places.get(read.id) ?? '', listPlaces(object).get(own.id) ?? ''];
+  for (const [id, copyId] of Object.entries(idMap)) {
+    const [place = '', ...others] = above.map((each) => each + (listPlaces(item).get(copyId) ?? ''));
+    const isNoted = (each: string): boolean => search.digest.findPlaces(each).length > 0;
+    places.set(copyId, places.get(id) ?? [place, ...others].find(isNoted) ?? place);
+  }
+  return { ...omit(item, nameKeys), ...pick(read, keysOfPlace) } as Field;
 };
 
 /** The model's reference keeps these, whatever was read. */

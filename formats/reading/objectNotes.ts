@@ -77,10 +77,13 @@ export const readNotes = (model: Model, id: Id, source: NotedSource): ObjectDige
   const added = withoutPlacesOf(ofOthers + shown, ownText);
   const own = readDigest(ownText);
   const others = readDigest(ofOthers);
+  const all = shown ? readDigest(ofOthers + shown) : others;
   return {
     ...(added ? readDigest(ownText + added) : own),
     own,
     others,
+    // Each source has its own place for a field.
+    findPlaces: (value) => [...new Set([own, all].flatMap((digest) => digest.findPlaces(value)))],
     isAlone: (statement) => own.hasSaid(statement) && !others.hasSaid(statement),
   };
 };
