@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { readDdl } from '../../formats/sql/readDdl.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { emptyLayout as layout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
@@ -154,6 +155,18 @@ test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
   const base = await read(getEmptyModel(target), old);
   const [left, right] = [edit(await read(base, dump)), editOther(await read(base, dump))];
   expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
+});
+
+test('a new table stays in the schema that one person has put it into, whoever merges', async () => {
+  const base = await read(getEmptyModel(target), `${old} CREATE SCHEMA sales; CREATE TABLE sales.offers (id int);`);
+  const [one, other] = [await read(base, dump), await read(base, dump)];
+  const { id: bucketId } = one.buckets!.find(({ name }) => name === 'sales')!;
+  const put = (table: Entity): Entity => (table.collectionName === 'logs' ? { ...table, bucketId } : table);
+  const moved = { ...one, collections: one.collections!.map(put) };
+  for (const { asked, model } of [merge(moved, other, base), merge(other, moved, base)]) {
+    expect(asked).toEqual([]);
+    expect(model.collections!.find(({ collectionName }) => collectionName === 'logs')).toMatchObject({ bucketId });
+  }
 });
 
 test('fields of documents keep their new names, too, at any depth', async () => {

@@ -210,11 +210,11 @@ interface Origin {
 
 /**
  * An object or a field as its source has told it. Where the sides differ, that one has left it alone whose value is among
- * what was said. What neither has from there was added since. A name or a type that each has changed is left out: then it
- * is an edit of both, also where one of them has deleted the whole.
+ * what was said. What neither has from there was added since. A name, a type or a container that each has changed is left
+ * out: then it is an edit of both, also where one of them has deleted the whole.
  */
 const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[], origin: Origin): TreeItem => {
-  const { target, sides, hasToldOf } = restoring;
+  const { target, sides, base, hasToldOf } = restoring;
   const { place, owner } = origin;
   const versions = found.filter((version) => version !== undefined);
   const hasSaid = (statement: Statement): boolean => place !== undefined && restoring.hasSaid(owner, statement);
@@ -233,9 +233,17 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
     place: joinPlace(place ?? '', 'type'),
     value: describeType(target, version),
   });
+  const describeHome = ({ bucketId = '' }: TreeItem): Statement => {
+    const containers = [base, sides.left, sides.right].flatMap(({ buckets }) => indexById(buckets).get(bucketId) ?? []);
+    return note('schema', containers[0] ? getObjectName(containers[0], 'technical') : '');
+  };
   const isNameOpen = !place && isOpen(describeName, getName);
   const isTypeOpen = isOpen(describeTypeHere, (version) => describeType(target, version));
   const typed = versions.find((each) => hasSaid(describeTypeHere(each))) ?? named;
+  const findHome = (): unknown =>
+    isOpen(describeHome, ({ bucketId }) => bucketId)
+      ? undefined
+      : (versions.find((each) => hasSaid(describeHome(each))) ?? typed).bucketId;
   const ofType = new Set(versions.flatMap((each) => getTypeKeywords(target, each)));
   const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
   const values = [...keywords].flatMap((keyword) => {
@@ -244,15 +252,17 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
     const isOfType = ofType.has(keyword) || !isStated(keyword, typed);
     const value = isNameKey(keyword)
       ? getProperty(named, keyword)
-      : keyMarks.has(keyword) && place !== ''
-        ? getProperty(findWithKey(restoring, owner, typed), keyword)
-        : isOfType
-          ? getProperty(typed, keyword)
-          : restoreValue(
-              restoring,
-              versions.map((each) => getProperty(each, keyword)),
-              { ...origin, keyword },
-            );
+      : keyword === 'bucketId'
+        ? findHome()
+        : keyMarks.has(keyword) && place !== ''
+          ? getProperty(findWithKey(restoring, owner, typed), keyword)
+          : isOfType
+            ? getProperty(typed, keyword)
+            : restoreValue(
+                restoring,
+                versions.map((each) => getProperty(each, keyword)),
+                { ...origin, keyword },
+              );
     return value === undefined ? [] : [[keyword, value] as const];
   });
   const item = Object.fromEntries(values) as unknown as TreeItem;
