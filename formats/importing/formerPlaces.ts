@@ -34,7 +34,7 @@ export const listFormerPlaces = (
     const part = `/alternative ${typeOf(below)}`.toLowerCase();
     const others = [
       ...(isMultipleStructureField(below as Field) ? [to.replace(/\/[^/]*$/, '')] : [to + part]),
-      ...listContent(below, to),
+      ...(fields.length > 0 ? listContent(below, to) : []),
     ];
     const placeOf = (field: Field): string => {
       const key = (listPlaces(item).get(field.id) ?? '').slice(from.length);

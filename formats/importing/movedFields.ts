@@ -12,6 +12,7 @@ import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
@@ -130,13 +131,15 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
     : { ...read, properties };
 };
 
-const takeOutBelow = (scope: Scope, { own, read }: Sides<Field, Field>, { path, names, holder }: Position): Field => {
+const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, at: Position): Field => {
   const { id, name } = read;
+  // The source may have the content of a definition in place.
+  const own = isReference(read) ? match : (getShownDefinition(scope.model, match) as Field);
   // The content of one that has got another type is the model's own.
   const isOther = !listTypes(own).some((type) => listTypes(read).includes(type));
   if (isReference(own) || !own.properties || isOther) return read;
-  const at = { names: name ? [...names, name] : names, holder: name ? own : holder };
-  return takeOut(scope, { own, read }, { ...at, path: [...path, id] });
+  const names = name ? [...at.names, name] : at.names;
+  return takeOut(scope, { own, read }, { names, holder: name ? own : at.holder, path: [...at.path, id] });
 };
 
 const listTaken = memoize((origins: Scope['origins']) => new Set(origins.values()));

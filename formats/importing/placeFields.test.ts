@@ -4,6 +4,7 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
@@ -601,11 +602,9 @@ test.each([
   },
 );
 
-test('what people have renamed in a definition is there once, whether its source has that in place or not', async () => {
-  const address = {
-    type: 'object',
-    properties: { zip: {}, geo: { type: 'object', properties: { lat: {}, lon: {} } } },
-  };
+test('what people have renamed in a definition, or taken out of it, is there once, whether its source has that in place or not', async () => {
+  const geo = { type: 'object', properties: { lat: {}, lon: {} } };
+  const address = { type: 'object', properties: { floor: {}, zip: {}, geo } };
   const describe = (home: object, definitions = {}) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
     properties: { home, work: home },
@@ -614,8 +613,12 @@ test('what people have renamed in a definition is there once, whether its source
   const [shared, inPlace] = [describe({ $ref: '#/definitions/address' }, { address }), describe(address)];
   const names: Readonly<Record<string, string>> = { address: 'place', zip: 'code', geo: 'position', lat: 'latitude' };
   const known = await takeIn(getEmptyModel(jsonTarget), shared);
+  const [order] = known.collections!;
+  const { id, properties: [definition] = [] } = order!.definitions!;
+  const path = [order!.id, id, definition!.id, definition!.properties![0]!.id];
+  const moved = moveField({ target: jsonTarget, model: known }, path, { parentPath: [order!.id] }).model;
   let model = updateReferenceNames(
-    mapFields(known, (each) => ({ ...each, name: names[each.name ?? ''] ?? each.name })),
+    mapFields(moved, (each) => ({ ...each, name: names[each.name ?? ''] ?? each.name })),
   );
   const outline = ({ collections }: Model) =>
     outlineParts({ collections, definitions: collections![0]!.definitions!.properties! });
