@@ -52,7 +52,7 @@ const merge = (left: Model, right: Model, base: Model) => {
   return { asked: listDifferences(asked), model: atOnce(mergeModels(comparison, decisions)).model };
 };
 
-test.each(listSeeds(12))(
+test.each([...listSeeds(12), 27, 306])(
   'what two people have read apart is merged as if one had read it for both (seed %i)',
   async (seed) => {
     const pick = createPicker(seed);

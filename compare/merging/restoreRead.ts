@@ -1,4 +1,4 @@
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRows, type Row } from '../../formats/importing/pairIds.ts';
 import {
@@ -27,6 +27,7 @@ import { isNameKey } from '../../model/propertyRoles.ts';
 import type { Statement } from '../../model/sourceDigest.ts';
 import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 
 export interface ReadField {
@@ -325,7 +326,8 @@ const restoreValue = (
     };
     return [...rows.values()].flatMap(([row, twin]) => {
       if (!row || (twin && isEqual(row, twin))) return row ?? [];
-      return twin ? ([row, twin].find((each) => isSaid(each, true)) ?? []) : isSaid(row, false) ? row : [];
+      if (!twin) return isSaid(row, false) ? row : [];
+      return [row, twin, withoutLosses(row, twin)].find((each) => isSaid(each, true)) ?? [];
     });
   }
   const at = joinPlace(place, keyword);
@@ -334,3 +336,12 @@ const restoreValue = (
     values.find((each) => each !== undefined && isSilent(keyword, each))
   );
 };
+
+/** Each side may have deleted another column of an index. */
+const withoutLosses = (row: Row, twin: Row): Row => ({
+  ...mapValues(row, (value: unknown, keyword) => {
+    const others = listRows(getProperty(twin, keyword));
+    return Array.isArray(value) ? mapList(value, (part, index) => (isLostPart(part) && others[index]) || part) : value;
+  }),
+  id: row.id,
+});
