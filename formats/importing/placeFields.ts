@@ -21,10 +21,11 @@ import { readNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
+import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { withNamesOf } from './namesOfModel.ts';
+import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
@@ -286,6 +287,11 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
+  const findShared = createSharedFinder(
+    scope,
+    holder,
+    without(properties, (field) => [...partners.values()].includes(field)),
+  );
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
     const key = String(isPatternField ? sampleName : name);
@@ -293,9 +299,19 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    if (pattern) partners.set(id, pattern);
+    const own = pattern ?? findShared(field);
+    if (own) partners.set(id, own);
   }
   return { place: holder, partners };
+};
+
+/** Creates a search for a field of a definition of the model, of which the source has its own notes. */
+const createSharedFinder = (scope: Scope, { changes, item }: Place, fields: readonly Field[]) => {
+  const owner = changes === scope.changed ? undefined : findOwner(scope, changes, item.id);
+  const find = owner && createFieldFinder(scope.digestOf(owner), fields);
+  const above = owner && (listPlaces(owner).get(item.id) ?? '');
+  return (read: Field): Field | undefined =>
+    read.name && !read.isPatternField ? find?.(`${above}/${getFieldKey(read, 'technical').toLowerCase()}`) : undefined;
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */

@@ -325,3 +325,19 @@ test('a module brings new discriminators, and those that it has lost stay and ar
   ]);
   expect(keptNames).toEqual(['Event.Click']);
 });
+
+test('a field that people have renamed in a shared schema is there once where its module has that in place', async () => {
+  const read = async (model: Model, home: string) => {
+    const text = `const { Schema, model } = require('mongoose');
+      const address = new Schema({ street: String, zip: String }, { _id: false });
+      model('Order', new Schema({ home: ${home}, work: ${home} }, { _id: false }));`;
+    const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
+    return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
+  };
+  const known = await read(getEmptyModel(target), 'address');
+  const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code' } : each));
+  const { definitions } = await read(edited, '{ street: String, zip: String }');
+  expect(outlineParts({ definitions: definitions!.properties! })).toEqual([
+    '#address document { street string, code string }',
+  ]);
+});
