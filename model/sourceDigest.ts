@@ -1,4 +1,5 @@
-import type { Id } from './ids.ts';
+import { mapValues } from '../common/records.ts';
+import type { Id, IdMap } from './ids.ts';
 import type { Model } from './model.ts';
 import { isRecord, ownValue } from './objects.ts';
 import { withNote } from './systemData.ts';
@@ -23,6 +24,22 @@ export const unknownSource = '';
 
 export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, SourceNotes | string>>): Model =>
   withNote(model, 'sourceDigests', sourceDigests);
+
+/** Copies of an object's fields are known to its sources like the originals. */
+export const copyNotesOfFields = (model: Model, ownerId: Id, idMap: IdMap): Model => {
+  const copy = (text: string): string => {
+    const copied = Object.entries(idMap).flatMap(([id, copyId]) => {
+      const entry = findEntry(text, placeOfField(id));
+      return entry ? digestPlace(placeOfField(copyId)) + entry.slice(placeLength) : [];
+    });
+    return joinDigests(text, copied.join(''));
+  };
+  const notes = getSourceNotes(model, ownerId);
+  if (Object.keys(notes).length === 0) return model;
+  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, [ownerId]: mapValues(notes, copy) });
+};
+
+const placeOfField = (id: Id): string => `/ id ${id}`;
 
 /** What either of two versions of a model knows. It says nothing that a person could decide. */
 export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, SourceNotes | string>> => {

@@ -28,6 +28,8 @@ import { joinPlace, listFieldStatements, listPlaces, type Places } from './state
 
 interface Following extends Joining {
   readonly model: Model;
+  /** Where the file has what was put in place of references. */
+  readonly formerPlaces: Places;
   /** Collects where the fields of the file go, so that links to them can follow. */
   readonly moves: PathChange[];
   /** Collects the columns that views have no more. Other views may show these. */
@@ -217,17 +219,20 @@ const identify = (
  * has any more comes back: both are named.
  */
 const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boolean => {
-  const { model, own, digest, places, idMap, returnedNames, missedNames } = scope;
-  const place = field.name && places.get(field.id);
-  const said = place ? digest.findPlaces(place) : [];
-  // A migration knows a new name before the next dump has it.
-  const noted = place && said.length === 0 ? digest.others.findPlaces(place) : said;
-  const notes = without(noted, (each) => listNotedPaths(own).has(each));
+  const { model, own, digest, places, formerPlaces, idMap, returnedNames, missedNames } = scope;
+  const [said = [], inDefinition = []] = [places, formerPlaces].map((each) => {
+    const noted = field.name ? digest.findPlaces(each.get(field.id)) : [];
+    return without(noted, (place) => listNotedPaths(own).has(place));
+  });
+  // People may have put the content of a definition in place.
+  const notes = said.length > 0 ? said : inDefinition;
   if (notes.length === 0) return false;
 
   const elsewhere = findElsewhere(model, notes);
-  const isOther = noted !== said && isInFile(scope, digest.own.find(placeOf(`id ${elsewhere?.at(-1)}`)));
-  if (isOther) return false;
+  // A migration knows a new name before the next dump has it.
+  const isOfOthers = digest.own.findPlaces(places.get(field.id)).length === 0;
+  const isOther = isOfOthers && isInFile(scope, digest.own.find(placeOf(`id ${elsewhere?.at(-1)}`)));
+  if (isOther || (elsewhere && notes === inDefinition)) return false;
   const name = [...names, field.name].join('.');
   const id = elsewhere?.at(-1);
   if (!elsewhere || !id) {

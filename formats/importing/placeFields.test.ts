@@ -5,6 +5,7 @@ import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
+import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
@@ -12,6 +13,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
+import { withoutItems } from '../deletion/withoutItems.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
@@ -627,4 +629,24 @@ test('what people have renamed in a definition, or taken out of it, is there onc
     model = await takeIn(model, content);
     expect(outline(model)).toEqual(before);
   }
+});
+
+test('what people have renamed or deleted in place of a reference isn’t doubled, and is named when it is back', async () => {
+  const home = { $ref: '#/definitions/address' };
+  const address = { type: 'object', properties: { zip: {}, city: {} } };
+  const schema = { $schema: 'schema', properties: { home, work: home }, definitions: { address } };
+  const known = await takeIn(getEmptyModel(jsonTarget), schema);
+  const path = [known.collections![0]!.id, known.collections![0]!.properties![0]!.id];
+  const copied = replaceReferenceByAttributes(jsonTarget, known, path);
+  const [zip, city] = copied.collections![0]!.properties![0]!.properties!;
+  const renamed = mapFields(copied, (each) => (each.id === zip!.id ? { ...each, name: 'code' } : each));
+  const edited = withoutItems({ target: jsonTarget, model: renamed }, [[...path, city!.id]]);
+
+  const result = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, path: 'order.json' });
+  const files = [getFileParts(jsonTarget, edited, { path: 'order.json', format: 'json', result })];
+  const read = await importParts({ target: jsonTarget, model: edited, files, choose: async () => 'merge' });
+  expect([outlineParts({ collections: read.model.collections }), read.returnedNames]).toEqual([
+    ['order { home object { code any, city any }, work #address }'],
+    ['order.home.city'],
+  ]);
 });

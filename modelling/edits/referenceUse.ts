@@ -7,6 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
+import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { convertReferenceToAttribute, withOpenEnd } from '../convert/references.ts';
 import { isSamePath } from '../itemPaths.ts';
@@ -88,7 +89,10 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
   const replaced = putContentInField({ target, model: removeReferencePathFromDefinition(model, path) }, path);
   if (!replaced) return model;
 
-  const redirected = redirectLinks({ target, model: replaced.model }, [replaced.replacement]);
+  const { idMap, newPath } = replaced.replacement;
+  const copies = Object.fromEntries(Object.entries(idMap).filter(([, id]) => id !== newPath.at(-1)));
+  const noted = copyNotesOfFields(replaced.model, newPath[0] ?? '', copies);
+  const redirected = redirectLinks({ target, model: noted }, [replaced.replacement]);
   return getReferencePaths(replaced.content, path).reduce(addReferencePathToDefinition, redirected);
 };
 
