@@ -157,15 +157,26 @@ test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
   expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
 });
 
-test('a new table stays in the schema that one person has put it into, whoever merges', async () => {
+test('a new table stays in the schema that one person has put it into, and a new schema away, whoever merges', async () => {
   const base = await read(getEmptyModel(target), `${old} CREATE SCHEMA sales; CREATE TABLE sales.offers (id int);`);
-  const [one, other] = [await read(base, dump), await read(base, dump)];
-  const { id: bucketId } = one.buckets!.find(({ name }) => name === 'sales')!;
-  const put = (table: Entity): Entity => (table.collectionName === 'logs' ? { ...table, bucketId } : table);
-  const moved = { ...one, collections: one.collections!.map(put) };
-  for (const { asked, model } of [merge(moved, other, base), merge(other, moved, base)]) {
+  const next = `${dump} CREATE SCHEMA staff; CREATE TABLE staff.people (id int);`;
+  const [one, other] = [await read(base, next), await read(base, next)];
+  const [sales, staff] = ['sales', 'staff'].map((wanted) => one.buckets!.find(({ name }) => name === wanted)!.id);
+  const put = (table: Entity): Entity => (table.collectionName === 'logs' ? { ...table, bucketId: sales! } : table);
+  const edited = {
+    ...one,
+    buckets: one.buckets!.filter(({ id }) => id !== staff),
+    collections: one.collections!.filter(({ bucketId }) => bucketId !== staff).map(put),
+  };
+  for (const { asked, model } of [merge(edited, other, base), merge(other, edited, base)]) {
     expect(asked).toEqual([]);
-    expect(model.collections!.find(({ collectionName }) => collectionName === 'logs')).toMatchObject({ bucketId });
+    expect(model.buckets!.map(({ name }) => name)).toEqual(['public', 'sales']);
+    expect(model.collections!.map(({ collectionName, bucketId }) => [collectionName, bucketId === sales])).toEqual([
+      ['products', false],
+      ['offers', true],
+      ['returns', false],
+      ['logs', true],
+    ]);
   }
 });
 

@@ -142,8 +142,8 @@ const listNews = (model: Model, base: Model): News =>
     }),
   );
 
-/** New objects by their names in the source, also those that were deleted since. */
-const listObjects = ({ base, news }: Reading): ReadonlyMap<string, Id> => {
+/** New objects and containers by their names in the source, also those that were deleted since. */
+const listObjects = ({ model, base, news }: Reading): ReadonlyMap<string, Id> => {
   const { buckets, collections, views, definitions } = base;
   const known = [buckets, collections, views, definitions?.properties].map((list) => indexById<TreeItem>(list));
   const [name, schema, key] = [placeOf('name'), placeOf('schema'), placeOf('primary key')].map(digestPlace);
@@ -153,8 +153,11 @@ const listObjects = ({ base, news }: Reading): ReadonlyMap<string, Id> => {
         ? []
         : [...sources].flatMap(([source, entries]) => {
             const find = (place: string | undefined) => entries.find((entry) => getPlaceOfEntry(entry) === place);
-            // Containers and foreign keys have names, too, but no notes of a key.
-            return find(name) && find(key) ? [[`${source} ${find(name)} ${find(schema)}`, id] as const] : [];
+            // Containers have no notes of a key. Nor have foreign keys, but these are known by what they join.
+            const isContainer = !find(key);
+            return find(name) && !(isContainer && indexById(model.relationships).has(id))
+              ? [[[source, isContainer, find(name), find(schema)].join(' '), id] as const]
+              : [];
           }),
     ),
   );

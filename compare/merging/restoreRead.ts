@@ -79,7 +79,7 @@ export const restoreRead = (restoring: Restoring): Model => {
   };
   const definitions = base.definitions ?? sides.left.definitions ?? sides.right.definitions;
   const types = restoreList((model) => model.definitions?.properties);
-  const lists = (['collections', 'views', 'relationships'] as const).flatMap((name) => {
+  const lists = (['buckets', 'collections', 'views', 'relationships'] as const).flatMap((name) => {
     const items = restoreList((model) => model[name] as readonly TreeItem[] | undefined);
     return items.length > 0 ? [[name, items] as const] : [];
   });
