@@ -135,8 +135,9 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
 
 const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, at: Position): Field => {
   const { id, name } = read;
-  // The source may have the content of a definition in place.
-  const own = isReference(read) ? match : (getShownDefinition(scope.model, match) as Field);
+  // The source may have the content of one of the object's definitions in place.
+  const shown = getShownDefinition(scope.model, match) as Field;
+  const own = !isReference(read) && indexById(scope.own.definitions?.properties).has(shown.id) ? shown : match;
   // The content of one that has got another type is the model's own.
   const isOther = !listTypes(own).some((type) => listTypes(read).includes(type));
   if (isReference(own) || !own.properties || isOther) return read;

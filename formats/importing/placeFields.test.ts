@@ -650,3 +650,14 @@ test('what people have renamed or deleted in place of a reference isn’t double
     ['order.home.city'],
   ]);
 });
+
+test('a field has all that people have renamed in its definition of the model, also where it may be null by now', async () => {
+  const describe = (type: unknown) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home: { type, properties: { zip: {}, city: {} } } },
+  });
+  const known = define(await takeIn(getEmptyModel(jsonTarget), describe('object')));
+  const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code' } : each));
+  const { collections } = await takeIn(edited, describe(['object', 'null']));
+  expect(outlineParts({ collections }).join()).toContain('{ code any, city any }');
+});
