@@ -1344,3 +1344,26 @@ test('a field that people have taken out of a document is there once, whether th
     'order { home object|null { properties multipleDocument { city! string } }, zip! string }',
   ]);
 });
+
+test.each([
+  ['beside all', 0, 'order { oneOf { object { card string, more string }, object { iban string } }, code string }'],
+  ['into another', 2, 'order { oneOf { object { card string, more string }, object { iban string, code string } } }'],
+])('a field that people have moved out of an alternative, %s, is there once', async (_, depth, expected) => {
+  const describe = (...names: readonly string[]) => {
+    const alternatives = [names, ['iban']].map((each) => each.map((name) => [name, { type: 'string' }]));
+    return {
+      ...schema({}),
+      oneOf: alternatives.map((each) => ({ properties: Object.fromEntries(each), type: 'object' })),
+    };
+  };
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), describe('card', 'code'));
+  const [order] = first.collections!;
+  const [choice] = order!.properties!;
+  const [card, iban] = choice!.properties!;
+  const path = [order!.id, choice!.id, card!.id, card!.properties![1]!.id];
+  const parentPath = [order!.id, choice!.id, iban!.id].slice(0, depth + 1);
+  let { model } = moveField({ target: jsonTarget, model: first }, path, { parentPath });
+  for (const names of [[], ['more'], []])
+    model = await mergeOrder(jsonTarget, model, describe('card', 'code', ...names));
+  expect(outlineParts({ collections: model.collections! })).toEqual([expected]);
+});

@@ -124,7 +124,11 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
     const whole = takeOutBelow(scope, { own: match, read: field }, at);
     // A definition is no place for a field. One that people have made a definition comes back.
     const isDefinition = indexById(scope.own.definitions?.properties).has(match.id);
-    const isMoved = scope.origins.has(field.id) && !idsHere.has(match.id) && !isDefinition;
+    // Alternatives have no names. The source may have moved the field itself, unless it was in this one before.
+    const wasHere = scope.places.get(field.id)?.startsWith(`${scope.places.get(read.id)}/`);
+    const isHere = listContent(own).some((each) => each === match || getName(each) === getName(field));
+    const isInOther = own !== at.holder && wasHere && !isHere;
+    const isMoved = scope.origins.has(field.id) && (isInOther || !idsHere.has(match.id)) && !isDefinition;
     return [isMoved ? identify(scope, whole, { match, oldPath: path }) : whole];
   });
   const isSame = properties?.length === read.properties?.length;
@@ -139,7 +143,8 @@ const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, a
   const shown = getShownDefinition(scope.model, match) as Field;
   const own = !isReference(read) && indexById(scope.own.definitions?.properties).has(shown.id) ? shown : match;
   // The content of one that has got another type is the model's own.
-  const isOther = !listTypes(own).some((type) => listTypes(read).includes(type));
+  const isSameType = listTypes(own).some((type) => listTypes(read).includes(type));
+  const isOther = !isSameType && ![own, read].every(({ properties }) => properties?.some(({ choice }) => choice));
   if (isReference(own) || !own.properties || isOther) return read;
   const names = name ? [...at.names, name] : at.names;
   return takeOut(scope, { own, read }, { names, holder: name ? own : at.holder, path: [...at.path, id] });

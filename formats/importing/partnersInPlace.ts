@@ -49,11 +49,19 @@ export const findPartnersInPlace = (
   const taken = new Set(origins.values());
   const left = own.filter((field) => !taken.has(field));
   const others = read.filter(({ id }) => !origins.has(id));
-  // What people have put into an alternative doesn't make it another one.
-  const isTold = ({ id }: Field): boolean => digest.has(placeOf(`id ${id}`)) && movedFields?.has(id) !== true;
-  const withTold = (field: Field): Field =>
-    field.properties?.some(isTold) ? { ...field, properties: field.properties.filter(isTold) } : field;
-  const named = findPartners(show(model, left, others).map(withTold), show(file, others, left), naming);
+  // What people have put into an alternative, or taken out of it, doesn't make it another one.
+  const isMoved = ({ id }: Field): boolean => movedFields?.has(id) === true;
+  const isAdded = (field: Field): boolean => isMoved(field) || !digest.has(placeOf(`id ${field.id}`));
+  const leaveOut = (fields: readonly Field[], isLeftOut: (field: Field) => boolean): readonly Field[] =>
+    fields.map((field) => {
+      const properties = without(field.properties ?? [], isLeftOut);
+      return properties.length > 0 ? { ...field, properties } : field;
+    });
+  const named = findPartners(
+    leaveOut(show(model, left, others), isAdded),
+    leaveOut(show(file, others, left), isMoved),
+    naming,
+  );
   const findRenamed = createNameFinder({ existing: left, incoming: others, ignoresCase: naming.ignoresCase });
   const partners = others.flatMap((field) => {
     const partner = (field.name && findRenamed(field)) || indexById(own).get(named.get(field.id)?.id ?? '');
