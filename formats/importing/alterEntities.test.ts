@@ -85,15 +85,17 @@ test('a migration finds the columns that people have renamed, and its checks nam
 });
 
 test.each([
-  ['renamed', 'm int', ['a { amount bigint }', 'b { id int }']],
-  ['moved', 'm int', ['a', 'b { id int, n bigint }']],
-  ['renamed', 'n int', ['a { amount bigint }', 'b { id int }']],
-  ['moved', 'n int', ['a', 'b { id int, n bigint }']],
+  ['renamed', 'm int', ['a { amount bigint }', 'b { id int }'], 'postgres'],
+  ['moved', 'm int', ['a', 'b { id int, n bigint }'], 'postgres'],
+  ['moved', 'm int', ['a', 'b { id int, n bigint }'], 'mysql'],
+  ['renamed', 'n int', ['a { amount bigint }', 'b { id int }'], 'postgres'],
+  ['moved', 'n int', ['a', 'b { id int, n bigint }'], 'postgres'],
 ])(
   'a column that people have %s and a migration has renamed is the same one in a dump with %s, a new or an old one',
   async (...given) => {
-    const [edit, columns, expected] = given;
+    const [edit, columns, expected, dialect] = given;
     const target = exampleTarget;
+    const migration = `ALTER TABLE a ${dialect === 'mysql' ? 'CHANGE n m int' : 'RENAME COLUMN n TO m'};`;
     const readDump = async (model: Model, list: string) => {
       const text = `CREATE TABLE a (${list}); CREATE TABLE b (id int);`;
       const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
@@ -107,13 +109,30 @@ test.each([
     const edited =
       edit === 'moved' ? moveField({ target, model: before }, path, { parentPath: [b!.id] }).model : before;
 
-    const { model } = await read(edited, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;');
-    expect((await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model).toEqual(model);
+    const { model } = await read(edited, 'V2.sql', migration, target, dialect);
+    expect((await read(model, 'V2.sql', migration, target, dialect)).model).toEqual(model);
     const next = await readDump(model, columns);
     expect(outlineParts({ collections: next.collections })).toEqual(expected);
     expect(await readDump(next, columns)).toEqual(next);
   },
 );
+
+test('a migration that a newer dump has already changes nothing, whatever the case of its names', async () => {
+  const target = exampleTarget;
+  const readDump = async (model: Model, text: string) => {
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'oracle' } });
+    return mergeFile(target, model, { path: 'V1.sql', format: 'ddl', result });
+  };
+  const first = await readDump(getEmptyModel(target), 'CREATE TABLE "A" ("N" int); CREATE TABLE "B" ("ID" int);');
+  const next = await readDump(first, 'CREATE TABLE "A" ("M" int, "K" int); CREATE TABLE "C" ("ID" int);');
+  const migration = 'ALTER TABLE a RENAME COLUMN n TO m; ALTER TABLE a ADD (k int); ALTER TABLE b RENAME TO c;';
+  const { collections } = (await read(next, 'V2.sql', migration, target, 'oracle')).model;
+  expect(collections).toEqual(next.collections);
+
+  const renamed = { ...first, collections: first.collections!.map((each) => ({ ...each, collectionName: 'Mine' })) };
+  const { model } = await read(renamed, 'V2.sql', 'ALTER TABLE a ADD (k int);', target, 'oracle');
+  expect(outlineParts({ collections: model.collections })).toEqual(['Mine { N int, k int }', 'Mine { ID int }']);
+});
 
 test('a migration adds a column whose namesake people have moved to another table', async () => {
   const target = exampleTarget;

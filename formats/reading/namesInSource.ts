@@ -17,13 +17,21 @@ interface NameInSource {
 
 /** The model's table that the database has under this name, if there is only one. */
 export const findTableOfSource = (model: Model, { schemaName, name }: NameInSource): Entity | undefined => {
-  const found = groupByName(model).get(digestStatement(note('name', name))) ?? [];
+  const found = listCases(name).flatMap((each) => groupByName(model).get(digestStatement(note('name', each))) ?? []);
   // A script may name no schemas at all.
-  const schemas = ['', schemaName ? digestStatement(note('schema', schemaName)) : ''];
+  const schemas = ['', ...listCases(schemaName).map((each) => digestStatement(note('schema', each)))];
   const isThere = ({ notes }: NamedTable): boolean => schemas.includes(findEntry(notes, placeOf('schema')));
-  const tables = new Set((schemaName ? found.filter(isThere) : found).map(({ table }) => table));
+  const possible = schemaName ? found.filter(isThere) : found;
+  const written = possible.filter(
+    ({ notes }) => findEntry(notes, placeOf('name')) === digestStatement(note('name', name)),
+  );
+  const tables = new Set((written.length > 0 ? written : possible).map(({ table }) => table));
   return tables.size === 1 ? [...tables][0] : undefined;
 };
+
+/** As it is written, and as databases store names without quotes. */
+const listCases = (name = ''): readonly string[] =>
+  name ? [...new Set([name, name.toLowerCase(), name.toUpperCase()])] : [];
 
 /** Two sources may call a table otherwise. */
 interface NamedTable {

@@ -23,7 +23,7 @@ export const columnHandlers = {
   addColumn: (script, command) => {
     const isBehind = command.isBeforePartitions ? isPartitionColumn(script, command) : () => false;
     changeRows(script, command, (rows) =>
-      rows.some(({ name }) => name === command.data.name)
+      rows.some((row) => hasName(row, command.data.name))
         ? rows
         : moveToItsPlace([
             ...rows.filter((row) => !isBehind(row)),
@@ -45,6 +45,7 @@ export const columnHandlers = {
   },
   replaceColumn: (script, command) => {
     addOwnRow(script, command);
+    if (isNameTaken(script, { ...command, newName: command.data.name })) return;
     renameColumnUses(script, { ...command, newName: command.data.name });
     changeRows(script, command, (rows) => {
       const found = findColumn(rows, command.columnName);
@@ -61,6 +62,7 @@ export const columnHandlers = {
   },
   renameColumn: (script, command) => {
     addOwnRow(script, command);
+    if (isNameTaken(script, command)) return;
     renameColumnUses(script, command);
     changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
   },
@@ -96,6 +98,15 @@ const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) =>
   const { compositePartitionKey = [] } = script.tablesByName.find(nameOf(place))?.current.data ?? {};
   return ({ name }) => [compositePartitionKey].flat().includes(name);
 };
+
+/** The database refuses that name. So it has changed before, and the model knows that from a newer dump. */
+const isNameTaken = (script: Script, command: Omit<CommandOf<'renameColumn'>, 'type'>): boolean => {
+  const rows = script.tablesByName.find(nameOf(command))?.current.tableContent.rows ?? [];
+  return rows.some((row) => hasName(row, command.newName) && row !== findColumn(rows, command.columnName));
+};
+
+/** The model has its columns from a dump, which may write them in capitals. */
+const hasName = ({ id, name }: ParsedRow, wanted: string): boolean => (id ? isSameName(name, wanted) : name === wanted);
 
 /** Renames a column in keys and indexes, and in expressions that use it, since another column may get its old name. */
 const renameColumnUses = (

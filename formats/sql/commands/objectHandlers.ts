@@ -71,6 +71,10 @@ export const objectHandlers = {
       return objectHandlers.renameView(script, { type: 'renameView', schemaName, viewName, newName });
     }
     const formerName = nameOf(table.current);
+    const schemaName = newSchemaName || formerName.schemaName;
+    const namesake = script.tablesByName.findInSchema({ schemaName, name: newName });
+    // The model has both from a newer dump.
+    if (namesake?.current.id && namesake !== table) return;
     script.tablesByName.remove(formerName, table);
     script.tablesByFormerName.add(formerName, table);
     table.current = {

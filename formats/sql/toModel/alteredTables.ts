@@ -59,13 +59,19 @@ export const listAlteredTables = (
     const found = altered.get(entity.id) ?? { entity, name, texts: [], renamedElsewhere: [] };
     altered.set(entity.id, found);
     found.texts.push(JSON.stringify(command));
-    if (command.type === 'renameColumn') {
+    if (command.type === 'renameColumn' || command.type === 'replaceColumn') {
       const id = findMovedColumn(model, entity, command.columnName);
-      const names = { before: command.columnName, after: command.newName };
-      if (id) found.renamedElsewhere.push({ entityId: entity.id, id, ...names });
+      const after = command.type === 'renameColumn' ? command.newName : command.data.name;
+      const names = { before: command.columnName, after };
+      if (id && !isSameName(names.before, after)) found.renamedElsewhere.push({ entityId: entity.id, id, ...names });
     }
-    if (command.type === 'renameTable')
-      renamed.add({ schemaName: command.newSchemaName ?? name.schemaName, name: command.newName }, entity);
+    if (command.type === 'renameTable') {
+      const newName = { schemaName: command.newSchemaName || schemaName, name: command.newName };
+      const namesake = created.find(newName) ? undefined : known.find(newName);
+      if (namesake && !isReference(namesake) && !altered.has(namesake.id))
+        altered.set(namesake.id, { entity: namesake, name: newName, texts: [], renamedElsewhere: [] });
+      else renamed.add(newName, entity);
+    }
   }
   return [...altered.values()].map(({ entity, name, texts, renamedElsewhere }) => {
     const words = new Set(texts.join(' ').match(/[\p{L}\p{N}_$]+/gu));
@@ -298,7 +304,7 @@ const rename = <Item extends TreeItem>(
   keyword: 'name' | 'collectionName',
   { before, after }: Readonly<Record<'before' | 'after', string>>,
 ): Item => {
-  if (before === after || getObjectName(item, 'technical') !== before) return item;
+  if (before === after || !isSameName(getObjectName(item, 'technical'), before)) return item;
   const isOnlyName = !item.code || item.code === getShownName(item);
   return { ...item, ...(item.code && { code: after }), ...(isOnlyName && { [keyword]: after }) };
 };
