@@ -557,16 +557,27 @@ test('a column that comes back is in the queries again from which it went with i
   expect(await read(again)).toEqual(again);
 });
 
-test('so is a column whose whole table comes back', async () => {
+test('so is a column whose whole table comes back, also in a view of that view', async () => {
   const target = exampleTarget;
   const query = 'SELECT a.x, b.y FROM a JOIN b ON a.x = b.x';
   const read = (model: Model) =>
-    readIn('postgres', model, `CREATE TABLE a (x int); CREATE TABLE b (x int, y int); CREATE VIEW v AS ${query};`);
+    readIn(
+      'postgres',
+      model,
+      `CREATE TABLE a (x int); CREATE TABLE b (x int, y int); CREATE VIEW v AS ${query};
+      CREATE VIEW w AS SELECT v.x, v.y FROM v;`,
+    );
   const before = await read(getEmptyModel(target));
   const model = withoutItems({ target, model: before }, [[before.collections![1]!.id]]);
-  expect(model.views).toMatchObject([{ selectStatement: query.replace(', b.y', '') }]);
+  expect(model.views).toMatchObject([
+    { selectStatement: query.replace(', b.y', '') },
+    { selectStatement: 'SELECT v.x FROM v' },
+  ]);
   const again = await read(model);
-  expect(again.views).toMatchObject([{ selectStatement: query, properties: [{ name: 'x' }, { name: 'y' }] }]);
+  expect(again.views).toMatchObject([
+    { selectStatement: query, properties: [{ name: 'x' }, { name: 'y' }] },
+    { selectStatement: 'SELECT v.x, y FROM v', properties: [{ name: 'x' }, { name: 'y' }] },
+  ]);
   expect(await read(again)).toEqual(again);
 });
 

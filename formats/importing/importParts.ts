@@ -235,16 +235,23 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
 };
 
 /** The queries of views have lost the columns that people had removed from tables. What is back there is back here. */
-const showReturnedColumns = (model: Model, { target, idMap, returnedIds }: Joining): Model => {
+const showReturnedColumns = (model: Model, joining: Joining, shownIds: ReadonlySet<Id> = new Set()): Model => {
+  const { target, idMap, returnedIds } = joining;
   if (returnedIds.size === 0 || !model.views) return model;
   const returned = new Set([...returnedIds].map((id) => idMap[id] ?? id));
   const withoutReturned = (view: View): View => {
-    if (!view.properties?.some(({ id }) => returned.has(id))) return view;
+    if (shownIds.has(view.id) || !view.properties?.some(({ id }) => returned.has(id))) return view;
     const given = new Set(readView(model, view)?.fields);
     const isMissed = (field: Field): boolean => returned.has(field.id) && !given.has(field);
     return { ...view, properties: without(view.properties, isMissed) };
   };
-  return updateQueriesAfterEdit({ target, model, before: { ...model, views: mapList(model.views, withoutReturned) } });
+  const views = mapList(model.views, withoutReturned);
+  const shown = updateQueriesAfterEdit({ target, model, before: { ...model, views } });
+  const isChanged = ({ id, selectStatement }: View): boolean =>
+    selectStatement !== indexById(model.views).get(id)?.selectStatement;
+  const changed = shown.views?.filter(isChanged).map(({ id }) => id) ?? [];
+  // Other views may read these.
+  return changed.length > 0 ? showReturnedColumns(shown, joining, new Set([...shownIds, ...changed])) : shown;
 };
 
 /** The model with those of the types that its fields refer to: what stays beside the model's table keeps its own types. */
