@@ -631,6 +631,19 @@ test('what people have renamed in a definition, or taken out of it, is there onc
   }
 });
 
+test('what people have renamed in a definition is there once where its source has that in place in a list or a choice', async () => {
+  const address = { type: 'object', properties: { zip: { type: 'string' }, city: {} } };
+  const describe = (item: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { all: { items: item }, last: { anyOf: [item, { type: 'null' }] } },
+    definitions: { address },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe({ $ref: '#/definitions/address' }));
+  const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code', type: 'boolean' } : each));
+
+  expect((await takeIn(edited, describe(address))).collections).toEqual(edited.collections);
+});
+
 test('what people have renamed or deleted in place of a reference isn’t doubled, and is named when it is back', async () => {
   const home = { $ref: '#/definitions/address' };
   const address = { type: 'object', properties: { zip: {}, city: {} } };

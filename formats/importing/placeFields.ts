@@ -305,13 +305,21 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   return { place: holder, partners };
 };
 
-/** Creates a search for a field of a definition of the model, of which the source has its own notes. */
+/**
+ * Creates a search for the field that was made of what the source has had in a place of the model: it may have the content
+ * of a definition in an alternative by now, and of those of the model it has its own notes.
+ */
 const createSharedFinder = (scope: Scope, { changes, item }: Place, fields: readonly Field[]) => {
-  const owner = changes === scope.changed ? undefined : findOwner(scope, changes, item.id);
+  const owner = findOwner(scope, changes, item.id);
   const find = owner && createFieldFinder(scope.digestOf(owner), fields);
   const above = owner && (listPlaces(owner).get(item.id) ?? '');
-  return (read: Field): Field | undefined =>
-    read.name && !read.isPatternField ? find?.(`${above}/${getFieldKey(read, 'technical').toLowerCase()}`) : undefined;
+  return (read: Field): Field | undefined => {
+    if (!read.name || read.isPatternField) return undefined;
+    const place = `${above}/${getFieldKey(read, 'technical').toLowerCase()}`;
+    const own = find?.(place);
+    if (own && changes === scope.changed) scope.places.set(read.id, place);
+    return own;
+  };
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */
