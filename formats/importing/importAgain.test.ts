@@ -622,6 +622,18 @@ test.each([
   expect([last.model, last.keptNames]).toEqual([next.model, []]);
 });
 
+test('a view of a polyglot model has the columns of its new query, too', async () => {
+  const read = async (model: Model, select: string) => {
+    const text = `CREATE TABLE a (x int, y int, z int); CREATE VIEW v AS ${select};`;
+    const result = await readText(readDdl, { text, target: polyglotTarget, model, options: { dialect: 'postgres' } });
+    return mergeFile(polyglotTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const first = await read(getEmptyModel(polyglotTarget), 'SELECT x, y FROM a');
+  const next = await read(first, 'SELECT z, x FROM a');
+  expect(next.views).toMatchObject([{ properties: [{ name: 'z' }, { name: 'x' }] }]);
+  expect(await read(next, 'SELECT z, x FROM a')).toEqual(next);
+});
+
 test.each([
   ['an index', { index: ', n' }, ['o.i']],
   ['a new index', { more: 'CREATE INDEX j ON o (n, total)' }, ['o.j']],

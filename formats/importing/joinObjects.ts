@@ -189,8 +189,11 @@ const withColumnsOfQuery = (model: Model, { own, read }: Sides<TreeItem, TreeIte
   const [before, now] = [own, read].map((view) => textOrEmpty(getProperty(view, 'selectStatement')));
   const { properties: columns = [] } = read;
   const known = indexById(own.properties);
+  // A polyglot model has no queries. What is new in the list tells that it is another one.
   const isNew = ({ id }: TreeItem): boolean => !known.has(id) && !joining.returnedIds.has(id);
-  if (!now || star.test(now) || columns.length === 0 || (now === before && !columns.some(isNew))) return own;
+  // Documents of today may lack what their view has shown before.
+  const isKnown = now ? !star.test(now) : joining.isOfDatabase && !joining.isOfDocuments;
+  if (!isKnown || columns.length === 0 || (now === before && !columns.some(isNew))) return own;
 
   const lost = without(own.properties ?? [], ({ id }) => indexById(columns).has(id));
   const isEdited = createEditCheck(model, own, joining);
