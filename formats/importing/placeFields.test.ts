@@ -565,6 +565,13 @@ test.each([
     'any { oneOf { object { cash number }, object { sku string, quantity integer } } }',
   ],
   ['a choice', { oneOf: [cash, line] }, line, 'object { sku string, quantity integer }'],
+  ['no list', line, { type: 'array', items: line }, 'array { object { sku string, quantity integer } }'],
+  [
+    'no choice',
+    line,
+    { anyOf: [line, { type: 'null' }] },
+    'any { anyOf { object { sku string, quantity integer }, null } }',
+  ],
   [
     'a list without null',
     { type: 'array', items: line },

@@ -287,7 +287,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
-  const findShared = createSharedFinder(
+  const findFormer = createFormerFinder(
     scope,
     holder,
     without(properties, (field) => [...partners.values()].includes(field)),
@@ -299,24 +299,26 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    const own = pattern ?? findShared(field);
+    const own = pattern ?? findFormer(field);
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
 };
 
 /**
- * Creates a search for the field that was made of what the source has had in a place of the model: it may have the content
- * of a definition in an alternative by now, and of those of the model it has its own notes.
+ * Creates a search for the field, of some beside each other, that was made of what the source has had in their place. It may
+ * have that in a list or an alternative by now, and has its own notes of the definitions of the model.
  */
-const createSharedFinder = (scope: Scope, { changes, item }: Place, fields: readonly Field[]) => {
-  const owner = findOwner(scope, changes, item.id);
-  const find = owner && createFieldFinder(scope.digestOf(owner), fields);
-  const above = owner && (listPlaces(owner).get(item.id) ?? '');
+const createFormerFinder = (scope: Scope, { changes, item }: Place, fields: readonly Field[]) => {
+  const owner = findOwner(scope, changes, fields[0]?.id ?? item.id);
+  if (!owner) return () => undefined;
+  const find = createFieldFinder(scope.digestOf(owner), fields);
+  const [parentId = item.id] = fields.flatMap(({ id }) => indexFields(owner).get(id)?.path.at(-2) ?? []);
+  const above = listPlaces(owner).get(parentId) ?? '';
   return (read: Field): Field | undefined => {
     if (!read.name || read.isPatternField) return undefined;
     const place = `${above}/${getFieldKey(read, 'technical').toLowerCase()}`;
-    const own = find?.(place);
+    const own = find(place);
     if (own && changes === scope.changed) scope.places.set(read.id, place);
     return own;
   };
