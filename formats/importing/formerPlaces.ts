@@ -32,14 +32,17 @@ export const listFormerPlaces = (
     const fields = below.properties ?? [];
     // What may also be null has a part for its fields.
     const part = `/alternative ${typeOf(below)}`.toLowerCase();
+    const { content, inParts } = fields.length > 0 ? listContent(below, to) : { content: [], inParts: [] };
     const others = [
       ...(isMultipleStructureField(below as Field) ? [to.replace(/\/[^/]*$/, '')] : [to + part]),
-      ...(fields.length > 0 ? listContent(below, to) : []),
+      ...content,
     ];
     const placeOf = (field: Field): string => {
       const key = (listPlaces(item).get(field.id) ?? '').slice(from.length);
       const keys = [key, ...listOtherKeys(field, key)];
-      const noted = [to, ...others].flatMap((above) => keys.map((each) => above + each));
+      const noted = [to, ...others, ...(field.name ? inParts : [])].flatMap((above) =>
+        keys.map((each) => above + each),
+      );
       // Documents don't take back the types that they have shown elsewhere.
       const isOrigin = (place: string): boolean => digest.findPlaces(place).length > 0;
       return noted.find(isOrigin) ?? noted.find((place) => digest.has(joinPlace(place, 'type'))) ?? to + key;
@@ -72,13 +75,15 @@ const createContentFinder = (model: Model, { own, read }: Sides<TreeItem, TreeIt
       listHolders(part, at + (listPlaces(shown).get(part.id) ?? ''), [...above, shown]);
     return [at, ...parts.flatMap(listBelow)];
   };
-  return ({ id }: TreeItem, place: string): readonly string[] => {
+  return ({ id }: TreeItem, place: string) => {
     const known = findOrigin(place);
     const places = uses.get(id)?.flatMap(({ reference }) => listPlaces(read).get(reference.id) ?? []) ?? [];
-    return [
-      ...(known ? listHolders(known, place) : []),
-      ...places.filter((each) => isReference(findOrigin(each) ?? { id: '' })),
-    ];
+    const [whole = [], ...inParts] = known ? listHolders(known, place) : [];
+    return {
+      content: [whole, places.filter((each) => isReference(findOrigin(each) ?? { id: '' }))].flat(),
+      /** Only fields with a name are known there: each choice has alternatives. */
+      inParts,
+    };
   };
 };
 

@@ -651,6 +651,21 @@ test('what people have renamed in a definition is there once where its source ha
   expect((await takeIn(edited, describe(address))).collections).toEqual(edited.collections);
 });
 
+test('no message says that people’s type was replaced where a schema has the choice of a definition in place', async () => {
+  const toggle = { oneOf: [{ enum: ['on', 'off'] }, { type: 'boolean' }] };
+  const describe = (item: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { rule: { oneOf: [item, { type: 'object', properties: { level: {} } }] } },
+    definitions: { toggle },
+  });
+  const model = await takeIn(getEmptyModel(jsonTarget), describe({ $ref: '#/definitions/toggle' }));
+  const text = JSON.stringify(describe(toggle));
+  const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
+  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
+
+  expect((await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' })).replaced).toEqual([]);
+});
+
 test('what people have renamed or deleted in place of a reference isn’t doubled, and is named when it is back', async () => {
   const home = { $ref: '#/definitions/address' };
   const address = { type: 'object', properties: { zip: {}, city: {} } };
