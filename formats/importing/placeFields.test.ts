@@ -651,6 +651,21 @@ test('what people have renamed in a definition is there once where its source ha
   expect((await takeIn(edited, describe(address))).collections).toEqual(edited.collections);
 });
 
+test('what people have made of a field stays where its document becomes a list or a choice', async () => {
+  const price = { type: 'object', properties: { amount: { type: 'string' }, currency: { type: 'string' } } };
+  const describe = (shape: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { price: shape },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(price));
+  const edited = mapFields(known, (each) => (each.name === 'amount' ? { ...each, type: 'boolean' } : each));
+
+  for (const shape of [{ type: 'array', items: price }, { anyOf: [price, { type: 'null' }] }]) {
+    const { collections } = await takeIn(edited, describe(shape));
+    expect(outlineParts({ collections }).join()).toContain('{ amount boolean, currency string }');
+  }
+});
+
 test('no message says that people’s type was replaced where a schema has the choice of a definition in place', async () => {
   const toggle = { oneOf: [{ enum: ['on', 'off'] }, { type: 'boolean' }] };
   const describe = (item: object) => ({

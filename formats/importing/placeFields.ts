@@ -235,6 +235,10 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     // Many keys may belong to one pattern.
     if (known && Boolean((known.item as Field).isPatternField) === Boolean(field.isPatternField)) {
       joining.idMap[field.id] = known.item.id;
+      const isNoted = search.digest.has(joinPlace(scope.places.get(field.id) ?? '', 'type'));
+      const isOwn = known.changes === scope.changed;
+      const found = isOwn && !isNoted ? createFormerFinder(scope, known, [known.item as Field])(field) : undefined;
+      if (found) scope.places.set(field.id, found.former);
       scope.places.set(known.item.id, scope.places.get(field.id) ?? '');
       if (field.sources && known.use === 'own') scope.sources.set(known.item.id, field.sources);
     }
@@ -299,7 +303,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    const own = pattern ?? findFormer(field);
+    const own = pattern ?? findFormer(field)?.own;
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
@@ -315,12 +319,11 @@ const createFormerFinder = (scope: Scope, { changes, item }: Place, fields: read
   const find = createFieldFinder(scope.digestOf(owner), fields);
   const [parentId = item.id] = fields.flatMap(({ id }) => indexFields(owner).get(id)?.path.at(-2) ?? []);
   const above = listPlaces(owner).get(parentId) ?? '';
-  return (read: Field): Field | undefined => {
+  return (read: Field): { readonly own: Field; readonly former: string } | undefined => {
     if (!read.name || read.isPatternField) return undefined;
-    const place = `${above}/${getFieldKey(read, 'technical').toLowerCase()}`;
-    const own = find(place);
-    if (own && changes === scope.changed) scope.places.set(read.id, place);
-    return own;
+    const former = `${above}/${getFieldKey(read, 'technical').toLowerCase()}`;
+    const own = find(former);
+    return own && { own, former };
   };
 };
 
