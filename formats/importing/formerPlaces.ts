@@ -90,10 +90,7 @@ const createContentFinder = (model: Model, { own, read }: Sides<TreeItem, TreeIt
 /** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */
 const listOtherKeys = (field: Field, key: string): readonly string[] => {
   if (field.choice) return [key.replace(/(one|any)of$/, (_, word) => (word === 'one' ? 'anyof' : 'oneof'))];
-  // Without a type it was a reference.
-  return field.arrayItem
-    ? ['', 'multiple', 'any', ...listTypes(field)].map((type) => `/item ${type.toLowerCase()}`)
-    : [];
+  return field.arrayItem ? ['multiple', 'any', ...listTypes(field)].map((type) => `/item ${type.toLowerCase()}`) : [];
 };
 
 interface Alternatives {

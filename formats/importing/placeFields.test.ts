@@ -642,8 +642,12 @@ test('what people have renamed in a definition is there once where its source ha
   const address = { type: 'object', properties: { zip: { type: 'string' }, city: {} } };
   const describe = (item: object) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { all: { items: item }, last: { anyOf: [item, { type: 'null' }] } },
-    definitions: { address },
+    properties: {
+      all: { items: item },
+      last: { anyOf: [item, { type: 'null' }] },
+      pair: { type: 'array', items: [{ $ref: '#/definitions/area' }, item] },
+    },
+    definitions: { address, area: { type: 'object', properties: { zip: {}, size: {} } } },
   });
   const known = await takeIn(getEmptyModel(jsonTarget), describe({ $ref: '#/definitions/address' }));
   const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code', type: 'boolean' } : each));
