@@ -650,7 +650,9 @@ test('what people have renamed in a definition is there once where its source ha
     definitions: { address, area: { type: 'object', properties: { zip: {}, size: {} } } },
   });
   const known = await takeIn(getEmptyModel(jsonTarget), describe({ $ref: '#/definitions/address' }));
-  const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code', type: 'boolean' } : each));
+  const edited = mapFields(known, (each) =>
+    each.name === 'zip' ? { ...each, name: `${String(each.type)} code`, type: 'boolean' } : each,
+  );
 
   expect((await takeIn(edited, describe(address))).collections).toEqual(edited.collections);
 });
