@@ -39,7 +39,10 @@ export const copyNotesOfFields = (model: Model, ownerId: Id, idMap: IdMap): Mode
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, [ownerId]: mapValues(notes, copy) });
 };
 
-const placeOfField = (id: Id): string => `/ id ${id}`;
+const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
+
+/** Where something is noted that no source says in these words, such as the name of an object. No field has such a place. */
+export const placeOfNote = (subject: string): string => `/ ${subject}`;
 
 /** What either of two versions of a model knows. It says nothing that a person could decide. */
 export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, SourceNotes | string>> => {
@@ -193,7 +196,7 @@ export const findText = ({ find }: Digest, digested: string): string | undefined
   return digestValue(text) === digested ? text : undefined;
 };
 
-const placeOfPiece = (digested: string, index: number): string => `/ text ${digested} ${index}`;
+const placeOfPiece = (digested: string, index: number): string => placeOfNote(`text ${digested} ${index}`);
 
 export const digestValue = (value: unknown): string =>
   digest(typeof value === 'object' ? printInOrder(value) : String(value), valueLength);

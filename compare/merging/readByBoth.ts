@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getEndsKey } from '../../formats/importing/joinRelationships.ts';
 import { describeNotedEnds } from '../../formats/importing/noteStatements.ts';
@@ -95,9 +96,10 @@ export const findReadByBoth = (
   const hasSaid = (id: Id, statement: Statement): boolean =>
     [ownNotes, otherNotes].some((notes) => notes.get(id)?.has(digestStatement(statement)));
   const hasToldOf = (id: Id, place: string): boolean =>
-    [ownNotes, otherNotes].some((notes) =>
-      [...(notes.get(id) ?? [])].some((entry) => getPlaceOfEntry(entry) === digestPlace(place)),
-    );
+    [ownNotes, otherNotes].some((notes) => {
+      const entries = notes.get(id);
+      return entries !== undefined && listNotedPlaces(entries).has(digestPlace(place));
+    });
   const hasToldBoth = (id: Id, statement: Statement): boolean =>
     [ownNotes, otherNotes].every((notes) => notes.get(id)?.has(digestStatement(statement)));
   for (const [id, ownId] of [...Object.entries(idMap), ...[...retoldIds].map((known) => [known, known] as const)]) {
@@ -233,6 +235,8 @@ type Notes = ReadonlyMap<Id, Entries>;
 /** All that the sources of one side have said since, by object. */
 const gatherNotes = ({ news, idOf }: Reading): Notes =>
   new Map([...news].map(([id, sources]) => [idOf(id), new Set([...sources.values()].flat())]));
+
+const listNotedPlaces = memoize((entries: Entries): ReadonlySet<string> => new Set([...entries].map(getPlaceOfEntry)));
 
 interface NotedItem {
   readonly item: TreeItem;

@@ -3,12 +3,11 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText } from '../../model/sourceDigest.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { placeOf as noteOf } from '../reading/objectNotes.ts';
-import { createFieldFinder } from './namesOfModel.ts';
+import { createFinderWithin } from './namesOfModel.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
@@ -61,8 +60,7 @@ export const listFormerPlaces = (
  * in a list or in a choice, as the model still does, or in place of each reference.
  */
 const createContentFinder = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, digest: Digest) => {
-  const fields = [...indexFields(own).values()].map(({ field }) => field);
-  const findOrigin = createFieldFinder(digest, fields, listPlaces(own));
+  const findOrigin = createFinderWithin(digest, own);
   const uses = Map.groupBy(findAllReferences(read), ({ reference }) => reference.ref);
   const listHolders = (item: TreeItem, place: string, above: readonly TreeItem[] = []): readonly string[] => {
     const shown = getShownDefinition(model, item);

@@ -19,9 +19,9 @@ import { type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder, listNamed } from './namesOfModel.ts';
+import { createFinderWithin, listNamed } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
-import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
+import { joinPlace, listFieldStatements, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
@@ -66,8 +66,7 @@ export const followMovedFields = <Item extends TreeItem>(
 ): { readonly item: Item; readonly places: Places; readonly movedFields: ReadonlyMap<Id, MovedField> } => {
   const digest = readNotes(following.model, own.id, following);
   const places = new Map(following.places);
-  const fields = [...indexFields(own).values()].map(({ field }) => field);
-  const findOrigin = createFieldFinder(digest, fields, listPlaces(own));
+  const findOrigin = createFinderWithin(digest, own);
   const origins = new Map(
     [...indexFields(read).values()].flatMap(({ field }) => {
       const origin = field.name ? findOrigin(places.get(field.id)) : undefined;

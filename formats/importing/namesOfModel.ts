@@ -7,6 +7,7 @@ import { omit, pick, withChanges } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
 import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -222,6 +223,14 @@ export const createFieldFinder = (digest: Digest, fields: readonly Field[], plac
     );
   };
 };
+
+/** Creates the same search among all fields of an object, wherever people have put them. */
+export const createFinderWithin = (digest: Digest, own: TreeItem) =>
+  createFieldFinder(
+    digest,
+    [...indexFields(own).values()].map(({ field }) => field),
+    listPlaces(own),
+  );
 
 /** The named fields of an item. In a document that may be null, and in the items of a list, they are one step below. */
 export const listNamed = (model: Model, item: TreeItem, above: readonly (Id | undefined)[] = []): readonly Field[] => {

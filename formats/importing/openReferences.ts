@@ -6,7 +6,6 @@ import type { Model } from '../../model/model.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { isBlank, withChanges } from '../../model/objects.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
 import { putContentInField, redirectLinks, type Replacement } from '../../modelling/edits/referenceUse.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { hasSameWords } from '../../modelling/names/splitWords.ts';
@@ -21,7 +20,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder, listNamed, withFieldNamesOf } from './namesOfModel.ts';
+import { createFinderWithin, listNamed, withFieldNamesOf } from './namesOfModel.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { listPlaces, type Places } from './statements.ts';
 
@@ -109,8 +108,7 @@ interface Opening {
 const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): readonly IdPath[] => {
   const digest = readNotes(model, own.id, joining);
   const search: PartnerSearch = { model, file, digest, places: listPlaces(object), naming: joining };
-  const fields = [...indexFields(own).values()].map(({ field }) => field);
-  const findOrigin = createFieldFinder(digest, fields, listPlaces(own));
+  const findOrigin = createFinderWithin(digest, own);
   const isHeld = (known: Field, read: Field): boolean => {
     const shown = getShownDefinition(file, read);
     const [held, ownType] = [shown, known].map((field) => getHeldType(joining.target, field));

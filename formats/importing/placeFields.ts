@@ -291,10 +291,11 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
+  const taken = new Set(partners.values());
   const findFormer = createFormerFinder(
     scope,
     holder,
-    without(properties, (field) => [...partners.values()].includes(field)),
+    without(properties, (field) => taken.has(field)),
   );
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;

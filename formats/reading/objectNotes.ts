@@ -1,6 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import {
+  placeOfNote,
   findEntry,
   getSourceNotes,
   joinDigests,
@@ -38,7 +39,7 @@ export const note = <Subject extends keyof ObjectNotes>(subject: Subject, value:
   value,
 });
 
-export const placeOf = (subject: keyof ObjectNotes): string => `/ ${subject}`;
+export const placeOf = (subject: keyof ObjectNotes): string => placeOfNote(subject);
 
 /** What only databases and their scripts say. */
 export const placesOfDatabase = (['schema', 'container', 'listed'] as const).map(placeOf);
