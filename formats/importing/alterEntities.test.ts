@@ -28,6 +28,14 @@ const read = async (
   return importParts({ target, model, files, choose: async () => 'keepBoth' });
 };
 
+/** The dump of a database, which is merged with what people have made of the last one. */
+const readDump = async (model: Model, text: string, dialect = 'postgres') => {
+  const target = exampleTarget;
+  const result = await readText(readDdl, { text, target, model, options: { dialect } });
+  const files = [getFileParts(target, model, { path: 'V1.sql', format: 'ddl', result })];
+  return importParts({ target, model, files, choose: async () => 'merge' });
+};
+
 const first = `CREATE TABLE customers (id int PRIMARY KEY, name varchar(80) NOT NULL, credit int DEFAULT 0, fax text,
     patron int CONSTRAINT fk_patron REFERENCES customers (id), mail text CONSTRAINT one_mail UNIQUE,
     CONSTRAINT solvent CHECK (credit >= 0), CONSTRAINT one_name UNIQUE (name, id));
@@ -96,12 +104,9 @@ test.each([
     const [edit, columns, expected, dialect] = given;
     const target = exampleTarget;
     const migration = `ALTER TABLE a ${dialect === 'mysql' ? 'CHANGE n m int' : 'RENAME COLUMN n TO m'};`;
-    const readDump = async (model: Model, list: string) => {
-      const text = `CREATE TABLE a (${list}); CREATE TABLE b (id int);`;
-      const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
-      return mergeFile(target, model, { path: 'V1.sql', format: 'ddl', result });
-    };
-    const first = await readDump(getEmptyModel(target), 'n int');
+    const readTables = async (model: Model, list: string) =>
+      (await readDump(model, `CREATE TABLE a (${list}); CREATE TABLE b (id int);`)).model;
+    const first = await readTables(getEmptyModel(target), 'n int');
     const name = edit === 'renamed' ? 'amount' : 'n';
     const before = mapFields(first, (field) => (field.name === 'n' ? { ...field, name, childType: 'bigint' } : field));
     const [a, b] = before.collections!;
@@ -111,20 +116,39 @@ test.each([
 
     const { model } = await read(edited, 'V2.sql', migration, target, dialect);
     expect((await read(model, 'V2.sql', migration, target, dialect)).model).toEqual(model);
-    const next = await readDump(model, columns);
+    const next = await readTables(model, columns);
     expect(outlineParts({ collections: next.collections })).toEqual(expected);
-    expect(await readDump(next, columns)).toEqual(next);
+    expect(await readTables(next, columns)).toEqual(next);
   },
 );
 
+test.each([
+  ['before', 'RENAME TO sales', 'sales'],
+  ['after', 'RENAME TO sales', 'sales'],
+  ['before', 'RENAME TO sales', 'orders'],
+  ['before', 'RENAME TO a; ALTER TABLE a RENAME TO sales', 'sales'],
+  ['before', 'SET SCHEMA s', 's.orders'],
+])('a table that people rename %s a migration says %s is the dump’s %s', async (time, change, name) => {
+  const rename = (model: Model): Model => {
+    const described = mapFields(model, (field) => ({ ...field, description: 'mine' }));
+    const [table, ...others] = described.collections!;
+    return { ...described, collections: [{ ...table!, collectionName: 'purchases', code: '' }, ...others] };
+  };
+  const { model } = await readDump(getEmptyModel(exampleTarget), 'CREATE TABLE orders (n int); CREATE TABLE b ();');
+  const migrate = async (before: Model) => (await read(before, 'V2.sql', `ALTER TABLE orders ${change};`)).model;
+  const edited = time === 'before' ? await migrate(rename(model)) : rename(await migrate(model));
+  const next = await readDump(edited, `CREATE TABLE ${name} (n int); CREATE TABLE b ();`);
+  const table = { collectionName: 'purchases', properties: [{ name: 'n', description: 'mine' }] };
+  expect(next).toMatchObject({ model: { collections: [table, { collectionName: 'b' }] }, keptNames: [] });
+  // Once its database has it no more, that is told, although the migration has named it.
+  expect((await readDump(next.model, 'CREATE TABLE b ();')).keptNames).toEqual(['purchases']);
+});
+
 test('a migration that a newer dump has already changes nothing, whatever the case of its names', async () => {
   const target = exampleTarget;
-  const readDump = async (model: Model, text: string) => {
-    const result = await readText(readDdl, { text, target, model, options: { dialect: 'oracle' } });
-    return mergeFile(target, model, { path: 'V1.sql', format: 'ddl', result });
-  };
-  const first = await readDump(getEmptyModel(target), 'CREATE TABLE "A" ("N" int); CREATE TABLE "B" ("ID" int);');
-  const next = await readDump(first, 'CREATE TABLE "A" ("M" int, "K" int); CREATE TABLE "C" ("ID" int);');
+  const readNext = async (model: Model, text: string) => (await readDump(model, text, 'oracle')).model;
+  const first = await readNext(getEmptyModel(target), 'CREATE TABLE "A" ("N" int); CREATE TABLE "B" ("ID" int);');
+  const next = await readNext(first, 'CREATE TABLE "A" ("M" int, "K" int); CREATE TABLE "C" ("ID" int);');
   const migration = 'ALTER TABLE a RENAME COLUMN n TO m; ALTER TABLE a ADD (k int); ALTER TABLE b RENAME TO c;';
   const { collections } = (await read(next, 'V2.sql', migration, target, 'oracle')).model;
   expect(collections).toEqual(next.collections);

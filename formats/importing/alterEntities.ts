@@ -25,14 +25,14 @@ import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { placeOfColumn } from '../reading/namesInSource.ts';
-import { note, readNotes, splitNotes } from '../reading/objectNotes.ts';
-import type { ModelParts, RenamedColumn } from '../reading/reader.ts';
+import { note, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
+import type { ModelParts, Renamed } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { findHome } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { getRowName, isRows, type Row } from './pairIds.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
-import { describeName, listFieldStatements, listPlaces, listStatements } from './statements.ts';
+import { listFieldStatements, listPlaces, listStatements } from './statements.ts';
 
 /**
  * Replaces entities by what a migration has made of them. Nobody is asked: it changes what is there, as it does in a
@@ -119,12 +119,19 @@ const nameLostRows = (edit: ModelOfTarget, { before, after, lost }: Alteration):
   });
 };
 
-/** What sources have said of a column is noted of its new name, too, under which the next dump has it. */
-const noteNames = (model: Model, renamed: readonly RenamedColumn[], joining: Joining): Model => {
-  const extend = (columns: readonly RenamedColumn[], entityId: Id): SourceNotes => {
+/**
+ * Notes the new names of tables and columns, under which the next dump has them, whatever people call them. What sources
+ * have said of a column is noted of its new name, too.
+ */
+const noteNames = (model: Model, renamed: readonly Renamed[], joining: Joining): Model => {
+  const extend = (items: readonly Renamed[], entityId: Id): SourceNotes => {
     const { own, others } = splitNotes(getSourceNotes(model, entityId), joining);
     const { find } = readNotes(model, entityId, joining);
-    const statements = columns.flatMap(({ id, before, after }): readonly Statement[] => {
+    const statements = items.flatMap(({ id, before, after }): readonly Statement[] => {
+      if (id === entityId) {
+        const schema = { place: placeOf('schema'), value: find(placeOf('schema')), isLegible: true };
+        return [note('name', after), joining.sourceContainers?.get(id) ?? schema];
+      }
       const [old, now] = [before, after].map(placeOfColumn) as [string, string];
       const field = findInLists(model.collections?.map(({ properties }) => properties) ?? [], id);
       const said = field ? listFieldStatements(joining.target, field, { places: new Map([[id, old]]) }) : [];
@@ -137,17 +144,13 @@ const noteNames = (model: Model, renamed: readonly RenamedColumn[], joining: Joi
     return { ...others, [joining.source]: extendDigest(own, statements) };
   };
   if (renamed.length === 0) return model;
-  const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, columns]) => [
-    id,
-    extend(columns, id),
-  ]);
+  const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, items]) => [id, extend(items, id)]);
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
 };
 
 /** Notes only what the migration has said. All else comes from others, or from people. */
 const noteChanges = (model: Model, successors: ReadonlyMap<Entity, Entity>, joining: Joining): Model => {
   const listAll = (entity: Entity): readonly Statement[] => [
-    describeName(entity),
     ...listStatements(joining.target, entity),
     ...[...listPlaces(entity)].flatMap(([id, place]) => (place ? note(`id ${id}`, place) : [])),
   ];
@@ -155,8 +158,7 @@ const noteChanges = (model: Model, successors: ReadonlyMap<Entity, Entity>, join
     const known = new Set(listAll(before).map(digestStatement));
     const said = listAll(after).filter((statement) => !known.has(digestStatement(statement)));
     const { own, others } = splitNotes(getSourceNotes(model, after.id), joining);
-    const schema = joining.sourceContainers?.get(after.id);
-    return [after.id, { ...others, [joining.source]: extendDigest(own, schema ? [...said, schema] : said) }] as const;
+    return [after.id, { ...others, [joining.source]: extendDigest(own, said) }] as const;
   });
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
 };

@@ -90,6 +90,7 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   const findRenamed = createNameFinder({ existing, incoming, groupOf: getGroup, ignoresCase });
   const findOrigin = createOriginFinder(model, existing, {
     source,
+    incoming,
     groupOf: getGroup,
     spell: createSpeller(incoming, { ignoresCase }),
   });

@@ -9,9 +9,9 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
-import { createSpeller, listNames } from './namesOfModel.ts';
+import { createSpeller, groupByOrigin, listNames } from './namesOfModel.ts';
 import type { Joining } from './joining.ts';
-import { listNotes, note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
+import { note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { moveToContainers, type PlacedParts } from './placeParts.ts';
 import { describeName } from './statements.ts';
 
@@ -115,21 +115,28 @@ export const findHome = ({ target, model }: ModelOfTarget, container: Container)
 /** Creates a search for the model's objects that come from this place. */
 const createOwnSearch = ({ target, model }: ModelOfTarget, parts: ModelParts, source: NotedSource) => {
   const places = [placeOf('schema'), placeOf('name')];
-  const noted = listEntitiesAndViews(model).flatMap((item) => {
-    const texts = listNotes(model, item.id, placeOf('schema'), source);
-    return texts.map((notes) => ({ item, place: places.map((place) => findEntry(notes, place)).join(' ') }));
-  });
-  const known = Map.groupBy(noted, ({ place }) => place);
   const ignoresCase = areNamesWithoutCase(target);
   const spell = createSpeller(listEntitiesAndViews(parts), { ignoresCase });
   const spellContainer = createSpeller(parts.buckets ?? [], { ignoresCase });
-  return (container: Container, item: TreeItem): readonly TreeItem[] => {
-    const places = spellContainer(container).flatMap((schema) =>
+  const listPlaces = (container: Container, item: TreeItem): readonly string[] =>
+    spellContainer(container).flatMap((schema) =>
       spell(item).map((each) =>
         [describeContainer(schema as Container), describeName(each)].map(digestStatement).join(' '),
       ),
     );
-    const found = known.get(places.find((place) => known.has(place)) ?? '') ?? [];
-    return [...new Set(found.map((each) => each.item))];
-  };
+  const read = new Set(
+    listEntitiesAndViews(parts).flatMap((item) => {
+      const container = indexById(parts.buckets).get(item.bucketId ?? '');
+      return container ? listPlaces(container, item) : [];
+    }),
+  );
+  const known = groupByOrigin(model, {
+    ...source,
+    items: listEntitiesAndViews(model),
+    place: placeOf('schema'),
+    keyOf: (_, notes) => places.map((place) => findEntry(notes, place)).join(' '),
+    isRead: (place) => read.has(place),
+  });
+  return (container: Container, item: TreeItem): readonly TreeItem[] =>
+    known.get(listPlaces(container, item).find((place) => known.has(place)) ?? '') ?? [];
 };

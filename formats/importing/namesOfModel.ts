@@ -78,7 +78,38 @@ const createCaselessFinder = <Item extends TreeItem>(
   return (item) => (isFree(item) ? known.get(fold(keyOf(item))) : undefined);
 };
 
+interface Origins<Item> extends Pick<NotedSource, 'source'> {
+  readonly items: readonly Item[];
+  /** Where sources have noted what tells the objects apart. */
+  readonly place: string;
+  readonly keyOf: (item: Item, notes: string) => string;
+  readonly isRead: (key: string) => boolean;
+}
+
+/**
+ * Groups the model's items by what they are called in the source that is read. One that it doesn't have any more under
+ * that name is known by those of others, too: a migration may have renamed it.
+ */
+export const groupByOrigin = <Item extends TreeItem>(
+  model: Model,
+  { items, place, source, keyOf, isRead }: Origins<Item>,
+): ReadonlyMap<string, readonly Item[]> => {
+  const group = (some: readonly Item[], of: NotedSource) => {
+    const noted = some.flatMap((item) =>
+      listNotes(model, item.id, place, of).map((notes) => ({ item, key: keyOf(item, notes) })),
+    );
+    return [...Map.groupBy(noted, ({ key }) => key)].map(
+      ([key, found]) => [key, [...new Set(found.map((each) => each.item))]] as const,
+    );
+  };
+  const own = group(items, { source });
+  const read = new Set(own.flatMap(([key, found]) => (isRead(key) ? found : [])));
+  const left = items.filter((item) => !read.has(item));
+  return new Map([...group(left, {}), ...own]);
+};
+
 interface OriginSearch<Item> {
+  readonly incoming: readonly Item[];
   readonly groupOf: (item: Item) => string;
   readonly spell: (item: TreeItem) => readonly TreeItem[];
 }
@@ -90,17 +121,22 @@ interface OriginSearch<Item> {
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  { source, groupOf, spell }: NotedSource & OriginSearch<Item>,
+  { source, incoming, groupOf, spell }: NotedSource & OriginSearch<Item>,
 ): ((item: Item) => Item | undefined) => {
   const place = placeOf('name');
-  const noted = existing.flatMap((item) =>
-    listNotes(model, item.id, place, { source }).map((notes) => ({ item, name: findEntry(notes, place) })),
-  );
-  const origins = Map.groupBy(noted, ({ item, name }) => `${groupOf(item)} ${name}`);
+  const listKeys = (item: Item): readonly string[] =>
+    spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`);
+  const read = new Set(incoming.flatMap(listKeys));
+  const origins = groupByOrigin(model, {
+    items: existing,
+    place,
+    source,
+    keyOf: (item, notes) => `${groupOf(item)} ${findEntry(notes, place)}`,
+    isRead: (key) => read.has(key),
+  });
 
   return (item) => {
-    const spellings = spell(item).map((each) => origins.get(`${groupOf(item)} ${digestStatement(describeName(each))}`));
-    const found = (spellings.find((named) => named) ?? []).map((each) => each.item);
+    const found = origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
     const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);

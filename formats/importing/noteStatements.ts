@@ -127,6 +127,10 @@ const createKeyDescriber = ({
   };
 };
 
+/** Whether a source has the object, and doesn't only rename it: only then it tells the key. */
+const describesObject = (notes: string): boolean =>
+  Boolean(findEntry(notes, placeOf('name')) && findEntry(notes, placeOf('primary key')));
+
 /** The tables and views that came from one of these scripts or servers, which don't have them any more. */
 export const listLostObjects = (
   model: Model,
@@ -140,7 +144,7 @@ export const listLostObjects = (
   const isLost = (item: TreeItem): boolean => {
     if (read.has(item.id) || untoldIds.has(item.id)) return false;
     if (droppedChecks.some((isDropped) => isDropped(item))) return true;
-    const noted = Object.entries(getSourceNotes(model, item.id)).filter(([, text]) => findEntry(text, placeOf('name')));
+    const noted = Object.entries(getSourceNotes(model, item.id)).filter(([, text]) => describesObject(text));
     return (
       !listNames(item).some((name) => read.has(foldName(target, name))) &&
       noted.length > 0 &&
@@ -156,14 +160,10 @@ export const listReturnedObjects = (before: Model, after: Model): readonly strin
     ...listEntitiesAndViews(model),
     ...(model.definitions?.properties ?? []),
   ];
-  // Only these have notes on a key.
   const listOrigins = (model: Model, id: Id): readonly string[] =>
-    Object.values(getSourceNotes(model, id)).flatMap((notes) => {
-      const [key, name, schema] = (['primary key', 'name', 'schema'] as const).map((place) =>
-        findEntry(notes, placeOf(place)),
-      );
-      return key && name ? `${schema} ${name}` : [];
-    });
+    Object.values(getSourceNotes(model, id))
+      .filter(describesObject)
+      .map((notes) => `${findEntry(notes, placeOf('schema'))} ${findEntry(notes, placeOf('name'))}`);
   const there = indexById(listObjects(before));
   const noted = Object.keys(before.quorvelanMeta?.sourceDigests ?? {});
   const gone = new Set(noted.filter((id) => !there.has(id)).flatMap((id) => listOrigins(before, id)));

@@ -26,9 +26,9 @@ import { findSourcePath } from '../../modelling/references/definitionSources.ts'
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName, sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
-import { listNames } from './namesOfModel.ts';
+import { groupByOrigin, listNames } from './namesOfModel.ts';
 import { asModel } from './openReferences.ts';
-import { listNotes, placeOf, readNotes } from '../reading/objectNotes.ts';
+import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { describeName, listPlaces } from './statements.ts';
 
 /** Puts everything into one container: the first of the file, under this name, or a new one. */
@@ -172,16 +172,25 @@ export const placeAsInModel = (
     const count = Math.min(own.length, read.length);
     return count === 0 || shared.length > count / 2;
   };
+  const nameOf = (entity: Entity): string => digestStatement(describeName(entity));
+  const namesInFile = new Set(parts.collections?.map(nameOf));
   // A person may have given it another name since it was read.
-  const listNamesInSource = ({ id }: Entity): readonly string[] =>
-    listNotes(model, id, placeOf('name'), { source }).map((notes) => findEntry(notes, placeOf('name')));
-  const groupBy = (list: (entity: Entity) => readonly string[]) =>
-    Map.groupBy(
-      (model.collections ?? []).flatMap((entity) => [...new Set(list(entity))].map((name) => ({ name, entity }))),
-      ({ name }) => name,
+  const origins = groupByOrigin(model, {
+    items: model.collections ?? [],
+    place: placeOf('name'),
+    source,
+    keyOf: (_, notes) => findEntry(notes, placeOf('name')),
+    isRead: (name) => namesInFile.has(name),
+  });
+  const groupByNames = (spell: (name: string) => string): ReadonlyMap<string, readonly Entity[]> => {
+    const named = (model.collections ?? []).flatMap((entity) =>
+      [...new Set(listNames(entity).map(spell))].map((name) => ({ name, entity })),
     );
-  const known = groupBy((entity) => [...listNames(entity), ...listNamesInSource(entity)]);
-  const ofServer = groupBy((entity) => listNames(entity).map((name) => foldName(target, name)));
+    const groups = [...Map.groupBy(named, ({ name }) => name)];
+    return new Map(groups.map(([name, found]) => [name, found.map(({ entity }) => entity)]));
+  };
+  const known = groupByNames(String);
+  const ofServer = groupByNames((name) => foldName(target, name));
   const findNamesakes = (name: string) => known.get(name) ?? ofServer.get(foldName(target, name)) ?? [];
   const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
@@ -196,12 +205,9 @@ export const placeAsInModel = (
   const collections = parts.collections?.map((entity) => {
     const owner = owners?.get(entity.id);
     if (owner && !entity.bucketId) return moveTo(owner, entity);
-    const [origin, ...namesakes] = known.get(digestStatement(describeName(entity))) ?? [];
-    const isOnly = origin && namesakes.length === 0;
-    const [own, ...others] = isOnly ? [origin] : findNamesakes(getObjectName(entity, 'technical'));
-    return entity.bucketId || !own || others.length > 0 || !isSame(own.entity, entity)
-      ? entity
-      : moveTo(own.entity, entity);
+    const found = origins.get(nameOf(entity)) ?? [];
+    const [own, ...others] = found.length === 1 ? found : findNamesakes(getObjectName(entity, 'technical'));
+    return entity.bucketId || !own || others.length > 0 || !isSame(own, entity) ? entity : moveTo(own, entity);
   });
   const views = parts.views?.map((view) => {
     const shown = indexById(model.collections).get(view.viewOn ?? '');

@@ -129,8 +129,8 @@ export interface ModelParts {
   readonly views?: readonly View[];
   /** Entities of the model that the file changes, as a migration does, with all that they have then. */
   readonly altered?: readonly Entity[];
-  /** The columns of entities of the model that it renames, wherever people have them, and whatever they call them. */
-  readonly renamed?: readonly RenamedColumn[];
+  /** What it renames of the model, whatever people call that, and wherever they have it. */
+  readonly renamed?: readonly Renamed[];
   /** Tables, views and relationships of the model that it drops. */
   readonly droppedIds?: readonly Id[];
   /** Their ends may also be in `model` or in `earlier`. */
@@ -148,7 +148,8 @@ export interface ModelParts {
   readonly openReferences?: readonly OpenReference[];
 }
 
-export interface RenamedColumn {
+/** A column of a table, or a table itself, which may also be in another schema by now. */
+export interface Renamed {
   readonly entityId: Id;
   readonly id: Id;
   readonly before: string;

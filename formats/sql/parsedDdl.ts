@@ -1,5 +1,5 @@
 import type { Place } from '../reading/readFailure.ts';
-import type { RenamedColumn } from '../reading/reader.ts';
+import type { Renamed } from '../reading/reader.ts';
 import type { ObjectName } from './commands/namedObjects.ts';
 
 export interface DdlRequest {
@@ -62,7 +62,7 @@ export interface ParsedTable {
   /** Names that earlier statements of the script use. */
   readonly formerNames?: readonly ObjectName[] | undefined;
   /** Columns that the script renames, and that people have moved to other tables of the model. */
-  readonly renamedElsewhere?: readonly RenamedColumn[];
+  readonly renamedElsewhere?: readonly Renamed[];
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
   readonly likes?: readonly LikeClause[] | undefined;

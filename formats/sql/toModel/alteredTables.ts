@@ -23,7 +23,7 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { getName } from '../commands/namedConstraints.ts';
 import { getColumnsOfIndex } from '../commands/script.ts';
 import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
-import type { RenamedColumn } from '../../reading/reader.ts';
+import type { Renamed } from '../../reading/reader.ts';
 import type { DdlProperties, ParsedRow, ParsedTable } from '../parsedDdl.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
 import { type Conversion, type ConversionRequest, nameKnownObjects } from './conversion.ts';
@@ -87,7 +87,7 @@ interface FoundTable {
   readonly entity: Entity;
   readonly name: ObjectName;
   readonly texts: string[];
-  readonly renamedElsewhere: RenamedColumn[];
+  readonly renamedElsewhere: Renamed[];
 }
 
 const toTableName = ({ schemaName, name: tableName }: ObjectName): Pick<ParsedTable, 'schemaName' | 'tableName'> => ({
@@ -210,15 +210,18 @@ export const withRenewedColumns = (
   return { ...table, data, tableContent: { ...table.tableContent, rows } };
 };
 
-/** The columns that have got other names, also those that people have moved to other tables. */
-export const listRenamedColumns = (before: ParsedTable, after: ParsedTable): readonly RenamedColumn[] => {
+/** The table and its columns that have got other names, also those columns that people have moved to other tables. */
+export const listRenamed = (before: ParsedTable, after: ParsedTable): readonly Renamed[] => {
+  const { id: entityId = '' } = before;
   const names = new Map(after.tableContent.rows.map(({ id, name }) => [id, name]));
   const renamed = before.tableContent.rows.flatMap(({ id = '', name }) => {
     const newName = names.get(id);
     const isRenamed = newName !== undefined && newName !== name;
-    return isRenamed ? { entityId: before.id ?? '', id, before: name, after: newName } : [];
+    return isRenamed ? { entityId, id, before: name, after: newName } : [];
   });
-  return [...renamed, ...(before.renamedElsewhere ?? [])];
+  const isInPlace = before.tableName === after.tableName && isSameName(before.schemaName, after.schemaName);
+  const table = { entityId, id: entityId, before: before.tableName, after: after.tableName };
+  return [...(isInPlace ? [] : [table]), ...renamed, ...(before.renamedElsewhere ?? [])];
 };
 
 /** The model's tables and views that scripts drop and don't create anew, under their own name or by a renaming. */

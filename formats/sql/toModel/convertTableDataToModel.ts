@@ -1,12 +1,12 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { alterTable, listRenamedColumns } from './alteredTables.ts';
+import { alterTable, listRenamed } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { textOf } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import type { View } from '../../../model/view.ts';
-import type { ReadResult, RenamedColumn } from '../../reading/reader.ts';
+import type { ReadResult, Renamed } from '../../reading/reader.ts';
 import { getFullName, isSameName, type ObjectName } from '../commands/namedObjects.ts';
 import { listQueries } from '../commands/queryColumns.ts';
 import { nameOf } from '../commands/script.ts';
@@ -65,11 +65,11 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   };
   const entities = new Map<ParsedTable, Entity>();
   const altered: Entity[] = [];
-  const renamed: RenamedColumn[] = [];
+  const renamed: Renamed[] = [];
   const alter = (after: ParsedTable, before: ParsedTable): void => {
     const entity = indexById(request.model.collections).get(before.id ?? '');
     if (!entity) return;
-    renamed.push(...listRenamedColumns(before, after));
+    renamed.push(...listRenamed(before, after));
     const { indexes, ...around } = place(nameOf(after));
     const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
       convertTable(conversion, { table, indexes: added, ...around });
