@@ -157,6 +157,20 @@ test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
   expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
 });
 
+test('where each has read another version of a source, a person is asked, and no check of either is lost', async () => {
+  const base = await read(getEmptyModel(target), old);
+  const readVersion = (size: number): Promise<Model> =>
+    read(base, `${old} CREATE TABLE sizes (id int, note varchar(${size}), day date, CHECK (id > ${size}));`);
+  const [left, right] = [await readVersion(5), await readVersion(9)];
+  for (const { asked, model } of [merge(left, right, base), merge(right, left, base)]) {
+    const checks = listRows(getProperty(model.collections!.at(-1)!, 'chkConstr'));
+    expect([asked, checks.map((check) => check['constrExpression']).toSorted()]).toEqual([
+      ['note'],
+      ['id > 5', 'id > 9'],
+    ]);
+  }
+});
+
 test('a new table stays in the schema that one person has put it into, and a new schema away, whoever merges', async () => {
   const base = await read(getEmptyModel(target), `${old} CREATE SCHEMA sales; CREATE TABLE sales.offers (id int);`);
   const next = `${dump} CREATE SCHEMA staff; CREATE TABLE staff.people (id int);`;

@@ -226,6 +226,7 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   const isOpen = (describe: (version: TreeItem) => Statement, print: (version: TreeItem) => unknown): boolean => {
     if (versions.length > 1 && isEqual(...(versions.map(print) as [unknown, unknown]))) return false;
     const statements = versions.map(describe);
+    if (isToldApart(restoring, owner, statements)) return true;
     return (
       !statements.some(hasSaid) && (place === undefined || statements.some((each) => hasToldOf(owner, each.place)))
     );
@@ -312,30 +313,37 @@ const restoreValue = (
   const [value, other] = values;
   if (values.length === 2 && isEqual(value, other)) return value;
 
-  const { target, hasSaid } = restoring;
+  const { target, hasSaid, hasToldBoth } = restoring;
   const places = getPlacesInSource(restoring, owner);
   if (values.some(isRows)) {
     const rows = Map.groupBy(
       values.flatMap((list) => (isRows(list) ? list : [])),
       ({ id }) => id,
     );
-    const isSaid = (row: Row, isHeld: boolean): boolean => {
-      const statements = listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => isHeld }, place);
-      const said = statements.filter((statement) => hasSaid(owner, statement));
-      return isHeld ? statements.every((each) => each.value === undefined || said.includes(each)) : said.length > 0;
-    };
+    const list = (row: Row, isHeld: boolean): readonly Statement[] =>
+      listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => isHeld }, place);
+    const isSaid = (row: Row): boolean =>
+      list(row, true).every((each) => each.value === undefined || hasSaid(owner, each));
+    // What only one side has read, the other one hasn't deleted.
+    const isToldBoth = (row: Row): boolean => list(row, false).some((each) => hasToldBoth(owner, each));
     return [...rows.values()].flatMap(([row, twin]) => {
       if (!row || (twin && isEqual(row, twin))) return row ?? [];
-      if (!twin) return isSaid(row, false) ? row : [];
-      return [row, twin, withoutLosses(row, twin)].find((each) => isSaid(each, true)) ?? [];
+      if (!twin) return isToldBoth(row) ? row : [];
+      return [row, twin, withoutLosses(row, twin)].find(isSaid) ?? [];
     });
   }
   const at = joinPlace(place, keyword);
+  const state = (each: unknown): Statement => ({ place: at, value: withoutIds(each, places) });
+  if (!values.some(isBlank) && isToldApart(restoring, owner, values.map(state))) return undefined;
   return (
-    values.find((each) => !isBlank(each) && hasSaid(owner, { place: at, value: withoutIds(each, places) })) ??
+    values.find((each) => !isBlank(each) && hasSaid(owner, state(each))) ??
     values.find((each) => each !== undefined && isSilent(keyword, each))
   );
 };
+
+/** Whether each side has read another version of the source. Nobody knows which one is newer. */
+const isToldApart = ({ hasSaid, hasToldBoth }: Restoring, owner: Id, statements: readonly Statement[]): boolean =>
+  statements.length > 1 && statements.every((each) => hasSaid(owner, each) && !hasToldBoth(owner, each));
 
 /** Each side may have deleted another column of an index. */
 const withoutLosses = (row: Row, twin: Row): Row => ({
