@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { followNames } from '../../formats/following/followNames.ts';
 import { readDdl } from '../../formats/sql/readDdl.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -9,6 +10,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { listFields } from '../../model/treeWalks.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -168,6 +170,20 @@ test('where each has read another version of a source, a person is asked, and no
       ['note'],
       ['id > 5', 'id > 9'],
     ]);
+  }
+});
+
+test('nobody is asked about a column that one person has moved and a view shows, whoever merges', async () => {
+  const base = await read(getEmptyModel(target), old);
+  const script = `${dump} CREATE VIEW prices AS SELECT p.id, p.price FROM products p JOIN returns r ON r.product = p.id;`;
+  const [one, other] = [await read(base, script), await read(base, script)];
+  const [products, returns] = one.collections!;
+  const price = products!.properties!.find(({ name }) => name === 'price')!;
+  const edit = moveField({ target, model: one }, [products!.id, price.id], { parentPath: [returns!.id] });
+  const moved = followNames({ target, model: edit.model, before: one });
+  for (const { asked, model } of [merge(moved, other, base), merge(other, moved, base)]) {
+    expect(asked).toEqual([]);
+    expect(model.views).toMatchObject([{ selectStatement: expect.stringContaining('SELECT p.id, r.price FROM') }]);
   }
 });
 

@@ -29,6 +29,7 @@ import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { correctPaths } from './correctPaths.ts';
 
 export interface ReadField {
   /** Where the source has it, unless both sides have renamed it. */
@@ -83,10 +84,12 @@ export const restoreRead = (restoring: Restoring): Model => {
     const items = restoreList((model) => model[name] as readonly TreeItem[] | undefined);
     return items.length > 0 ? [[name, items] as const] : [];
   });
-  return withChanges(base, {
+  const grown = withChanges<Model>(base, {
     ...Object.fromEntries(lists),
     ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types as readonly Field[] } }),
   });
+  // Views and foreign keys come from either side, which may have moved the field that they lead to.
+  return correctPaths(grown);
 };
 
 /** The known object with what both sides have read of it since, such as an index or another length of a column. */
