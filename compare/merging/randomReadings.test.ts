@@ -24,6 +24,8 @@ const dump = `
   CREATE TABLE logs (line int, at date);
   CREATE INDEX by_city ON orders (city, total);`;
 
+const view = 'CREATE VIEW sold AS SELECT o.id, o.city, a.note, a.price FROM orders o JOIN a ON a.id = o.buyer;';
+
 const names = [
   'rename a field',
   'write about a field',
@@ -52,27 +54,27 @@ const merge = (left: Model, right: Model, base: Model) => {
   return { asked: listDifferences(asked), model: atOnce(mergeModels(comparison, decisions)).model };
 };
 
-test.each([...listSeeds(12), 27, 306])(
-  'what two people have read apart is merged as if one had read it for both (seed %i)',
-  async (seed) => {
-    const pick = createPicker(seed);
-    const base = await read(getEmptyModel(target), old);
-    const [one, other] = [await read(base, dump), await read(base, dump)];
-    const [left, right] = [0, 1].map(() => editRandomly(one, { target, pick, names, steps: 3 })) as [Model, Model];
-    const options = { matching: 'technicalName' } as const;
-    const idMap = atOnce(
-      pairObjects({ target, left: { model: other, layout }, right: { model: one, layout }, ...options }),
-    );
-    const apart = withSourceDigests(replaceIdsByMap(idMap, right), other.quorvelanMeta?.sourceDigests);
+test.each([
+  ...[...listSeeds(12), 27, 306].map((seed) => [seed, dump] as const),
+  ...listSeeds(12).map((seed) => [seed, dump + view] as const),
+])('what two people have read apart is merged as if one had read it for both (seed %i)', async (seed, script) => {
+  const pick = createPicker(seed);
+  const base = await read(getEmptyModel(target), old);
+  const [one, other] = [await read(base, script), await read(base, script)];
+  const [left, right] = [0, 1].map(() => editRandomly(one, { target, pick, names, steps: 3 })) as [Model, Model];
+  const options = { matching: 'technicalName' } as const;
+  const idMap = atOnce(
+    pairObjects({ target, left: { model: other, layout }, right: { model: one, layout }, ...options }),
+  );
+  const apart = withSourceDigests(replaceIdsByMap(idMap, right), other.quorvelanMeta?.sourceDigests);
 
-    const expected = merge(left, right, one);
-    if (expected.asked.length > 0) return;
-    for (const merged of [merge(left, apart, base), merge(apart, left, base)]) {
-      expect(merged.asked).toEqual([]);
-      const sides = { left: { model: expected.model, layout }, right: { model: merged.model, layout } };
-      const { differences } = atOnce(compareModelObjects({ target, ...sides, options }));
-      // Another comparison may take another one of two neighbours for the one that was moved.
-      expect(listDifferences(differences.filter(({ types }) => types.join() !== 'moved'))).toEqual([]);
-    }
-  },
-);
+  const expected = merge(left, right, one);
+  if (expected.asked.length > 0) return;
+  for (const merged of [merge(left, apart, base), merge(apart, left, base)]) {
+    expect(merged.asked).toEqual([]);
+    const sides = { left: { model: expected.model, layout }, right: { model: merged.model, layout } };
+    const { differences } = atOnce(compareModelObjects({ target, ...sides, options }));
+    // Another comparison may take another one of two neighbours for the one that was moved.
+    expect(listDifferences(differences.filter(({ types }) => types.join() !== 'moved'))).toEqual([]);
+  }
+});

@@ -20,6 +20,8 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import type { View } from '../../model/view.ts';
+import { updateQueriesAfterEdit } from '../../formats/sql/views/updateQueriesAfterEdit.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, listRows, omit, pick, withChanges } from '../../model/objects.ts';
@@ -89,8 +91,23 @@ export const restoreRead = (restoring: Restoring): Model => {
     ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types as readonly Field[] } }),
   });
   // Views and foreign keys come from either side, which may have moved the field that they lead to.
-  return correctPaths(grown);
+  return restoreQueries(restoring, correctPaths(grown));
 };
+
+/** Where each side has renamed something that a query reads, neither has it as its source does. So the names are put back. */
+const restoreQueries = ({ target, sides, objectIds, hasToldBoth }: Restoring, model: Model): Model =>
+  [sides.left, sides.right].reduce((restored, side) => {
+    const views = indexById(side.views);
+    const open = (restored.views ?? []).flatMap((view): readonly View[] => {
+      const { selectStatement } = views.get(view.id) ?? {};
+      const isOpen = selectStatement && !view.selectStatement && objectIds.has(view.id);
+      return isOpen ? [{ ...view, selectStatement }] : [];
+    });
+    if (open.length === 0) return restored;
+    const { views: named } = updateQueriesAfterEdit({ target, model: { ...restored, views: open }, before: side });
+    const told = indexById(named?.filter((view) => hasToldBoth(view.id, describeQuery(view))));
+    return { ...restored, views: mapList(restored.views ?? [], (view) => told.get(view.id) ?? view) };
+  }, model);
 
 /** The known object with what both sides have read of it since, such as an index or another length of a column. */
 const addNews = (restoring: Restoring, item: TreeItem): TreeItem => {
@@ -222,7 +239,8 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   const { place, owner } = origin;
   const versions = found.filter((version) => version !== undefined);
   const hasSaid = (statement: Statement): boolean => place !== undefined && restoring.hasSaid(owner, statement);
-  const [first = { id: owner }] = place === '' ? versions.toSorted(byName(hasSaid)) : versions;
+  const ordered = place === '' ? versions.toSorted(byStatements(hasSaid)) : versions;
+  const [first = { id: owner }] = ordered;
   const code = getObjectName(first, 'technical');
   // The source knows no business names.
   const named = versions.find((each) => getName(each) === code && getObjectName(each, 'technical') === code) ?? first;
@@ -244,7 +262,7 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   };
   const isNameOpen = !place && isOpen(describeName, getName);
   const isTypeOpen = isOpen(describeTypeHere, (version) => describeType(target, version));
-  const typed = versions.find((each) => hasSaid(describeTypeHere(each))) ?? named;
+  const typed = ordered.find((each) => hasSaid(describeTypeHere(each))) ?? named;
   const findHome = (): unknown =>
     isOpen(describeHome, ({ bucketId }) => bucketId)
       ? undefined
@@ -254,6 +272,8 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   const values = [...keywords].flatMap((keyword) => {
     if (keyword === 'properties' || keyword === 'definitions') return [];
     if ((isNameOpen && isNameKey(keyword)) || (isTypeOpen && ofType.has(keyword))) return [];
+    // No source says this of a reference.
+    if (keyword === 'refDescription' && new Set(versions.map((each) => each.refDescription)).size > 1) return [];
     const isOfType = ofType.has(keyword) || !isStated(keyword, typed);
     const value = isNameKey(keyword)
       ? getProperty(named, keyword)
@@ -284,10 +304,16 @@ const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[],
   };
 };
 
-const byName =
-  (hasSaid: (statement: Statement) => boolean) =>
-  (one: TreeItem, other: TreeItem): number =>
-    Number(hasSaid(describeName(other))) - Number(hasSaid(describeName(one)));
+/** An object comes first in the version whose name, and whose query, are those of the source. */
+const byStatements = (hasSaid: (statement: Statement) => boolean) => {
+  const count = (item: TreeItem): number => [describeName(item), describeQuery(item)].filter(hasSaid).length;
+  return (one: TreeItem, other: TreeItem): number => count(other) - count(one);
+};
+
+const describeQuery = (view: TreeItem): Statement => ({
+  place: joinPlace('', 'selectStatement'),
+  value: getProperty(view, 'selectStatement'),
+});
 
 /** The field in the version whose primary key is that of the source. */
 const findWithKey = (restoring: Restoring, owner: Id, field: TreeItem): TreeItem => {
