@@ -7,9 +7,11 @@ import {
   mongoDbTarget,
   polyglotTarget,
 } from '../config/builtInTargets.ts';
+import type { TargetConfigs } from '../config/target.ts';
 import { readJson } from '../formats/documents/readFile.ts';
 import type { JsonSchema } from '../formats/jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
+import type { Model } from '../model/model.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { convertModelToTarget } from '../modelling/polyglot/converting/convertModel.ts';
 import { createValidator } from '../workers/sampleWorker/findViolations.ts';
@@ -54,30 +56,39 @@ const objects = simple.flatMap((each) => [
 ]);
 const values = [...simple, ...objects, ...objects.map((a) => ({ a })), ...objects.map((each) => [each])];
 
-test.each([mongoDbTarget, couchbaseTarget, dynamoDbTarget])(
-  'what fits a schema fits the $target.link model that is derived from it',
-  async (to) => {
-    for (const seed of listSeeds(50)) {
-      const schema = { type: 'object', properties: { v: create(createPicker(seed), 3) } };
-      const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
-      const {
-        parts: { collections = [] },
-      } = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, model: empty });
-      const polyglot = convertModelToTarget({ from: jsonTarget, to: polyglotTarget, model: { ...empty, collections } });
-      const model = atOnce(convertModelToTarget({ from: polyglotTarget, to, model: atOnce(polyglot) }));
-      const [collection = { id: '' }] = model.collections ?? [];
-      const written = convertEntityToJsonSchema({
-        target: to,
-        model,
-        collection,
-        schemaType: 'standard',
-        schemaDraftVersion: 'draft-07',
-        removeIds: true,
-      });
+const readModel = async (schema: JsonSchema, target: TargetConfigs): Promise<Model> => {
+  const empty = { ...getEmptyModel(target), ...(target === jsonTarget && { dbVersion: 'draft-07' }) };
+  const { parts } = await readText(readJson, { text: JSON.stringify(schema), target, model: empty });
+  return { ...empty, collections: parts.collections };
+};
 
-      const [isValid, fits] = [schema, written].map((each) => createValidator('draft-07').compile(each));
-      const refused = values.filter((v) => isValid?.({ v }) && !fits?.({ v }));
-      expect(refused, `${seed}: ${JSON.stringify(schema)}`).toEqual([]);
-    }
-  },
-);
+const deriveModel = async (schema: JsonSchema, to: TargetConfigs): Promise<Model> => {
+  const model = await readModel(schema, jsonTarget);
+  const polyglot = atOnce(convertModelToTarget({ from: jsonTarget, to: polyglotTarget, model }));
+  return atOnce(convertModelToTarget({ from: polyglotTarget, to, model: polyglot }));
+};
+
+test.each(
+  [mongoDbTarget, couchbaseTarget, dynamoDbTarget].flatMap((to) => [
+    { to, road: 'derived from', create: deriveModel },
+    { to, road: 'read from', create: readModel },
+  ]),
+)('what fits a schema fits the $to.target.link model that is $road it', async ({ to, create: createModel }) => {
+  for (const seed of listSeeds(50)) {
+    const schema = { type: 'object', properties: { v: create(createPicker(seed), 3) } };
+    const model = await createModel(schema, to);
+    const [collection = { id: '' }] = model.collections ?? [];
+    const written = convertEntityToJsonSchema({
+      target: to,
+      model,
+      collection,
+      schemaType: 'standard',
+      schemaDraftVersion: 'draft-07',
+      removeIds: true,
+    });
+
+    const [isValid, fits] = [schema, written].map((each) => createValidator('draft-07').compile(each));
+    const refused = values.filter((v) => isValid?.({ v }) && !fits?.({ v }));
+    expect(refused, `${seed}: ${JSON.stringify(schema)}`).toEqual([]);
+  }
+});

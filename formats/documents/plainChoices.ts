@@ -1,6 +1,7 @@
-import { isRecord, listOrEmpty, omit } from '../../model/objects.ts';
+import { isRecord, listOrEmpty, omit, pick } from '../../model/objects.ts';
 import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { conditionalKeywords } from '../jsonSchema/keywords.ts';
 
 /**
  * Most choices in schemas don't offer one: they say that a value may be null, or combine parts of a schema. For a model
@@ -60,7 +61,8 @@ const withoutNullAlternative = (schema: JsonSchema): JsonSchema => {
 const withOnlyAlternative = (schema: JsonSchema): JsonSchema =>
   ['oneOf', 'anyOf', 'allOf'].reduce((node, keyword) => {
     const [only, ...others] = listSchemas(node[keyword]);
-    const isAlone = only !== undefined && others.length === 0 && !('properties' in node) && !('$ref' in node);
+    const hasBoth = only !== undefined && 'if' in only && 'if' in node;
+    const isAlone = only && others.length === 0 && !('properties' in node) && !('$ref' in node) && !hasBoth;
     return isAlone ? { ...only, ...omit(node, [keyword]) } : node;
   }, schema);
 
@@ -86,15 +88,19 @@ const withPartsJoined = (root: JsonSchema): JsonSchema => {
   for (const [name, each] of ordered.flatMap((part) => listNamedSchemas(part['properties']))) {
     properties.set(name, { ...properties.get(name), ...each });
   }
+  const conditions = [root, ...ordered.slice(0, -1)]
+    .filter((part) => 'if' in part)
+    .map((part) => pick(part, conditionalKeywords));
   const patterns = ordered.map((part) => part['patternProperties']).filter(isRecord);
 
   return {
     ...Object.assign({}, ...ordered.map((part) => omit(part, ofPartOnly))),
-    ...omit(root, ['$ref', 'allOf']),
+    ...omit(root, ['$ref', 'allOf', ...conditionalKeywords]),
+    ...(conditions.length > 0 && { allOf: conditions }),
     properties: Object.fromEntries(properties),
     ...(patterns.length > 0 && { patternProperties: Object.assign({}, ...patterns) }),
     required: [...new Set(ordered.flatMap(({ required }) => (Array.isArray(required) ? required : [])))],
   };
 };
 
-const ofPartOnly = ['$ref', 'allOf', 'id', '$id', '$anchor', 'definitions', '$defs'];
+const ofPartOnly = ['$ref', 'allOf', ...conditionalKeywords, 'id', '$id', '$anchor', 'definitions', '$defs'];

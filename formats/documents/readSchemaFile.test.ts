@@ -101,6 +101,38 @@ test.each([
   },
 );
 
+test.each([
+  [
+    mongoDbTarget,
+    'order { config document { x string, y string }, more document { x string }, list array { string }, code integer64|string, data document { anyOf { #a, #b } }, allOf { #b } }',
+  ],
+  [
+    exampleTarget,
+    'order { y varchar, config json { x jsonString, y jsonString }, more json { x jsonString }, list json { jsonString }, code varchar, data json { a #a } }',
+  ],
+])('$target.link has room for what each condition says of a field', async (target, expected) => {
+  const [text, integer, a, b] = [
+    { type: 'string' },
+    { type: 'integer' },
+    { $ref: '#/definitions/a' },
+    { $ref: '#/definitions/b' },
+  ];
+  const unless = (properties: object) => ({ if: {}, else: { properties } });
+  const schema = {
+    type: 'object',
+    properties: {
+      config: { type: 'object' },
+      more: { type: 'object' },
+      list: { type: 'array', items: text, if: {}, else: { items: integer } },
+    },
+    ...unless({ config: a, more: a, code: integer, data: a }),
+    allOf: [unless({ config: b, code: text, data: b }), { $ref: '#/definitions/b' }],
+    definitions: { a: { type: 'object', properties: { x: text } }, b: { type: 'object', properties: { y: text } } },
+  };
+  const { parts } = await read(schema, { target });
+  expect(outlineParts({ collections: parts.collections })).toEqual([expected]);
+});
+
 test('tables have room for all that several alternatives have under one name', async () => {
   const [text, object] = [(maxLength: number) => ({ type: 'string', maxLength }), { type: 'object' }];
   const listOf = (properties: object) => ({ type: 'array', items: { ...object, properties } });

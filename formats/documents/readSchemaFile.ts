@@ -23,7 +23,7 @@ import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { documentKeywords, type JsonSchema, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { idKeywords, isLimit } from '../jsonSchema/keywords.ts';
 import { reportLaterLimits, withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
-import { convertJsonSchemaToEntity, fitConditions } from '../jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withNullMarked, withoutNull, withPlainChoices } from './plainChoices.ts';
@@ -55,8 +55,7 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
     hasNullable,
     warn: (message: string) => warnOnce({ message, skipped: 'schema part' }),
   };
-  const plain = fitConditions({ target, model, schema: adapted, warn: (message) => abilities.warn(message) });
-  const fresh = mapJsonSchema(plain, (node) =>
+  const fresh = mapJsonSchema(adapted, (node) =>
     withOwnValues(target, withPlainLimits(node, abilities), (warning) => warnings.push(warning)),
   );
   const hasNoChoices = checkFeature(target, 'disableChoices') || keepsNesting;

@@ -1,100 +1,65 @@
-import { isEqual } from '../../common/records.ts';
-import { isBlank, isRecord, listOrEmpty, omit, pick } from '../../model/objects.ts';
-import { findSubschema } from './bindReferences.ts';
-import { type JsonSchema, listNamedSchemas, listSchemas, mapSubschemas } from './jsonSchema.ts';
-import { choiceKeywords, conditionalKeywords } from './keywords.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId, type Id } from '../../model/ids.ts';
+import { isBlank, omit, pick } from '../../model/objects.ts';
+import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
+import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { documentKeywords, type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
+import { idKeywords } from './keywords.ts';
+import type { Place } from './reading.ts';
+import type { Values } from './readKeywords.ts';
+import { addChildren, readOwn, warnOfLostTypes } from './readOwnField.ts';
+import { getTypeNames } from './readType.ts';
+import { getStandardType } from './standardTypes.ts';
 
-/**
- * For a model without conditions: their fields become optional ones of the object. Schemas often have one condition for
- * each kind of document, side by side in "allOf". A field that several of them describe gets the limits that allow it in
- * all of these documents.
- */
-export const withoutConditions = (root: JsonSchema, onCondition: () => void): JsonSchema => {
-  const listFields = (branch: JsonSchema, passed: readonly JsonSchema[] = []): Fields => {
-    if (passed.includes(branch)) return [];
-    const { $ref } = branch;
-    const parts = [typeof $ref === 'string' && findSubschema(root, $ref), ...inBranch.map((word) => branch[word])];
-    return [
-      ...listNamedSchemas(branch['properties']),
-      ...parts
-        .flatMap((part) => (part ? listSchemas(part) : []))
-        .flatMap((part) => listFields(part, [...passed, branch])),
-    ];
-  };
+type Read = (schema: JsonSchema, place: Place, role: Values) => Field;
 
-  // A branch may refer to a definition that has the same condition somewhere in it.
-  const flatten = (node: JsonSchema, entered: readonly unknown[]): JsonSchema => {
-    const parts = listSchemas(node['allOf']);
-    const conditions = [node, ...parts].filter((each) => 'if' in each);
-    if (conditions.length === 0) return mapSubschemas(node, (each) => flatten(each, entered));
-
-    onCondition();
-    const branches = conditions
-      .flatMap((condition) => [condition['then'] ?? [], condition['else'] ?? []].flat())
-      .filter((branch) => !entered.includes(branch));
-    const fields = branches.flatMap((branch) => listSchemas(branch)).flatMap((branch) => listFields(branch));
-    const found = joinNamed([], fields, allowBoth);
-    const left = parts.map((part) => omit(part, conditionalKeywords)).filter((part) => !isBlank(part));
-    return mapSubschemas(
-      {
-        ...omit(node, [...conditionalKeywords, 'allOf']),
-        ...(left.length > 0 && { allOf: left }),
-        ...(found.length > 0 && {
-          properties: Object.fromEntries(joinNamed(listNamedSchemas(node['properties']), found, addMissing)),
-        }),
-      },
-      (each) => flatten(each, [...entered, ...branches]),
-    );
-  };
-  return flatten(root, []);
+/** For a model without conditions: what only some documents have becomes optional, as in a derived model. */
+export const withoutConditions = (fields: readonly Field[], place: Place, read: Read): readonly Field[] => {
+  const resolve = createResolver(place, read);
+  const joinTypes = (one: Field, other: Field): Field => createForBoth(one.name, [one, other].map(resolve), place);
+  const given = withChoicesLast(fields);
+  const flat = flattenChoices(given, { resolve, joinTypes, isKept: isChoice });
+  return flat === given ? fields : withChoicesLast(flat);
 };
 
-type Fields = readonly (readonly [string, JsonSchema])[];
+const withChoicesLast = (fields: readonly Field[]): readonly Field[] =>
+  fields.toSorted((one, other) => Number(isChoice(one)) - Number(isChoice(other)));
 
-const inBranch = [...choiceKeywords.filter((keyword) => keyword !== 'not'), 'then', 'else'] as const;
+/** Reads the definition of a reference as if it stood there: inside of a JSON text, fields have other types. */
+const createResolver = (place: Place, read: Read): ((item: TreeItem) => TreeItem) => {
+  const { reading, entered = [] } = place;
+  const contents = new Map<Id, Field>();
+  return (item) => {
+    const found = isReference(item) && reading.findSubschema(item.$ref ?? '');
+    if (!found || entered.includes(found)) return item;
 
-/** What both say, and of limits that differ the wider one. */
-const allowBoth = (one: JsonSchema, other: JsonSchema): JsonSchema => {
-  if (isEqual(one, other)) return one;
-  if ([one, other].some((each) => ['$ref', ...choiceKeywords].some((keyword) => keyword in each)))
-    return { anyOf: [...('anyOf' in one ? listSchemas(one['anyOf']) : [one]), other] };
-  const entries = Object.entries(one).flatMap(([keyword, value]): readonly (readonly [string, unknown])[] => {
-    const second = other[keyword];
-    if (isEqual(value, second)) return [[keyword, value]];
-    if (keyword === 'items' && isRecord(value)) return [[keyword, isRecord(second) ? allowBoth(value, second) : value]];
-    if (second === undefined) return keyword === 'type' ? [[keyword, value]] : [];
-    if (keyword === 'type' || keyword === 'enum') return [[keyword, [...new Set([value, second].flat())]]];
-    if (keyword === 'required')
-      return [[keyword, listOrEmpty(value).filter((name) => listOrEmpty(second).includes(name))]];
-    if (typeof value !== 'number' || typeof second !== 'number') return [];
-    if (keyword.startsWith('max')) return [[keyword, Math.max(value, second)]];
-    return keyword.startsWith('min') ? [[keyword, Math.min(value, second)]] : [];
+    const known = contents.get(item.id);
+    if (known) return { ...known, id: item.id };
+    // The definition itself keeps its ids.
+    const schema = mapJsonSchema(omit(found, documentKeywords), (node) => omit(node, [...idKeywords, '$anchor']));
+    const inside = { ...place, entered: [...entered, found], isOfAll: true };
+    const content = read(schema, inside, pick(item, ['subschema', 'arrayItem']));
+    // As an alternative of a field, it is still that field's content.
+    for (const id of [item.id, getAssociatedId('alternative', item.id)]) contents.set(id, content);
+    return { ...content, id: item.id };
+  };
+};
+
+/** A field for values of all these types. What is in them follows as a choice. */
+const createForBoth = (name: string | undefined, both: readonly TreeItem[], place: Place): Field => {
+  const { reading } = place;
+  const parts = both.flatMap((item): readonly TreeItem[] => item.multipleTypes ?? [item]);
+  const names = parts.flatMap((field) => {
+    // A definition that contains itself.
+    const found = isReference(field) && reading.findSubschema(field.$ref ?? '');
+    if (found) return getTypeNames(reading, found);
+    const { type, ...limits } = getStandardType(reading.target, field);
+    return type && isBlank(limits) ? type : typeOf(field);
   });
-  const fields = joinNamed(listNamedSchemas(one['properties']), listNamedSchemas(other['properties']), allowBoth);
-  return {
-    ...pick(other, ['type', 'items']),
-    ...Object.fromEntries(entries),
-    ...(fields.length > 0 && { properties: Object.fromEntries(fields) }),
-  };
-};
-
-/** What the object says of a field itself holds in all documents, but a condition may know more of what is in it. */
-const addMissing = (own: JsonSchema, found: JsonSchema): JsonSchema => {
-  if (isBlank(own)) return found;
-  const fields = listNamedSchemas(found['properties']);
-  if (fields.length === 0 || !(own['type'] === 'object' || 'properties' in own)) return own;
-  return { ...own, properties: Object.fromEntries(joinNamed(listNamedSchemas(own['properties']), fields, addMissing)) };
-};
-
-const joinNamed = (
-  fields: Fields,
-  others: Fields,
-  join: (one: JsonSchema, other: JsonSchema) => JsonSchema,
-): Fields => {
-  const joined = new Map(fields);
-  for (const [name, field] of others) {
-    const known = joined.get(name);
-    joined.set(name, known ? join(known, field) : field);
-  }
-  return [...joined];
+  const types = names.includes('any') ? ['any'] : [...new Set(names)];
+  const own = readOwn({ type: types }, types, place);
+  const properties = both.flatMap((item) => item.properties ?? []);
+  warnOfLostTypes({ ...own, name, properties }, types, reading);
+  return { ...own, ...addChildren(own, [], reading) };
 };

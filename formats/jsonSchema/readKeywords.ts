@@ -3,9 +3,10 @@ import { markers } from '../../common/bson/markers.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, pick, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { rewordForDraft } from '../../modelling/adapters/jsonSchemaDraft.ts';
-import { documentKeywords, type JsonSchema } from './jsonSchema.ts';
+import { documentKeywords, type JsonSchema, mapJsonSchema, mapSubschemas } from './jsonSchema.ts';
 import {
   choiceKeywords,
+  conditionalKeywords,
   isLimit,
   isOfLaterDraft,
   jsonTextKeywords,
@@ -15,7 +16,7 @@ import {
   schemaMapKeywords,
   valueKeywords,
 } from './keywords.ts';
-import type { Reading } from './reading.ts';
+import { type Reading, warnOfCondition } from './reading.ts';
 import { toShellLiteral } from './texts.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
@@ -25,7 +26,7 @@ export type Values = Readonly<Record<string, unknown>>;
  * Unknown keywords are taken over.
  */
 export const readKeywords = (
-  schema: JsonSchema,
+  given: JsonSchema,
   reading: Reading & {
     readonly isComplex: boolean;
     /** Long numbers keep their marks, so that they can still be told from texts when values are sorted by type. */
@@ -33,6 +34,7 @@ export const readKeywords = (
   },
 ): Values => {
   const { draft, modelDraft } = reading;
+  const schema = reading.hasConditions ? given : withPlainTexts(given, reading);
   const isReworded = draft !== modelDraft || 'exclusiveMinimum' in schema || 'exclusiveMaximum' in schema;
   const reworded = isReworded ? rewordForDraft(schema, modelDraft) : schema;
   const values: Record<string, unknown> = {};
@@ -54,6 +56,16 @@ export const readKeywords = (
   if (schema['additionalProperties'] && !reading.isComplete) delete values['unevaluatedProperties'];
   const schemaId = textOf(schema['$id']) ?? textOf(schema['id']);
   return { ...values, ...(schemaId && { schemaId }), ...readDependentSchemas(schema) };
+};
+
+/** The schemas that a model holds as texts have no conditions either. */
+const withPlainTexts = (schema: JsonSchema, reading: Reading): JsonSchema => {
+  const withoutCondition = (node: JsonSchema): JsonSchema => {
+    if ('if' in node) warnOfCondition(reading);
+    return omit(node, conditionalKeywords);
+  };
+  const texts = pick(schema, ['contains', 'dependencies', 'dependentSchemas']);
+  return { ...schema, ...mapSubschemas(texts, (text) => mapJsonSchema(text, withoutCondition)) };
 };
 
 const readElsewhere: ReadonlySet<string> = new Set([

@@ -1,58 +1,27 @@
-import { unmarkLongNumbers } from '../../common/bson/longNumbers.ts';
-import { memoize, memoizeFew } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
-import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import type { TargetConfigs } from '../../config/target.ts';
-import { getTargetText } from '../../config/texts/getText.ts';
 import type { ChoiceKind, Field } from '../../model/field.ts';
-import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { isBlank, isRecord, listOrEmpty, omit, ownValue, pick, textOf } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
-import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
-import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
-import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
-import { getChoice, getConditionalItem, getFieldByType } from '../../modelling/items/newFields.ts';
+import { getChoice, getConditionalItem } from '../../modelling/items/newFields.ts';
 import { markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
-import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import { isPolyglotTarget } from '../../modelling/polyglot/links.ts';
-import { type FoundType, getHeldType, getModes } from '../../modelling/typeMapping/findType.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { listAllTypes } from './anyValue.ts';
 import { forbidsBranchNames, listOwnNamed, listPatterns } from './branchNames.ts';
 import { withItemsAsChoice } from './itemsOfAll.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
 import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
-import { getNeededDefaults, type Reading, claimId } from './reading.ts';
+import { withoutConditions } from './plainConditions.ts';
+import { claimId, type Place, type Reading, warnOfCondition } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
-import {
-  findTargetType,
-  isUnknownType,
-  findTypesAbove,
-  getKindOfValue,
-  getTypeNames,
-  needsLong,
-  namesType,
-  untoldTypes,
-} from './readType.ts';
+import { addChildren, readOwn, warnOfLostTypes } from './readOwnField.ts';
+import { findTypesAbove, getTypeNames, namesType, untoldTypes } from './readType.ts';
 import { withNoneOfOthers } from './noneOfOthers.ts';
 import { getStandardType } from './standardTypes.ts';
-
-/** The place of a subschema. */
-export interface Place {
-  readonly reading: Reading;
-  /** The ids down to the parent. */
-  readonly path: IdPath;
-  readonly isInJsonText?: boolean;
-  /** The parent didn't become an object, so an alternative that is one must hold its fields itself. */
-  readonly isScalar?: boolean;
-  /** The types of the parent. */
-  readonly types?: readonly string[];
-  /** The schemas that the parent is an alternative or a branch of, the nearest first. */
-  readonly owners?: readonly JsonSchema[];
-}
 
 /** The children that a schema describes, in the roles that their keywords give them. */
 export const readChildren = (given: JsonSchema, place: Place): readonly Field[] => {
@@ -63,7 +32,8 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
     children.splice(index, 0, choice);
   }
 
-  return [...children, ...readConditional(schema, place)];
+  const all = [...children, ...readConditional(schema, place)];
+  return place.reading.hasConditions || place.isOfAll ? all : withoutConditions(all, place, readNode);
 };
 
 /** Many schemas require the fields of a list's items one level too high, where they mean nothing. */
@@ -125,7 +95,9 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
       : isStructuralJson(reading.target, getHeldType(reading.target, own));
   const isScalar = getStandardType(reading.target, own).type !== 'object';
   const owners = role['subschema'] ? place.owners : undefined;
-  const children = readChildren(content, { reading, path, types, isInJsonText, isScalar, owners });
+  const { entered, isOfAll } = place;
+  const below = { reading, path, types, isInJsonText, isScalar, owners, entered };
+  const children = readChildren(content, { ...below, isOfAll: isOfAll && role['subschema'] === true });
 
   // If the target has no type for null, a field that may be null becomes one that isn't required.
   const mayBeNull = types.length > 1 && types.includes('null') && own.type !== 'multiple';
@@ -140,7 +112,7 @@ const readNode = (schema: JsonSchema, place: Place, role: Values): Field => {
     ...addChildren(own, children, reading),
     ...(reading.isForMerge && (isOnlyNull || types === untoldTypes) && { _fallbackType: true }),
   };
-  if (reading.keepsNesting && !role['subschema']) warnOfLostTypes(field, types, { ...place, isInJsonText });
+  if (!role['subschema']) warnOfLostTypes(field, types, reading);
   return field;
 };
 
@@ -161,177 +133,6 @@ const readReference = (schema: JsonSchema, reading: Reading) => {
   const { description, ...values } = readKeywords(schema, { ...reading, isComplex: false });
 
   return { type: 'reference', isActivated: true, ...values, ...(description ? { refDescription: description } : {}) };
-};
-
-const readOwn = (schema: JsonSchema, types: readonly string[], place: Place): Field => {
-  const { reading } = place;
-  const { target } = reading;
-  const format = textOf(schema['format']);
-  const isInJsonText = place.isInJsonText === true && !reading.keepsNesting;
-  // A whole number of JSON has no size, unless its format tells one. Programs store small ones in 32 bits.
-  const isModeUntold =
-    reading.isForMerge && format !== 'int32' && !schema['mode'] && getModes(target, 'numeric').includes('integer64');
-  const found = types.map((type): FoundType & { readonly isUntold?: boolean } => {
-    const isUntold = type === 'integer' && isModeUntold && !isInJsonText;
-    const name = type === 'integer' && (isUntold || needsLong(schema)) ? 'long' : type;
-    return { ...findTargetType({ target, name, format, isInJsonText }), isUntold };
-  });
-  for (const name of types.filter((type) => isUnknownType(target, type))) {
-    const type = found[types.indexOf(name)]?.type;
-    reading.warn(`${target.target.name} has no type "${name}": fields of it are of the type "${type}" now.`);
-  }
-  // A target without a type for null would allow texts in its place.
-  const isKnown = ({ type }: (typeof found)[number], index: number) =>
-    types[index] !== 'null' || types.length === 1 || getStandardType(target, { id: '', type }).type === 'null';
-  // A type without a mode includes the same type with one.
-  const distinct = [...Map.groupBy(found.filter(isKnown), ({ type }) => type).values()].flatMap(
-    (same) => same.find(({ mode }) => !mode) ?? same.slice(0, 1),
-  );
-  const isOneOnly = distinct.length > 1 && checkFeature(target, 'disableMultipleTypes');
-  const widest = isOneOnly ? findWidest(types) : undefined;
-  const chosen = widest
-    ? [found[types.indexOf(widest)] ?? findTargetType({ target, name: widest, format, isInJsonText })]
-    : isOneOnly
-      ? distinct.filter(({ type }) => type !== 'null').slice(0, 1)
-      : distinct;
-
-  const kinds = chosen.map(
-    ({ type }) => getStandardType(target, { id: '', type, subtype: textOf(schema['subtype']) }).type,
-  );
-  const isComplex = kinds.every((kind) => kind === 'object' || kind === 'array');
-  const isOpen = kinds.some((kind) => kind === 'object' || kind === undefined);
-  // The type "decimal" of other schemas says how many digits there are. Not every type here has a place for that.
-  const hasDigits = !types.includes('decimal') || chosen.some(({ type }) => 'precision' in getTypeSizes(target, type));
-  const values = {
-    // Fields of several types get their defaults in any case, and those would close an object.
-    ...(isOpen && (!reading.isComplete || chosen.length > 1) && { additionalProperties: true }),
-    ...readKeywords(hasDigits ? schema : omit(schema, ['precision', 'scale']), {
-      ...reading,
-      isComplex,
-      keepsMarks: chosen.length > 1,
-    }),
-    ...readMoreItems(schema, reading),
-  };
-  const create = ({ type, mode, values: ofType, isUntold }: (typeof found)[number], said: Values): Field => {
-    const given = withLength(said, type, target);
-    const created = getFieldByType({ target, type, data: { ...ofType, ...(mode && { mode }), ...given } });
-    // The keywords of several types are written as one list, so each type needs its own defaults.
-    const defaults = chosen.length === 1 ? getNeededDefaults(created, reading) : created;
-    const own = omit(defaults, ['name', 'code']);
-    const field: Field = { id: '', isActivated: true, ...own, ...(mode && { mode }), ...given };
-    return isUntold ? withNote(field, 'untoldMode', mode) : field;
-  };
-
-  const [first] = chosen;
-  const only = first && chosen.length === 1 ? create(first, values) : undefined;
-  const isWhole = types.includes('integer') && !types.includes('number') && schema['multipleOf'] === undefined;
-  // Numbers with a scale may have none.
-  const hasFractions = (field: Field): boolean =>
-    getStandardType(target, field).type === 'number' && !('scale' in getTypeSizes(target, typeOf(field)));
-  if (only && isWhole && !isInJsonText && reading.isForMerge && hasFractions(only))
-    reading.warn(`${target.target.name} has no type for whole numbers: their fields allow fractions now.`);
-  if (only) return only;
-  const spread = spreadOverTypes(
-    values,
-    chosen.map((each) => create(each, {})),
-    reading,
-  );
-  return unmarkLongNumbers(spread) as Field;
-};
-
-/** The plain type that can hold the values of all others: a text, unless all are numbers. */
-const findWidest = (types: readonly string[]): string | undefined => {
-  const others = types.filter((type) => type !== 'null');
-  if (others.length < 2 || others.includes('object') || others.includes('array')) return undefined;
-  if (others.includes('string')) return 'string';
-  const isNumber = (type: string): boolean => type === 'number' || type === 'integer';
-  if (others.every(isNumber)) return 'number';
-  return others.every((type) => isNumber(type) || type === 'boolean') ? 'string' : undefined;
-};
-
-/**
- * Normalization makes a table of a field that may hold others. Its plain values, or those of another structure, then
- * have no place.
- */
-const warnOfLostTypes = (field: Field, types: readonly string[], { reading, isInJsonText }: Place): void => {
-  const { target, warn } = reading;
-  const others = types.filter((type) => type !== 'null');
-  if (others.length < 2 || !(others.includes('object') || others.includes('array'))) return;
-
-  const { name = '', properties = [] } = field;
-  const isTable = others.includes('object') && properties.length > 0;
-  const isList = properties.some(({ arrayItem }) => arrayItem);
-  // A column for JSON holds them all.
-  const kept = isTable ? 'object' : isList ? 'array' : isInJsonText ? undefined : others[0];
-  if (kept) warn(getTargetText(target, 'READING___TYPES_REDUCED', { name, types: others, type: kept }));
-};
-
-/** The longest text that a schema allows is the length of a column. */
-const withLength = (values: Values, type: string, target: TargetConfigs): Values => {
-  if (!('maxLength' in values) || !getLengthCheck(target)(type)) return values;
-  return { ...omit(values, ['maxLength']), length: values['maxLength'] };
-};
-
-/** Whether the fields of a type have a length instead of a longest text. */
-const getLengthCheck = memoize((target: TargetConfigs) =>
-  memoizeFew((type: string): boolean => {
-    const item = { id: '', ...getFieldByType({ target, type }) };
-    const keywords = getConfigStructureByItemAndCategory({ target, item, category: 'field' }).map(
-      ({ fieldKeyword }) => fieldKeyword,
-    );
-    return keywords.includes('length') && !keywords.includes('maxLength');
-  }),
-);
-
-/** With a list of first items, the newest draft uses `items` to say whether others may follow. */
-export const readMoreItems = (schema: JsonSchema, { draft, modelDraft, isComplete, warn }: Reading): Values => {
-  const { prefixItems, items, additionalItems, unevaluatedItems } = schema;
-  const keyword = Array.isArray(prefixItems) ? 'items' : Array.isArray(items) ? 'additionalItems' : undefined;
-  if (keyword && isRecord(schema[keyword]) && !isBlank(schema[keyword]))
-    warn(
-      `The schema of "${keyword}" was left out: of the items behind a list, a model only tells whether there may be any.`,
-    );
-
-  // In a model, a single item that others may follow stands for all items of the array.
-  if (Array.isArray(prefixItems))
-    return { additionalItems: prefixItems.length > 1 ? (items ?? unevaluatedItems) !== false : Boolean(items) };
-
-  // Older drafts ignore this keyword beside a schema for all items.
-  const isVain = additionalItems === false && !isComplete;
-  return isRecord(items) && (isVain || [draft, modelDraft].includes('2020-12')) ? { additionalItems: true } : {};
-};
-
-/** Makes a field of several types. Each type gets the keywords that it has and the values that belong to it. */
-const spreadOverTypes = (values: Values, blanks: readonly Field[], { target }: Reading): Field => {
-  const field = { id: '', type: 'multiple', isActivated: true, ...getEntityModelConfig(target, 'multipleField') };
-  const shared = [...getMultipleShredProperties(target, field), 'isActivated'];
-  const spread = new Set<string>();
-  const listDeclared = (item: Field) =>
-    getConfigStructureByItemAndCategory({ target, item, category: 'field' }).flatMap(
-      ({ fieldKeyword }) => fieldKeyword ?? [],
-    );
-  // An enumeration holds for all types if one of them has a place for it.
-  const hasChoice = Array.isArray(values['enum']) && blanks.some((blank) => listDeclared(blank).includes('enum'));
-
-  const multipleTypes = blanks.map((blank): Field => {
-    const own = omit(pick(values, [...listDeclared(blank), ...(hasChoice ? ['enum'] : [])]), shared);
-    for (const keyword of Object.keys(own)) spread.add(keyword);
-    const kind = getStandardType(target, blank).type?.replace('integer', 'number');
-    const entries = Array.isArray(own['enum']) && { enum: own['enum'].filter((each) => getKindOfValue(each) === kind) };
-    return { ...omit(blank, shared), ...pick(blank, ['quorvelanMeta']), ...own, ...entries, id: getNewGuid() };
-  });
-  return { ...field, ...omit(values, [...spread]), multipleTypes };
-};
-
-const addChildren = (own: Field, children: readonly Field[], { target }: Reading): Partial<Field> => {
-  const { multipleTypes } = own;
-  if (!multipleTypes) return children.length > 0 ? { properties: children } : {};
-
-  const isOfAllTypes = ({ type }: Field): boolean => type === 'choice' || type === 'conditional';
-  const properties = children.filter((child) => !isOfAllTypes(child));
-  const parts = getPropertiesOfMultipleTypes({ target, multipleTypes, properties }) ?? properties;
-  const all = [...parts, ...children.filter(isOfAllTypes)];
-  return all.length > 0 ? { properties: all } : {};
 };
 
 const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
@@ -444,7 +245,8 @@ const readCaption = ({ title, displayName, required }: JsonSchema): Values => ({
 const readChoice = (schema: JsonSchema, keyword: ChoiceKind, place: Place) => {
   const { reading } = place;
   const id = claimId(schema[`${keyword}GUID`], reading);
-  const inside = { ...place, path: [...place.path, id], owners: [schema, ...(place.owners ?? [])] };
+  const owners = [schema, ...(place.owners ?? [])];
+  const inside = { ...place, path: [...place.path, id], owners, isOfAll: keyword === 'allOf' };
   const hasPlaceholders = listSchemas(schema['prefixItems'] ?? schema['items']).some(isBlank);
   const properties = withNoneOfOthers(listAlternatives(schema, keyword)).map((alternative) =>
     readNode(hasPlaceholders ? withoutPlaceholders(alternative) : alternative, inside, {
@@ -484,7 +286,7 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
     reading.warn('"then" and "else" without "if" were left out: they mean nothing in a schema.');
     return [];
   }
-  if (!reading.hasConditions) return [];
+  if (!reading.hasConditions) warnOfCondition(reading);
 
   const conditional = getConditionalItem(reading.target, claimId(schema['conditionalGUID'], reading));
   const owners = [schema, ...(place.owners ?? [])];
@@ -492,7 +294,9 @@ const readConditional = (schema: JsonSchema, place: Place): readonly Field[] => 
     const given = withReferenceAsChoice(listSchemas(schema[branch.conditional ?? ''])[0] ?? {});
     const content = withTypeAsChoice(given, namesType(schema) ? place.types : []);
     const id = claimId(content['GUID'], reading);
-    const children = readChildren(content, { ...place, path: [...place.path, conditional.id, id], owners });
+    const below = { ...place, path: [...place.path, conditional.id, id], owners, isOfAll: false };
+    // Beside the items of the list itself, these would be further ones.
+    const children = readChildren(content, below).filter(({ arrayItem }) => reading.hasConditions || !arrayItem);
     return { ...readKeywords(content, { ...reading, isComplex: false }), ...branch, id, properties: children };
   });
   return [{ ...conditional, properties }];

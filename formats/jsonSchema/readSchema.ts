@@ -26,9 +26,9 @@ import { canHaveConditions } from '../../modelling/fieldTypes/conditions.ts';
 import { getDraftOfSchema, type JsonSchema } from './jsonSchema.ts';
 import { setKeysToIds } from './keyNames.ts';
 import { getNeededDefaults, type Reading, claimId } from './reading.ts';
-import { withoutConditions } from './plainConditions.ts';
 import { readKeywords } from './readKeywords.ts';
-import { readChildren, readMoreItems, readNamed, withReferenceAsChoice } from './readNode.ts';
+import { readChildren, readNamed, withReferenceAsChoice } from './readNode.ts';
+import { readMoreItems } from './readOwnField.ts';
 
 interface SchemaSource extends Pick<Reading, 'isForMerge'> {
   readonly target: TargetConfigs;
@@ -60,9 +60,8 @@ export interface EntitySource extends SchemaSource {
  * caller has to add the references.
  */
 export const convertJsonSchemaToEntity = (source: EntitySource): Entity => {
-  const { target, model, collectionId, former, onUnknownKey } = source;
-  const schema = fitConditions(source);
-  const reading = startReading({ ...source, schema });
+  const { target, model, schema, collectionId, former, onUnknownKey } = source;
+  const reading = startReading(source);
   const id = claimId(collectionId ?? schema['GUID'], reading);
   const block = getEmptyDefinitions(indexById(model.collections).get(id)?.definitions?.id);
   const blockPath = [id, block.id];
@@ -155,16 +154,6 @@ const startReading = ({ target, model, schema, warn, keepsNesting, isForMerge }:
     },
   };
 };
-
-/** The schema without its conditions, if the model can have none. */
-export const fitConditions = ({ target, model, schema, warn }: SchemaSource): JsonSchema =>
-  canHaveConditions(target, model)
-    ? schema
-    : withoutConditions(schema, () =>
-        warn?.(
-          'A condition ("if", "then", "else") was left out: models of this target or draft have none. Its fields are optional.',
-        ),
-      );
 
 /** Many generators write a root that is only a reference to one of its definitions. */
 const resolveRoot = (schema: JsonSchema): JsonSchema => {

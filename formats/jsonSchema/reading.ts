@@ -29,6 +29,24 @@ export interface Reading {
   readonly paths: Map<JsonSchema, IdPath>;
 }
 
+/** The place of a subschema. */
+export interface Place {
+  readonly reading: Reading;
+  /** The ids down to the parent. */
+  readonly path: IdPath;
+  readonly isInJsonText?: boolean;
+  /** The parent didn't become an object, so an alternative that is one must hold its fields itself. */
+  readonly isScalar?: boolean;
+  /** The types of the parent. */
+  readonly types?: readonly string[];
+  /** The schemas that the parent is an alternative or a branch of, the nearest first. */
+  readonly owners?: readonly JsonSchema[];
+  /** The parent is one of several parts that hold together. Their conditions are taken apart where these stand. */
+  readonly isOfAll?: boolean;
+  /** The definitions that are being read in place of references to them. */
+  readonly entered?: readonly JsonSchema[];
+}
+
 /** The defaults that a new item needs, because the schema doesn't say all that it has. */
 export const getNeededDefaults = <Values extends object>(defaults: Values, { isComplete }: Reading): Values => {
   const isNeverWritten = ([key, value]: [string, unknown]): boolean => modelOnlyKeys.has(key) || isBlank(value);
@@ -46,3 +64,8 @@ export const claimId = (wanted: unknown, { takenIds }: Reading): Id => {
 
   return id;
 };
+
+export const warnOfCondition = ({ warn }: Reading): void =>
+  warn(
+    'A condition ("if", "then", "else") was left out: models of this target or draft have none. Its fields are optional.',
+  );

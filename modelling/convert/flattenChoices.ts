@@ -10,6 +10,8 @@ export interface Flattening {
   readonly resolve: (item: TreeItem) => TreeItem;
   /** Choices that stay, where only conditions have no place. */
   readonly isKept?: (field: Field) => boolean;
+  /** A field for the values of two that have different types. Without this, the first of both stays. */
+  readonly joinTypes?: (one: Field, other: Field) => Field;
   /** Alternatives may be definitions that contain each other. Those that have been entered are added. */
   readonly passed?: Set<Id>;
 }
@@ -33,9 +35,11 @@ export const flattenChoices = (given: readonly Field[], flattening: Flattening):
     flat.flatMap((own, index) => (isBeside(own, index) ? [] : own)),
     ({ name }) => name,
   );
+  // Several fields may have the same definition.
+  const below = (): Flattening => ({ ...flattening, passed: new Set(passed) });
   return flat.flatMap((own, index) =>
     isBeside(own, index)
-      ? own.map((field) => withFieldsOfChoices(field, inChoices.get(field.name) ?? [], { ...flattening, passed }))
+      ? own.map((field) => withFieldsOfChoices(field, inChoices.get(field.name) ?? [], below()))
       : own.flatMap((field) => {
           if (!field.name) return [field];
           if (names.has(field.name)) return [];
@@ -46,19 +50,29 @@ export const flattenChoices = (given: readonly Field[], flattening: Flattening):
               ...flattening,
               choice: fields[index]?.choice === 'allOf' && own.includes(other) ? 'allOf' : 'anyOf',
             });
-          return [others.reduce(join, first)];
+          return [dissolveJoined(others.reduce(join, first), below())];
         }),
   );
 };
 
-/** Schemas have several conditions side by side in "allOf". None of them says anything of the others' documents. */
+/**
+ * Schemas have several conditions side by side in "allOf", also beside other parts. None of them says anything of the
+ * others' documents.
+ */
 const listConditions = (field: Field): readonly Field[] => {
-  const conditions = field.choice === 'allOf' && !field.name ? (field.properties ?? []) : [];
-  const isCondition = ({ properties = [] }: Field): boolean =>
-    properties.length > 0 && properties.every(({ type }) => type === 'conditional');
-  return conditions.length > 0 && conditions.every(isCondition)
-    ? conditions.flatMap(({ properties = [] }) => properties)
-    : [field];
+  if (field.choice !== 'allOf' || field.name) return [field];
+
+  const parts = (field.properties ?? []).map((part) => {
+    const { conditions = [], others = [] } = Object.groupBy((part.properties ?? []).flatMap(listConditions), (each) =>
+      each.type === 'conditional' ? 'conditions' : 'others',
+    );
+    const left = conditions.length === 0 ? [part] : others.length === 0 ? [] : [{ ...part, properties: others }];
+    return { conditions, left };
+  });
+  const conditions = parts.flatMap((part) => part.conditions);
+  const left = parts.flatMap((part) => part.left);
+  if (conditions.length === 0) return [field];
+  return [...conditions, ...(left.length > 0 ? [{ ...field, properties: left }] : [])];
 };
 
 /** A document that stands beside the choices, with the fields that only these have in it. */
@@ -78,24 +92,40 @@ const withFieldsOfChoices = (own: Field, others: readonly Field[], flattening: F
 
 /** The field of two alternatives that have the same name. Documents become a choice, which is dissolved in its turn. */
 const joinNamesakes = (one: Field, other: Field, joining: Flattening & { readonly choice: ChoiceKind }): Field => {
-  const { resolve, choice } = joining;
-  if (isReference(one) && one.ref === other.ref) return one;
+  const { resolve, choice, joinTypes } = joining;
+  if (isReference(one) && one.ref === other.ref && one.$ref === other.$ref) return one;
   const [content, otherContent] = [resolve(one), resolve(other)];
+  const isSameType = typeOf(content) === typeOf(otherContent) && typeOf(content) !== 'multiple';
+  const joined = isSameType && !isReference(content) ? undefined : joinTypes?.(one, other);
   // A column has one type.
-  if (typeOf(content) !== typeOf(otherContent) || typeOf(content) === 'multiple') return one;
+  if (!isSameType && !joined) return one;
   const [item, otherItem] = [content, otherContent].map(({ properties }) => properties?.find((each) => each.arrayItem));
-  if (item && otherItem && !isReference(one)) return { ...one, properties: [joinNamesakes(item, otherItem, joining)] };
-  if (!content.properties?.length && !otherContent.properties?.length)
-    return choice === 'allOf' ? one : withWiderLimits(one, other);
+  if (item && otherItem && !joined && !isReference(one))
+    return { ...one, properties: [joinNamesakes(item, otherItem, joining)] };
+  const place = pick(one, ['id', 'name', 'code', 'arrayItem', 'isActivated', 'required']);
+  if (![content, otherContent].some((each) => each.properties?.length || (joined && isReference(each))))
+    return joined ? { ...joined, ...place } : choice === 'allOf' ? one : withWiderLimits(one, other);
 
   const id = getAssociatedId(choice, one.id);
-  const [known] = one.properties ?? [];
-  const alternatives = known?.id === id ? (known.properties ?? []) : [toAlternative(one)];
-  const properties = [{ id, type: 'choice', choice, properties: [...alternatives, toAlternative(other)] }];
-  const own = isReference(one)
-    ? { ...pick(one, ['id', 'name', 'code', 'arrayItem', 'isActivated']), ...pick(content, ['type', 'childType']) }
-    : one;
-  return { ...own, properties } as Field;
+  const known = one.properties?.find((each) => each.id === id);
+  const alternatives = known?.properties ?? [toAlternative(one)];
+  const properties = [
+    ...(joined?.properties ?? []),
+    { id, type: 'choice', choice, properties: [...alternatives, toAlternative(other)] },
+  ];
+  const own = joined ?? (isReference(one) ? pick(content, ['type', 'childType']) : one);
+  return { ...own, ...place, properties } as Field;
+};
+
+/**
+ * Where choices stay, that of joined documents would stay, too. It is only of use if it refers to definitions, or tells
+ * types apart.
+ */
+const dissolveJoined = (field: Field, flattening: Flattening): Field => {
+  const [first, ...others] = field.properties ?? [];
+  const isJoined = first && ['anyOf', 'allOf'].some((choice) => first.id === getAssociatedId(choice, field.id));
+  if (!flattening.isKept || !isJoined || others.length > 0 || first.properties?.some(isReference)) return field;
+  return { ...field, properties: flattenChoices([first], omit(flattening, ['isKept'])) };
 };
 
 const toAlternative = (field: Field): Field =>
@@ -111,7 +141,7 @@ const withWiderLimits = (one: Field, other: Field): Field => {
     const [value, second] = [getProperty(one, keyword), getProperty(other, keyword)];
     if (isEqual(value, second)) return [];
     if (typeof value === 'number' && typeof second === 'number')
-      return [[keyword, keyword.startsWith('min') ? Math.min(value, second) : Math.max(value, second)]];
+      return unjoined.has(keyword) ? [] : [[keyword, (/min/i.test(keyword) ? Math.min : Math.max)(value, second)]];
     const isList = Array.isArray(value) && Array.isArray(second) && value.length > 0 && second.length > 0;
     return isList ? [[keyword, [...new Set([...value, ...second])]]] : [];
   });
@@ -123,8 +153,11 @@ const withWiderLimits = (one: Field, other: Field): Field => {
   return { ...omit<Field>(one, differing), ...Object.fromEntries([...wider, ...marks]) } as Field;
 };
 
+/** No value of these holds for both. */
+const unjoined: ReadonlySet<string> = new Set(['const', 'multipleOf']);
+
 const limits =
-  'length minLength maxLength precision scale minimum maximum minItems maxItems exclusiveMinimum exclusiveMaximum multipleOf pattern format enum const'.split(
+  'mode length minLength maxLength precision scale minimum maximum minItems maxItems exclusiveMinimum exclusiveMaximum multipleOf pattern format enum const'.split(
     ' ',
   );
 
@@ -133,7 +166,7 @@ type Walk = Flattening & Required<Pick<Flattening, 'passed'>>;
 const listInside = (field: Field, walk: Walk): readonly Field[] => {
   if (field.choice === 'not' || field.conditional === 'if') return [];
 
-  const id = (isReference(field) && field.ref) || field.id;
+  const id = (isReference(field) && (field.ref ?? field.$ref)) || field.id;
   if (walk.passed.has(id)) return [];
   walk.passed.add(id);
   const parts = (walk.resolve(field).properties ?? []).map((each): readonly Field[] => {
