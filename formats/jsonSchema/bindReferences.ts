@@ -11,7 +11,7 @@ import { findItemByNames } from '../../modelling/names/namePaths.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { getExternalLink } from './definitionPointers.ts';
-import { resolvePointer, getPointerSteps, type JsonSchema, listNamedSchemas, mapJsonSchema } from './jsonSchema.ts';
+import { copySubschema, resolvePointer, getPointerSteps, type JsonSchema, listNamedSchemas } from './jsonSchema.ts';
 import { getProperKeysBySpec } from './keywords.ts';
 import type { Reading } from './reading.ts';
 import { readNamed } from './readNode.ts';
@@ -181,13 +181,9 @@ const listOtherTargets = (document: JsonSchema, isHeld: (schema: JsonSchema) => 
     let name = wanted;
     for (let count = 1; names.has(name); count += 1) name = `${wanted}_${count}`;
     names.add(name);
-    // The original keeps its ids, so this copy has none.
-    const content = mapJsonSchema(omit(schema, [...blockKeywords, 'title']), (node) => omit(node, identityKeywords));
-    return [{ name, schema, content }];
+    return [{ name, schema, content: omit(copySubschema(schema), ['title']) }];
   });
 };
-
-const identityKeywords = ['GUID', 'id', '$id', '$anchor'];
 
 interface Binding {
   readonly reading: Reading;

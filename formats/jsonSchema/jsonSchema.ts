@@ -1,8 +1,8 @@
 import { withoutEscapes } from '../../common/withoutEscapes.ts';
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
-import { isRecord, ownValue, recordOrEmpty } from '../../model/objects.ts';
-import { draftWords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
+import { isRecord, omit, ownValue, recordOrEmpty } from '../../model/objects.ts';
+import { draftWords, idKeywords, schemaListKeywords, schemaMapKeywords } from './keywords.ts';
 
 /** A schema, or one of its subschemas. Parts of it may be shared with others, so nobody changes it in place. */
 export type JsonSchema = Readonly<Record<string, unknown>>;
@@ -91,3 +91,7 @@ export const resolvePointer = (document: unknown, steps: readonly string[]): unk
 
 /** Keywords about the whole document, not about a value. */
 export const documentKeywords = ['$schema', '$id', 'id', 'definitions', '$defs'];
+
+/** A subschema for another place. The original keeps its ids and addresses. */
+export const copySubschema = (schema: JsonSchema): JsonSchema =>
+  mapJsonSchema(omit(schema, documentKeywords), (node) => omit(node, [...idKeywords, 'id', '$id', '$anchor']));

@@ -1,11 +1,10 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
-import { isBlank, omit, pick } from '../../model/objects.ts';
+import { isBlank, pick } from '../../model/objects.ts';
 import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
 import { isChoice, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { documentKeywords, type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
-import { idKeywords } from './keywords.ts';
+import { copySubschema, type JsonSchema } from './jsonSchema.ts';
 import type { Place } from './reading.ts';
 import type { Values } from './readKeywords.ts';
 import { addChildren, readOwn, warnOfLostTypes } from './readOwnField.ts';
@@ -36,10 +35,8 @@ const createResolver = (place: Place, read: Read): ((item: TreeItem) => TreeItem
 
     const known = contents.get(item.id);
     if (known) return { ...known, id: item.id };
-    // The definition itself keeps its ids.
-    const schema = mapJsonSchema(omit(found, documentKeywords), (node) => omit(node, [...idKeywords, '$anchor']));
     const inside = { ...place, entered: [...entered, found], isOfAll: true };
-    const content = read(schema, inside, pick(item, ['subschema', 'arrayItem']));
+    const content = read(copySubschema(found), inside, pick(item, ['subschema', 'arrayItem']));
     // As an alternative of a field, it is still that field's content.
     for (const id of [item.id, getAssociatedId('alternative', item.id)]) contents.set(id, content);
     return { ...content, id: item.id };

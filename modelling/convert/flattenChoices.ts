@@ -10,8 +10,8 @@ export interface Flattening {
   readonly resolve: (item: TreeItem) => TreeItem;
   /** Choices that stay, where only conditions have no place. */
   readonly isKept?: (field: Field) => boolean;
-  /** A field for the values of two that have different types. Without this, the first of both stays. */
-  readonly joinTypes?: (one: Field, other: Field) => Field;
+  /** A field for the values of two that have different types. Without one, the first of both stays. */
+  readonly joinTypes?: (one: Field, other: Field) => Field | undefined;
   /** Alternatives may be definitions that contain each other. Those that have been entered are added. */
   readonly passed?: Set<Id>;
 }

@@ -1,5 +1,6 @@
 import type { Sliced } from '../../../common/breathe.ts';
 import { checkFeature } from '../../../config/features/features.ts';
+import type { TargetConfigs } from '../../../config/target.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id } from '../../../model/ids.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -7,8 +8,9 @@ import type { Model } from '../../../model/model.ts';
 import { omit, pick, withChanges } from '../../../model/objects.ts';
 import { definitionOnlyKeys } from '../../../model/propertyRoles.ts';
 import { flattenChoices, type Flattening } from '../../convert/flattenChoices.ts';
+import { addFieldToMultiple } from '../../convert/multipleTypes.ts';
 import { canHaveConditions } from '../../fieldTypes/conditions.ts';
-import { isChoice, isExistingType } from '../../fieldTypes/fieldTypes.ts';
+import { isChoice, isExistingType, typeOf } from '../../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../items/duplicate.ts';
 import { isReference } from '../../navigation.ts';
 import { getShownDefinition } from '../../references/chains.ts';
@@ -34,9 +36,27 @@ export function* dissolveChoices(
     const createId = (id: Id): Id => getAssociatedId(id, item.id);
     return renewIds(omit(content, definitionOnlyKeys), { id: item.id, createId }).item;
   };
-  const flattening = { resolve, ...(hasChoices && { isKept: isChoice }) };
+  const flattening = {
+    resolve,
+    ...(hasChoices && { isKept: isChoice }),
+    ...(!checkFeature(to, 'disableMultipleTypes') && { joinTypes: createForBoth(from) }),
+  };
   return yield* mapItems(told, (item) => flattenBelow(item, flattening));
 }
+
+/** A field for plain values of both types, with the same ids each time. */
+const createForBoth =
+  (target: TargetConfigs) =>
+  (one: Field, other: Field): Field | undefined => {
+    const types = (other.multipleTypes ?? [other]).map(typeOf);
+    if ([one, other].some((field) => isReference(field) || field.properties?.length)) return undefined;
+    const joined = types.reduce((field, type) => addFieldToMultiple(target, field, type), one);
+    const multipleTypes = joined.multipleTypes?.map((each) => ({
+      ...each,
+      id: getAssociatedId(typeOf(each), one.id),
+    }));
+    return { ...joined, ...(multipleTypes && { multipleTypes }) };
+  };
 
 const flattenBelow = <Item extends TreeItem>(item: Item, flattening: Flattening): Item => {
   const { properties, definitions } = item;
