@@ -1,5 +1,5 @@
 import { isRecord, ownValue } from '../../model/objects.ts';
-import { schemaListKeywords, schemaMapKeywords } from '../jsonSchema/keywords.ts';
+import { jsonTypeNames, schemaListKeywords, schemaMapKeywords } from '../jsonSchema/keywords.ts';
 
 /** Whether data describes documents, rather than being one. Documents may also have a `$schema` and a `type`. */
 export const isJsonSchema = (content: unknown): boolean => {
@@ -7,7 +7,7 @@ export const isJsonSchema = (content: unknown): boolean => {
 
   const { $schema, type, properties, patternProperties, definitions, $defs, items, oneOf, anyOf, allOf } = content;
   if (typeof $schema === 'string' && $schema.includes('json-schema.org')) return true;
-  if (type !== undefined && ![type].flat().every((name) => types.has(name))) return false;
+  if (type !== undefined && ![type].flat().every((name) => jsonTypeNames.has(name))) return false;
   // The description of an API has definitions as well.
   if ('swagger' in content || 'openapi' in content) return false;
 
@@ -35,7 +35,7 @@ const isListOfSchemas = (value: unknown): boolean => [value].flat().some(hasSche
 const checks: Readonly<Record<string, (value: unknown) => boolean>> = {
   $schema: isText,
   $ref: isText,
-  type: (value) => value === 'document' || [value].flat().every((name) => types.has(name)),
+  type: (value) => value === 'document' || [value].flat().every((name) => jsonTypeNames.has(name)),
   enum: Array.isArray,
   required: (value) => Array.isArray(value) && value.every(isText),
   additionalProperties: (value) => mayBeSchema(value),
@@ -43,20 +43,18 @@ const checks: Readonly<Record<string, (value: unknown) => boolean>> = {
   ...Object.fromEntries(schemaListKeywords.map((keyword) => [keyword, isListOfSchemas])),
 };
 
-const types: ReadonlySet<unknown> = new Set(['object', 'array', 'string', 'number', 'integer', 'boolean', 'null']);
-
 const keywords = ['$ref', 'properties', 'items', 'enum', 'const', 'oneOf', 'anyOf', 'allOf'];
 
 /** Without other hints, the type has to be one of JSON's, since data may have a "type" of any kind. */
 const hasKeyword = (value: unknown, takesAnyType: boolean): boolean =>
   isRecord(value) &&
   (keywords.some((keyword) => keyword in value) ||
-    (takesAnyType ? 'type' in value : [value['type']].flat().every((name) => types.has(name))));
+    (takesAnyType ? 'type' in value : [value['type']].flat().every((name) => jsonTypeNames.has(name))));
 
 /**
  * A search engine's description of its fields looks like a schema, apart from types such as "keyword" and "geo_point".
  */
 const hasOtherType = (value: unknown): boolean =>
-  isRecord(value) && typeof value['type'] === 'string' && !types.has(value['type']);
+  isRecord(value) && typeof value['type'] === 'string' && !jsonTypeNames.has(value['type']);
 
 const mayBeSchema = (value: unknown): boolean => isRecord(value) || typeof value === 'boolean';

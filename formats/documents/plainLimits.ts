@@ -1,6 +1,6 @@
 import { isBlank, isRecord, omit } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
-import { choiceKeywords, jsonTypes } from '../jsonSchema/keywords.ts';
+import { choiceKeywords, jsonTypeNames } from '../jsonSchema/keywords.ts';
 
 interface Abilities {
   /** Whether there are fields for anything. */
@@ -49,9 +49,8 @@ const withPlainContent = (node: JsonSchema): JsonSchema => {
 /** Descriptions of web services have their own keyword for values that may be null. */
 const withNullType = (node: JsonSchema): JsonSchema => {
   const { nullable, type } = node;
-  const isJson = jsonTypes.some((each) => each === type) || type === 'integer';
 
-  return nullable === true && isJson ? { ...omit(node, ['nullable']), type: [type, 'null'] } : node;
+  return nullable === true && jsonTypeNames.has(type) ? { ...omit(node, ['nullable']), type: [type, 'null'] } : node;
 };
 
 /** In a model, a single item stands for all entries of the array. */

@@ -7,7 +7,7 @@ import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps
 import { isRecord, omit, ownValue, recordOrEmpty, setByKeys, textOf } from '../../model/objects.ts';
 import { getChildType, getChildValueTypes, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { itemShapes } from '../../model/shapes.ts';
-import { findJsonType, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { findJsonType, getKindOfValue, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
 import { findSubschema } from './bindReferences.ts';
 import {
@@ -21,12 +21,12 @@ import {
 import {
   choiceKeywords,
   conditionalKeywords,
+  jsonTypeNames,
   countKeywords,
   modelOnlyKeys,
   schemaListKeywords,
   schemaMapKeywords,
 } from './keywords.ts';
-import { getKindOfValue } from './readType.ts';
 
 export interface StructureCheck {
   readonly target: TargetConfigs;
@@ -160,7 +160,8 @@ const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
   const { fieldsTypes = [], fieldProps = {} } = target.fieldConfiguration.jsonSchemaProps ?? {};
   const name = type === null ? 'null' : String(type);
   const own = fieldsTypes.includes(name) ? name : (getChildType(target, name) ?? name);
-  if (!fieldsTypes.includes(own) && !isExistingType(target, own) && !jsonTypes.includes(name)) {
+  // Every target has a type that can replace those of JSON.
+  if (!fieldsTypes.includes(own) && !isExistingType(target, own) && !jsonTypeNames.has(name)) {
     return report(`${path}/type`, `Wrong property type "${name}": this target has no such type.`);
   }
 
@@ -173,9 +174,6 @@ const verifyType = (schema: JsonSchema, type: unknown, place: Place): void => {
   verifyKeywords(schema, { ...Object.fromEntries(ofType), ...commonKinds, ...(sample && { sample }) }, place);
   verifyByChildType(schema, own, place);
 };
-
-/** Every target has a type that can replace these. */
-const jsonTypes = ['string', 'number', 'integer', 'boolean', 'null', 'object', 'array'];
 
 /** A keyword's value may suit only one of several types. */
 const getKindOfDefault = ({ type, mode }: JsonSchema) =>

@@ -51,6 +51,8 @@ export const draftWords: Readonly<Record<JsonSchemaDraft, DraftWords>> = {
 };
 
 export const jsonTypes = ['string', 'number', 'boolean', 'object', 'array', 'null'] as const;
+/** Whole numbers are among the numbers, but schemas have a name for them, too. */
+export const jsonTypeNames: ReadonlySet<unknown> = new Set([...jsonTypes, 'integer']);
 
 export const choiceKeywords = ['oneOf', 'anyOf', 'allOf', 'not'] as const;
 export const conditionalKeywords = ['if', 'then', 'else'] as const;

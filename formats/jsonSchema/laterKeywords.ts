@@ -1,9 +1,9 @@
 import type { JsonSchemaDraft } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
 import { omit, ownValue } from '../../model/objects.ts';
+import { getKindOfValue } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getDraftOfSchema, type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
 import { isOfLaterDraft } from './keywords.ts';
-import { getKindOfValue } from './readType.ts';
 
 /**
  * Leaves out keywords of later drafts whose value shows that they aren't meant as such. To its own draft, they are

@@ -14,7 +14,7 @@ import { listAllTypes } from './anyValue.ts';
 import { forbidsBranchNames, listOwnNamed, listPatterns } from './branchNames.ts';
 import { withItemsAsChoice } from './itemsOfAll.ts';
 import { type JsonSchema, listSchemas } from './jsonSchema.ts';
-import { choiceKeywords, conditionalKeywords, jsonTypes, schemaListKeywords } from './keywords.ts';
+import { choiceKeywords, conditionalKeywords, jsonTypeNames, jsonTypes, schemaListKeywords } from './keywords.ts';
 import { withoutConditions } from './plainConditions.ts';
 import { claimId, type Place, type Reading, warnOfCondition } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
@@ -38,7 +38,7 @@ export const readChildren = (given: JsonSchema, place: Place): readonly Field[] 
 
 /** Many schemas require the fields of a list's items one level too high, where they mean nothing. */
 const withoutVainFields = (schema: JsonSchema, { reading, types = [] }: Place): JsonSchema => {
-  if (types.length === 0 || !types.every((type) => typesWithoutFields.has(type))) return schema;
+  if (types.length === 0 || !types.every((type) => type !== 'object' && jsonTypeNames.has(type))) return schema;
 
   const vain = ['properties', 'patternProperties', 'additionalProperties', 'required'].filter(
     (keyword) => typeof schema[keyword] === 'object' && !isBlank(schema[keyword]),
@@ -49,8 +49,6 @@ const withoutVainFields = (schema: JsonSchema, { reading, types = [] }: Place): 
   );
   return omit(schema, vain);
 };
-
-const typesWithoutFields: ReadonlySet<string> = new Set([...jsonTypes.filter((type) => type !== 'object'), 'integer']);
 
 /** The fields by name. A title becomes the business name, unless a sibling has that name already. */
 export const readNamed = (

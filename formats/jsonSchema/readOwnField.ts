@@ -10,7 +10,7 @@ import { isBlank, isRecord, omit, pick, textOf } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
 import { getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { getKindOfValue, isStructuralJson } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { getPropertiesOfMultipleTypes } from '../../modelling/fieldTypes/multipleTypes.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getFieldByType } from '../../modelling/items/newFields.ts';
@@ -19,7 +19,7 @@ import { getTypeSizes } from '../../modelling/typeMapping/sizes.ts';
 import type { JsonSchema } from './jsonSchema.ts';
 import { getNeededDefaults, type Place, type Reading } from './reading.ts';
 import { readKeywords, type Values } from './readKeywords.ts';
-import { findTargetType, getKindOfValue, isUnknownType, needsLong } from './readType.ts';
+import { findTargetType, isUnknownType, needsLong } from './readType.ts';
 import { getStandardType } from './standardTypes.ts';
 
 /** The field that a schema describes, without its children. */

@@ -10,7 +10,7 @@ import {
   isExistingType,
   isTechnicalType,
 } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { findJsonType, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
+import { findJsonType, getKindOfValue, isJsonType } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { findType, type FoundType, getModes } from '../../modelling/typeMapping/findType.ts';
 import { findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from './jsonSchema.ts';
@@ -142,13 +142,6 @@ const getNamedTypes = ({ type, childType }: JsonSchema): readonly string[] => {
   // A type of the target narrows the family beside it, but not null.
   const named = childType ? [childType, ...(Array.isArray(type) && type.includes('null') ? ['null'] : [])] : [type];
   return [...new Set(named.flat())].flatMap((name) => (name === null ? 'null' : (textOf(name) ?? [])));
-};
-
-/** JSON Schema's name for the type of a value. */
-export const getKindOfValue = (value: unknown): string => {
-  if (value === null) return 'null';
-
-  return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : getDigits(value) ? 'number' : typeof value;
 };
 
 /** Whether the whole numbers in a schema need more than 32 bits. */

@@ -29,7 +29,7 @@ import type { ReadRequest, ReadResult, ReadWarning } from '../reading/reader.ts'
 import { getNameWithoutExtension } from '../reading/sourceFile.ts';
 import { findUndeclared, listAlternatives, withoutPlaceholders } from '../jsonSchema/readNode.ts';
 import { readDependentSchemas } from '../jsonSchema/readKeywords.ts';
-import { getKindOfValue } from '../jsonSchema/readType.ts';
+import { getKindOfValue } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { readCollation } from './collation.ts';
 import { type IndexRecord, withIndexes } from './indexes.ts';
 import { noteServer } from './noteServer.ts';

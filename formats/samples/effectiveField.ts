@@ -10,7 +10,7 @@ import { findDefinition } from '../jsonSchema/findDefinition.ts';
 import { countKeywords, numberKeywords } from '../jsonSchema/keywords.ts';
 import { isNoneOfOthers } from '../jsonSchema/noneOfOthers.ts';
 import { readSchemaText } from '../jsonSchema/readSchema.ts';
-import { getKindOfValue } from '../jsonSchema/readType.ts';
+import { getKindOfValue } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { deleteWrongValues } from '../jsonSchema/validValues.ts';
 import { avoid, pickAlternative } from './alternatives.ts';
 import { getOnlyValues, mergeFields } from './mergeFields.ts';

@@ -1,4 +1,6 @@
+import { getDigits } from '../../common/bson/longNumbers.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
+import { isRecord } from '../../model/objects.ts';
 import type { FieldTypes } from './fieldTypes.ts';
 
 /** The types of values in JSON. */
@@ -31,3 +33,10 @@ export const isStructuralJson = (target: FieldTypes, type: string): boolean =>
 export const kindsByJsonType: ReadonlyMap<string, string> = new Map(
   Object.entries(jsonTextTypeNames).map(([kind, type]) => [type, kind]),
 );
+
+/** JSON Schema's name for the type of a value. */
+export const getKindOfValue = (value: unknown): string => {
+  if (value === null) return 'null';
+
+  return Array.isArray(value) ? 'array' : isRecord(value) ? 'object' : getDigits(value) ? 'number' : typeof value;
+};

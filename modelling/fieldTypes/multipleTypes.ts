@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import { getNewGuid } from '../../model/ids.ts';
 import { getMultipleStructureType, isArray, isDocument, typeOf } from './fieldTypes.ts';
-import { kindsByJsonType } from './jsonTypes.ts';
+import { getKindOfValue, kindsByJsonType } from './jsonTypes.ts';
 
 /** The default of a field of several types, converted to one of them. A value that fits none stays, or is cleared. */
 export const getMultipleDefaultValue = ({
@@ -18,7 +18,7 @@ export const getMultipleDefaultValue = ({
 }): unknown => {
   const parsed = parseJsonText(value ?? '');
   const types = multipleTypes.map(({ type }) => kindsByType.get(type) ?? type);
-  if (types.includes(kindOf(parsed))) return parsed;
+  if (types.includes(getKindOfValue(parsed))) return parsed;
 
   return isClearedOnMismatch ? '' : value;
 };
@@ -28,12 +28,6 @@ const kindsByType: ReadonlyMap<string, string> = new Map([
   ['document', 'object'],
   ...kindsByJsonType,
 ]);
-
-const kindOf = (value: unknown): string => {
-  if (value === null) return 'null';
-
-  return Array.isArray(value) ? 'array' : typeof value;
-};
 
 /** The parts that hold the children of a field of several types: one for its document, one for its array. */
 export const getPropertiesOfMultipleTypes = ({
