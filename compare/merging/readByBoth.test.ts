@@ -159,17 +159,17 @@ test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
   expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
 });
 
-test('where each has read another version of a source, a person is asked, and no check of either is lost', async () => {
+test('where each has read another version of a source, a person is asked, and nothing of either is lost', async () => {
   const base = await read(getEmptyModel(target), old);
-  const readVersion = (size: number): Promise<Model> =>
-    read(base, `${old} CREATE TABLE sizes (id int, note varchar(${size}), day date, CHECK (id > ${size}));`);
-  const [left, right] = [await readVersion(5), await readVersion(9)];
+  const readTable = (columns: string): Promise<Model> => read(base, `${old} CREATE TABLE sizes (id int, ${columns});`);
+  const left = await readTable('note varchar(5), day date, CHECK (id > 5)');
+  const right = await readTable("note varchar(9), day date NOT NULL DEFAULT '2027-01-01', CHECK (id > 9)");
   for (const { asked, model } of [merge(left, right, base), merge(right, left, base)]) {
-    const checks = listRows(getProperty(model.collections!.at(-1)!, 'chkConstr'));
-    expect([asked, checks.map((check) => check['constrExpression']).toSorted()]).toEqual([
-      ['note'],
-      ['id > 5', 'id > 9'],
-    ]);
+    expect(asked).toEqual(['note']);
+    const table = model.collections!.at(-1)!;
+    expect(table.properties!.at(-1)).toMatchObject({ name: 'day', required: true, default: '2027-01-01' });
+    const checks = listRows(getProperty(table, 'chkConstr')).map((check) => check['constrExpression']);
+    expect(checks.toSorted()).toEqual(['id > 5', 'id > 9']);
   }
 });
 

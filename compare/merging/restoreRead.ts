@@ -363,9 +363,10 @@ const restoreValue = (
   }
   const at = joinPlace(place, keyword);
   const state = (each: unknown): Statement => ({ place: at, value: withoutIds(each, places) });
-  if (!values.some(isBlank) && isToldApart(restoring, owner, values.map(state))) return undefined;
+  // What only one side has read is news of that side, and nothing that the other one has taken back.
+  const isTold = values.length > 1 ? hasToldBoth : hasSaid;
   return (
-    values.find((each) => !isBlank(each) && hasSaid(owner, state(each))) ??
+    values.find((each) => !isBlank(each) && isTold(owner, state(each))) ??
     values.find((each) => each !== undefined && isSilent(keyword, each))
   );
 };
