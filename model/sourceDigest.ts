@@ -1,7 +1,7 @@
 import { mapValues } from '../common/records.ts';
 import type { Id, IdMap } from './ids.ts';
 import type { Model } from './model.ts';
-import { isRecord, ownValue } from './objects.ts';
+import { isBlank, isRecord, ownValue } from './objects.ts';
 import { withNote } from './systemData.ts';
 
 // What a source has said of an object stands in the model as a short text, since the next import has to know what is
@@ -35,7 +35,7 @@ export const copyNotesOfFields = (model: Model, ownerId: Id, idMap: IdMap): Mode
     return joinDigests(text, copied.join(''));
   };
   const notes = getSourceNotes(model, ownerId);
-  if (Object.keys(notes).length === 0) return model;
+  if (isBlank(notes) || isBlank(idMap)) return model;
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, [ownerId]: mapValues(notes, copy) });
 };
 
@@ -43,6 +43,9 @@ const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
 
 /** Where something is noted that no source says in these words, such as the name of an object. No field has such a place. */
 export const placeOfNote = (subject: string): string => `/ ${subject}`;
+
+/** Says that notes come from a polyglot model, and are in its words until the source is read here, too. */
+export const toldToPolyglot = { place: placeOfNote('told to polyglot model'), value: true };
 
 /** What either of two versions of a model knows. It says nothing that a person could decide. */
 export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, SourceNotes | string>> => {

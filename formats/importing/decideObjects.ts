@@ -24,7 +24,7 @@ import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
 import { type ConflictLevel, decide, type Decision } from './conflicts.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getShownContent } from './derivedEntities.ts';
+import { getShownContent, translateNotes } from './derivedEntities.ts';
 import { listFormerPlaces } from './formerPlaces.ts';
 import { joinItem } from './joinItems.ts';
 import { isSampled, type Joining } from './joining.ts';
@@ -102,7 +102,7 @@ export type Replacing = Joining & { readonly replacedIds: ReadonlySet<Id> };
  *   that stand elsewhere in the model
  */
 export const decideObjects = async (
-  model: Model,
+  before: Model,
   parts: ModelParts,
   joining: Replacing,
 ): Promise<{ readonly decided: ObjectDecisions; readonly opened: ModelParts; readonly followed: ModelParts }> => {
@@ -110,6 +110,7 @@ export const decideObjects = async (
   const moves: PathChange[] = [];
   const hiddenIds = new Set<Id>();
   const widened = new Map<Id, TreeItem>();
+  let model = before;
   const decideLevel = <Item extends TreeItem>(
     level: ConflictLevel,
     existing: readonly Item[] = [],
@@ -153,6 +154,7 @@ export const decideObjects = async (
       read: nameTypesOfSchemas(model, definitions, parts.definitions),
     }),
   );
+  model = translateNotes(model, [...ofEntities, ...ofDefinitions], joining);
   const successors = new Map(ofDefinitions.map(({ item, existing }) => [item.id, existing?.id]));
   const { parts: inPlace, formerPlaces } = await openReferences(
     model,

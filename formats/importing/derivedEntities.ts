@@ -1,14 +1,38 @@
-import type { TreeItem } from '../../model/field.ts';
+import { memoize } from '../../common/memoize.ts';
+import { isEqual } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, isBlank, omit, pick } from '../../model/objects.ts';
 import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
+import {
+  digestPlace,
+  digestStatement,
+  findEntry,
+  getPlaceOfEntry,
+  getSourceNotes,
+  joinDigests,
+  splitDigest,
+  toldToPolyglot,
+  withSourceDigests,
+  type Statement,
+} from '../../model/sourceDigest.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
+import { getStandardType } from '../jsonSchema/standardTypes.ts';
+import { note, readNotes } from '../reading/objectNotes.ts';
+import { isSameInJson } from './compareTypes.ts';
+import type { Decision } from './conflicts.ts';
+import { isAlternative } from './findPartners.ts';
+import type { Joining } from './joining.ts';
+import { createFinderWithin } from './namesOfModel.ts';
+import { describeType, joinPlace, listPlaces, listStatements } from './statements.ts';
 
 // Entities and definitions that derive from a polyglot model stay derived when an import changes them: the import works
 // on the content that they show, and the result becomes their differences.
@@ -24,6 +48,10 @@ export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const shown = resolvePolyglotReference(item, definition);
   return { ...shown, properties, definitions };
 };
+
+export const listShownEntities = memoize((model: Model): readonly TreeItem[] =>
+  (model.collections ?? []).map((entity) => getShownContent(model, entity)),
+);
 
 /**
  * The item with the mark of the polyglot object that the existing one derives from. Containers, views and relationships
@@ -47,3 +75,67 @@ export const restorePolyglotReferences = (model: Model, shown: TreeItem, content
       ? { ...omit(field, referenceOnlyKeys), ...pick(before, referenceOnlyKeys) }
       : field;
   });
+
+/**
+ * The model with what a source has told its polyglot model, as this target says it: there, the types and the items of
+ * lists have other names. What that couldn't hand on, such as a limit, is still news.
+ */
+export const translateNotes = (
+  model: Model,
+  decisions: readonly Decision<TreeItem>[],
+  { target, ...about }: Joining,
+): Model => {
+  const digests = decisions.flatMap(({ item, existing }) => {
+    const notes = existing && getSourceNotes(model, existing.id);
+    const text = notes?.[about.source] ?? '';
+    const definition =
+      findEntry(text, toldToPolyglot.place) && getDefinitionByReference(existing ?? item, model, 'stored');
+    if (!existing || !definition) return [];
+
+    const digest = readNotes(model, existing.id, about);
+    const places = listPlaces(item);
+    const placesThere = listPlaces(asInPolyglot(target, item));
+    const findDefined = createFinderWithin(digest, definition);
+    const findShown = createFinderWithin(digest, getShownContent(model, existing));
+    const placesOfDefined = new Map(listPlaces(definition));
+    const ofFields = [...indexFields(item).values()].flatMap(({ field }): readonly Statement[] => {
+      const [place = '', placeThere = ''] = [places, placesThere].map((each) => each.get(field.id));
+      const defined = findDefined(placeThere);
+      const shown = findShown(placeThere);
+      if (defined) placesOfDefined.set(defined.id, placeThere);
+      return [
+        ...(defined && hasSameType(target, defined, field)
+          ? [{ place: joinPlace(place, 'type'), value: describeType(target, field) }]
+          : []),
+        ...[defined, shown].flatMap((origin) => (origin ? note(`id ${origin.id}`, place) : [])),
+      ];
+    });
+    const held = new Set(
+      listStatements(target, definition, { places: placesOfDefined, isOfModel: true }).map(({ place }) => place),
+    );
+    const now = listStatements(target, item, { places });
+    const before = listStatements(target, item, { places: placesThere });
+    const isSaid = (statement: Statement | undefined): boolean =>
+      statement !== undefined && held.has(statement.place) && digest.hasSaid(statement);
+    const said = now.filter((_, index) => isSaid(before[index]));
+    const untold = new Set(before.filter((each) => !isSaid(each)).map(({ place }) => digestPlace(place)));
+    const left = splitDigest(text).filter((entry) => !untold.has(getPlaceOfEntry(entry)));
+    const translated = joinDigests(left.join(''), [...said, ...ofFields].map(digestStatement).join(''));
+    return [[existing.id, { ...notes, [about.source]: translated }] as const];
+  });
+  if (digests.length === 0) return model;
+  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+};
+
+const hasSameType = (target: TargetConfigs, defined: TreeItem, read: TreeItem): boolean =>
+  isEqual(describeType(target, defined), describeType(target, read)) ||
+  isSameInJson(target, defined, read) ||
+  // Only its values tell which type it has.
+  (typeOf(read) === 'any' && ['enum', 'const'].some((keyword) => !isBlank(getProperty(read, keyword))));
+
+const asInPolyglot = (target: TargetConfigs, item: TreeItem): TreeItem =>
+  mapFieldsBelow(item, (field) =>
+    isAlternative(field)
+      ? { ...omit<Field>(field, ['childType', 'mode']), type: getStandardType(target, field).type ?? '' }
+      : field,
+  );

@@ -16,6 +16,7 @@ import { getShownDefinition } from '../../modelling/references/chains.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
+import { listShownEntities } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
@@ -273,8 +274,9 @@ const hasNews = ({ target, digest, places }: Scope, field: Field): boolean =>
   );
 
 /** The field that an object of the model was noted to have, by its way from the object that has it now. */
-const findElsewhere = ({ collections = [], definitions }: Model, notes: readonly string[]): IdPath | undefined => {
-  for (const item of [...collections, ...(definitions ? [definitions] : [])]) {
+const findElsewhere = (model: Model, notes: readonly string[]): IdPath | undefined => {
+  const { definitions } = model;
+  for (const item of [...listShownEntities(model), ...(definitions ? [definitions] : [])]) {
     const paths = listNotedPaths(item);
     const noted = notes.find((each) => paths.has(each));
     if (noted !== undefined) return paths.get(noted);

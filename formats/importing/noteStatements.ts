@@ -14,6 +14,7 @@ import {
   getSourceNotes,
   readSourceNotes,
   spellOut,
+  toldToPolyglot,
   withSourceDigests,
   type SourceNotes,
   type Statement,
@@ -246,6 +247,7 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     const isHeld = createHeldCheck(model, item.id, joining);
     const definitions = item.definitions?.properties?.filter(({ id }) => isHeld(id)) ?? [];
     const statements = [
+      { ...toldToPolyglot, value: undefined },
       describeName(item),
       ...listStatements(target, item, { idOf, isHeld, isSampled: isSampled(joining, item) }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),

@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
+import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
 import { getContainerKeyMarks } from '../convert/containerKeys.ts';
@@ -74,9 +75,10 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const unlinked = becomesShared ? mapPropertiesWithDefinitions(resetPrimaryKey(item), deleteRelationshipLinks) : item;
   const own =
     staysInOwner && !becomesShared ? item : omit(resetEntityKeys(unlinked), getContainerKeyMarks(target, item));
-  const placed = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
+  const inserted = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
   // The new parent may have been removed with the field: a reference can show a field inside of itself.
-  if (placed === taken) return unmoved;
+  if (inserted === taken) return unmoved;
+  const placed = copyNotesOfFields(inserted, path[0] ?? '', idMap);
 
   const newPath = [...parentPath, item.id];
   // A definition is referred to where it is kept, and not by way of a reference that shows it.

@@ -38,7 +38,9 @@ import {
 import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
 import { describeHeldBack, describeMetChanges } from '../updating/metChanges.ts';
+import { deriveReadByBoth } from './readByBoth.ts';
 import { restDifferences } from './restDifferences.ts';
+import { nameFilesApart, takeOverNotes } from './sourceNotes.ts';
 import { describeNamesakes } from '../updating/namesakes.ts';
 import { findKept, findWaiting, takeOverKept } from './keptObjects.ts';
 import {
@@ -92,7 +94,9 @@ interface UpdatedOnce extends UpdatedModel {
   readonly leavesIdle?: boolean;
 }
 
-function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
+function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
+  const named = { ...asked, source: nameFilesApart(asked.model, asked.source) };
+  const given = { ...named, model: deriveReadByBoth(named) };
   const kept = given.kept ?? findKept(given);
   const holding = { ...given, kept, skipped: new Set([...(given.skipped ?? []), ...findWaiting(given, kept)]) };
   const request = { ...holding, skipped: skipWithDependents(holding) };
@@ -101,7 +105,8 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
   const { target, keepsShown } = request;
   const { model, plan, hasMovedContent } = prepare(request);
   yield;
-  if (plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && isPlanRecorded(model, plan)) {
+  const isSame = plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && given.model === asked.model;
+  if (isSame && isPlanRecorded(model, plan)) {
     const nothing = { addedIds: [], changedIds: [], removedIds: [] };
     return { model: request.model, ...nothing, warnings: waiting, metChanges: heldBack };
   }
@@ -111,7 +116,7 @@ function* updateOnce(given: UpdateRequest): Sliced<UpdatedOnce> {
     ? updated.model
     : restDifferences(moveDifferences({ target, model: updated.model }, model), model);
   const finished = yield* finishUpdate(request, plan, { ...updated, model: moved });
-  const checked = checkAllNames(target, finished);
+  const checked = takeOverNotes(checkAllNames(target, finished), request.source);
   const { letGo, met } = describeMetChanges(request, finished);
   const remaining = new Set(listObjectIds(finished));
   const former = new Set(listObjectIds(request.model));

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { changeField, insertFields } from '../../modelling/edits/fieldTree.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
+import { outlineParts } from '../../testing/outlineParts.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
+import { readText } from '../../testing/readText.ts';
+import { readDdl } from '../sql/readDdl.ts';
+import { listShownEntities } from './derivedEntities.ts';
+
+const schema = (properties: object) => ({
+  $schema: 'http://json-schema.org/draft-07/schema#',
+  type: 'object',
+  properties: {
+    id: { type: 'string' },
+    total: { type: 'string' },
+    home: { type: 'object', properties: { zip: { type: 'string' } } },
+    lines: { type: 'array', items: { type: 'object', properties: { sku: { type: 'string' } } } },
+    ...properties,
+  },
+});
+
+const find = (model: Model, name: string): IdPath => {
+  const fields = listShownEntities(model).flatMap((entity) => [...indexFields(entity).values()]);
+  return addDefinitionsToPaths(model, fields.find(({ field }) => field.name === name)?.path ?? []);
+};
+
+const edit = (target: TargetConfigs, model: Model): Model => {
+  const change = (edited: Model, name: string, values: Partial<Field>): Model =>
+    changeField(edited, find(edited, name), (field) => ({ ...field, ...values }));
+  const renamed = change(change(model, 'sku', { name: 'article' }), 'id', { name: 'number', description: 'mine' });
+  return moveField({ target, model: renamed }, find(renamed, 'total'), { parentPath: find(renamed, 'home') }).model;
+};
+
+const outline = (model: Model) =>
+  outlineParts({
+    collections: model.collections?.map((each) => asOwnItem(model, each)),
+    relationships: model.relationships?.map((each) => asOwnItem(model, each)),
+  });
+
+test.each([
+  ['the polyglot model', mongoDbTarget],
+  ['the polyglot model', exampleTarget],
+  ['the derived one', mongoDbTarget],
+  ['the derived one', exampleTarget],
+])('what people have edited in %s stays as it is when that reads the same file', async (where, target) => {
+  const polyglotModel = await mergeOrder(polyglotTarget, getEmptyModel(polyglotTarget), schema({}));
+  const derived = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel }).model;
+  const edited =
+    where === 'the derived one'
+      ? edit(target, derived)
+      : deriveOrUpdate({ target, model: derived, polyglotModel: edit(polyglotTarget, polyglotModel) }).model;
+  expect(outline(edited)).not.toEqual(outline(derived));
+
+  const again = await mergeOrder(target, edited, schema({}));
+  expect(outline(again)).toEqual(outline(edited));
+  // No polyglot model could hand this on to a table.
+  const { properties } = listShownEntities(await mergeOrder(target, edited, schema({ total: { minLength: 2 } })))[0]!;
+  expect(JSON.stringify(properties)).toContain('"minLength":2');
+});
+
+test('what a file has told both models is there once after an update, as people have edited it', async () => {
+  const target = exampleTarget;
+  const read = async (of: TargetConfigs, model: Model, more = '') => {
+    const text = `CREATE TABLE orders (id INT PRIMARY KEY${more && ', total INT'}); ${more}`;
+    const result = await readText(readDdl, { text, target: of, model });
+    return mergeFile(of, model, { path: 'shop.sql', format: 'ddl', result });
+  };
+  const more = 'CREATE TABLE lines (id INT PRIMARY KEY, order_id INT REFERENCES orders (id), note TEXT);';
+  const polyglotModel = await read(polyglotTarget, getEmptyModel(polyglotTarget));
+  const derived = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel }).model;
+  const own = await read(target, derived, more);
+  const edited = changeField(own, find(own, 'note'), (field) => ({ ...field, name: 'remark', description: 'mine' }));
+
+  const later = await read(polyglotTarget, polyglotModel, more);
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: later });
+  expect(updated.warnings).toEqual([]);
+  expect(outline(updated.model)).toEqual(outline(edited));
+  expect(outline(edited)).toEqual([
+    'orders { id!* int, total int }',
+    'lines { id!* int, order_id int, remark varchar }',
+    'lines.order_id -> orders.id (1..n)',
+  ]);
+
+  const renamed = changeField(later, find(later, 'total'), (field) => ({ ...field, name: 'sum' }));
+  const { model } = deriveOrUpdate({ target, model: updated.model, polyglotModel: renamed });
+  expect(outline(model)[0]).toBe('orders { id!* int, sum int }');
+  expect(JSON.stringify(listShownEntities(model))).toContain('"description":"mine"');
+});
+
+test('what people have added to both models by hand is two things', async () => {
+  const polyglotModel = await mergeOrder(polyglotTarget, getEmptyModel(polyglotTarget), schema({}));
+  const { model } = deriveOrUpdate({ target: jsonTarget, model: getEmptyModel(jsonTarget), polyglotModel });
+  const add = (to: Model, id: string): Model =>
+    insertFields(to, { parentPath: find(to, 'home') }, [{ id, name: 'city', type: 'string' }]);
+  const updated = deriveOrUpdate({
+    target: jsonTarget,
+    model: add(model, 'own'),
+    polyglotModel: add(polyglotModel, 'other'),
+  });
+
+  expect(outline(updated.model)[0]).toContain('home object { zip string, city string, city string }');
+});
