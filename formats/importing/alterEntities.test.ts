@@ -29,10 +29,10 @@ const read = async (
 };
 
 /** The dump of a database, which is merged with what people have made of the last one. */
-const readDump = async (model: Model, text: string, dialect = 'postgres') => {
+const readDump = async (model: Model, text: string, { dialect = 'postgres', path = 'V1.sql' } = {}) => {
   const target = exampleTarget;
   const result = await readText(readDdl, { text, target, model, options: { dialect } });
-  const files = [getFileParts(target, model, { path: 'V1.sql', format: 'ddl', result })];
+  const files = [getFileParts(target, model, { path, format: 'ddl', result })];
   return importParts({ target, model, files, choose: async () => 'merge' });
 };
 
@@ -73,7 +73,7 @@ test.each([exampleTarget, mongoDbTarget])(
   },
 );
 
-test('a migration finds the columns that people have renamed, and its checks name them as the model does', async () => {
+test('a migration finds the columns that people have renamed, and its checks, keys and indexes name them as the model does', async () => {
   const { model } = await read(
     getEmptyModel(exampleTarget),
     'V1.sql',
@@ -82,11 +82,12 @@ test('a migration finds the columns that people have renamed, and its checks nam
   const rename = (field: Field): Field => ({ ...field, name: 'amount' });
   const renamed = followNames({ target: exampleTarget, model: mapFields(model, rename), before: model });
   const script = `ALTER TABLE a ALTER COLUMN n TYPE bigint; ALTER TABLE a ADD CONSTRAINT d CHECK (n < 9);
-    ALTER TABLE a ADD COLUMN IF NOT EXISTS n int;`;
+    ALTER TABLE a ADD COLUMN IF NOT EXISTS n int; ALTER TABLE a ADD CONSTRAINT u UNIQUE (n); CREATE INDEX i ON a (n);`;
   const { collections } = (await read(renamed, 'V2.sql', script)).model;
   expect(collections).toMatchObject([
     {
-      properties: [{ name: 'amount', childType: 'bigint' }],
+      properties: [{ name: 'amount', childType: 'bigint', unique: true }],
+      Indxs: [{ indxName: 'i', indxKey: [{ keyId: model.collections![0]!.properties![0]!.id }] }],
       chkConstr: [{ constrExpression: 'amount > 0' }, { constrExpression: 'amount < 9' }],
     },
   ]);
@@ -144,9 +145,54 @@ test.each([
   expect((await readDump(next.model, 'CREATE TABLE b ();')).keptNames).toEqual(['purchases']);
 });
 
+test.each([
+  ['DROP TABLE orders; ALTER TABLE new RENAME TO orders;'],
+  ['ALTER TABLE orders RENAME TO old; ALTER TABLE new RENAME TO orders; DROP TABLE old;'],
+  ['ALTER TABLE orders RENAME TO old; ALTER TABLE new RENAME TO orders;'],
+])(
+  'a table that takes the place of another one is the same, with all that people have written: %s',
+  async (exchange) => {
+    const dump = 'CREATE TABLE b (id int PRIMARY KEY); CREATE TABLE orders (n int REFERENCES b (id), x int);';
+    const { model } = await readDump(getEmptyModel(exampleTarget), dump);
+    const described = mapFields(model, (field) => ({ ...field, description: `About ${field.name}` }));
+    const collections = described.collections!.map((table) =>
+      table.collectionName === 'orders' ? { ...table, collectionName: 'purchases', code: '' } : table,
+    );
+    const creation = 'CREATE TABLE new (n int REFERENCES b (id), x bigint, y int);';
+    const migrate = async (before: Model, ...scripts: readonly string[]) => {
+      let result = { model: before, warnings: [] as readonly string[] };
+      for (const [place, text] of scripts.entries())
+        result = await readDump(result.model, text, { path: `V${place + 2}.sql` });
+      return result;
+    };
+    const edited = { ...described, collections };
+    for (const scripts of [[creation + exchange], [creation, exchange], [creation, exchange, exchange]]) {
+      const migrated = await migrate(edited, ...scripts);
+      const { collections: tables = [], relationships } = migrated.model;
+      expect(outlineParts({ collections: tables })).toEqual(['b { id!* int }', 'purchases { n int, x bigint, y int }']);
+      expect(relationships).toEqual(model.relationships);
+      expect(tables[1]!.properties!.map(({ description = '' }) => description)).toEqual(['About n', 'About x', '']);
+      expect(migrated.warnings).toEqual([]);
+    }
+  },
+);
+
+test('a table that gets the name of another one with other columns is another table', async () => {
+  const { model } = await readDump(getEmptyModel(exampleTarget), 'CREATE TABLE orders (n int);');
+  const renamed = { ...model, collections: [{ ...model.collections![0]!, collectionName: 'purchases', code: '' }] };
+  const migration = 'ALTER TABLE orders RENAME TO old; CREATE TABLE orders (x int);';
+  const migrated = (await read(renamed, 'V2.sql', migration)).model;
+  const next = (await readDump(migrated, 'CREATE TABLE orders (x int, y int); CREATE TABLE old (n int, m int);')).model;
+  const outline = [migrated, next].map(({ collections }) => outlineParts({ collections }));
+  expect(outline).toEqual([
+    ['purchases { n int }', 'orders { x int }'],
+    ['purchases { n int, m int }', 'orders { x int, y int }'],
+  ]);
+});
+
 test('a migration that a newer dump has already changes nothing, whatever the case of its names', async () => {
   const target = exampleTarget;
-  const readNext = async (model: Model, text: string) => (await readDump(model, text, 'oracle')).model;
+  const readNext = async (model: Model, text: string) => (await readDump(model, text, { dialect: 'oracle' })).model;
   const first = await readNext(getEmptyModel(target), 'CREATE TABLE "A" ("N" int); CREATE TABLE "B" ("ID" int);');
   const next = await readNext(first, 'CREATE TABLE "A" ("M" int, "K" int); CREATE TABLE "C" ("ID" int);');
   const migration = 'ALTER TABLE a RENAME COLUMN n TO m; ALTER TABLE a ADD (k int); ALTER TABLE b RENAME TO c;';

@@ -1,5 +1,5 @@
 import { inSlices } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
@@ -11,6 +11,7 @@ import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import {
   digestStatement,
   extendDigest,
+  findEntry,
   getSourceNotes,
   withSourceDigests,
   type SourceNotes,
@@ -21,6 +22,7 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
@@ -28,7 +30,7 @@ import { placeOfColumn } from '../reading/namesInSource.ts';
 import { note, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
-import { findHome } from './movedObjects.ts';
+import { findHome, isMovedAway } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { getRowName, isRows, type Row } from './pairIds.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
@@ -40,16 +42,17 @@ import { listFieldStatements, listPlaces, listStatements } from './statements.ts
  */
 export const alterEntities = async (
   model: Model,
-  { altered = [], renamed = [], droppedIds = [], buckets: schemas }: ModelParts,
+  parts: ModelParts,
   joining: Joining & Pick<Parameters<typeof nameParts>[1], 'kind'>,
 ): Promise<Model> => {
   const { target, changed, breathe } = joining;
+  const { altered = [], renamed = [], droppedIds = [], buckets: schemas } = parts;
   const named = indexById((await nameParts({ collections: altered }, joining)).collections);
   const successors = new Map<Entity, Entity>();
   const buckets = new Set(model.buckets);
   const getContainerId = ({ bucketId = '' }: Entity, before: Entity): Id | undefined => {
     const schema = indexById(schemas).get(bucketId);
-    if (!schema) return before.bucketId;
+    if (!schema || isMovedAway(model, before)) return before.bucketId;
     const container = findHome({ target, model }, schema) ?? schema;
     buckets.add(container);
     joining.openContainerIds.add(container.id);
@@ -65,7 +68,7 @@ export const alterEntities = async (
     successors.set(before, withChanges(after, { properties, bucketId }));
     changed.set(before.id, 'merge');
   }
-  if (successors.size === 0 && droppedIds.length === 0) return noteNames(model, renamed, joining);
+  if (successors.size === 0 && droppedIds.length === 0) return noteNames(model, parts, joining);
 
   const gone: string[] = [];
   const collections = mapList(model.collections ?? [], (each) => successors.get(each) ?? each);
@@ -79,8 +82,11 @@ export const alterEntities = async (
   }
   const dropped = new Set(droppedIds);
   const droppedObjects = listEntitiesAndViews(model).filter(({ id }) => dropped.has(id));
+  const renamedIds = new Set(renamed.map(({ id }) => id));
   for (const item of droppedObjects) {
     joining.removedIds.add(item.id);
+    // It has taken the place of another one.
+    if (renamedIds.has(item.id)) continue;
     joining.droppedIds.add(item.id);
     gone.push(getName(item));
   }
@@ -96,7 +102,7 @@ export const alterEntities = async (
       gone.push([getName(child), getName(key)].join('.'));
   }
   if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
-  return noteChanges(noteNames(followed, renamed, joining), successors, joining);
+  return noteChanges(noteNames(followed, parts, joining), successors, joining);
 };
 
 interface Alteration {
@@ -123,7 +129,7 @@ const nameLostRows = (edit: ModelOfTarget, { before, after, lost }: Alteration):
  * Notes the new names of tables and columns, under which the next dump has them, whatever people call them. What sources
  * have said of a column is noted of its new name, too.
  */
-const noteNames = (model: Model, renamed: readonly Renamed[], joining: Joining): Model => {
+const noteNames = (model: Model, { renamed = [], collections = [] }: ModelParts, joining: Joining): Model => {
   const extend = (items: readonly Renamed[], entityId: Id): SourceNotes => {
     const { own, others } = splitNotes(getSourceNotes(model, entityId), joining);
     const { find } = readNotes(model, entityId, joining);
@@ -141,8 +147,23 @@ const noteNames = (model: Model, renamed: readonly Renamed[], joining: Joining):
       });
       return [note(`id ${id}`, now), ...known];
     });
-    return { ...others, [joining.source]: extendDigest(own, statements) };
+    return { ...mapValues(others, withoutTaken(items, entityId)), [joining.source]: extendDigest(own, statements) };
   };
+  // Another table may have got the old name.
+  const taken = new Set([
+    ...collections.map((table) => getObjectName(table, 'technical')),
+    ...renamed.map(({ after }) => after),
+  ]);
+  const withoutTaken =
+    (items: readonly Renamed[], entityId: Id) =>
+    (text: string): string => {
+      const table = items.find(({ id }) => id === entityId);
+      const isTaken =
+        table &&
+        taken.has(table.before) &&
+        findEntry(text, placeOf('name')) === digestStatement(note('name', table.before));
+      return isTaken ? extendDigest(text, [note('name', table.after)]) : text;
+    };
   if (renamed.length === 0) return model;
   const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, items]) => [id, extend(items, id)]);
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });

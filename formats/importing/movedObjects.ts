@@ -4,7 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { digestStatement, findEntry, type Statement } from '../../model/sourceDigest.ts';
+import { digestStatement, digestValue, findEntry, type Statement } from '../../model/sourceDigest.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ModelParts } from '../reading/reader.ts';
@@ -96,6 +96,16 @@ const createPlaceFinder = ({ target, model }: ModelOfTarget, parts: ModelParts, 
     if (listKeys(own, place?.id).some((key) => taken.has(key))) return undefined;
     return place ? { container: buckets.find(({ id }) => homes.get(id) === place.id) ?? place } : {};
   };
+};
+
+/** Whether people have moved an object out of the container in which its database has it. */
+export const isMovedAway = (model: Model, item: TreeItem): boolean => {
+  const noted = readNotes(model, item.id, {}).find(placeOf('schema'));
+  const container = indexById(model.buckets).get(item.bucketId ?? '');
+  const names = container
+    ? [...listNames(container).map(digestValue), readNotes(model, container.id, {}).find(placeOf('name'))]
+    : [];
+  return noted !== undefined && !names.includes(noted);
 };
 
 /** The model's container for that of a database, under any name. */

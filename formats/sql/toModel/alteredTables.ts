@@ -1,14 +1,15 @@
-import { isEqual } from '../../../common/records.ts';
+import { isEqual, mapValues } from '../../../common/records.ts';
 import { getTextKeywords } from '../../../config/levels/textProperties.ts';
 import { listKeywords } from '../../../config/levels/listKeywords.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
+import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName as getShownName } from '../../../modelling/items/idToNames.ts';
@@ -21,10 +22,10 @@ import { getTypeSizes } from '../../../modelling/typeMapping/sizes.ts';
 import { typeKeywords } from '../commands/columnHandlers.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { getName } from '../commands/namedConstraints.ts';
-import { getColumnsOfIndex } from '../commands/script.ts';
+import { getColumnsOfIndex, nameOf } from '../commands/script.ts';
 import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
-import type { Renamed } from '../../reading/reader.ts';
-import type { DdlProperties, ParsedRow, ParsedTable } from '../parsedDdl.ts';
+import type { ModelParts, Renamed } from '../../reading/reader.ts';
+import type { DdlProperties, ParsedRow, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
 import { type Conversion, type ConversionRequest, nameKnownObjects } from './conversion.ts';
 import { findGroup, fitValues, getDescriptors } from './fitValues.ts';
@@ -39,23 +40,34 @@ export const listAlteredTables = (
   scripts: readonly { readonly commands: readonly DdlCommand[] }[],
 ): readonly ParsedTable[] => {
   const commands = scripts.flatMap((script) => script.commands);
-  const created = new NamedObjects<ObjectName>(dialect.defaultSchemaName);
-  for (const command of commands) {
-    if (command.type !== 'addTable' && command.type !== 'addView') continue;
-    const { schemaName } = command.data;
-    const name = 'tableName' in command.data ? command.data.tableName : command.data.name;
-    created.add({ schemaName, name }, { name });
-  }
+  const created = new NamedObjects<ParsedTable | ParsedView>(dialect.defaultSchemaName);
+  // A table may get another name before a new one is created under the old.
+  const createdBefore = new NamedObjects<ParsedTable | ParsedView>(dialect.defaultSchemaName);
+  const addCreated = (list: typeof created, command: DdlCommand): void => {
+    if (command.type === 'addTable') list.add(nameOf(command.data), command.data);
+    if (command.type === 'addView') list.add(command.data, command.data);
+  };
+  for (const command of commands) addCreated(created, command);
   const known = nameKnownObjects({ model, earlier: [], dialect }).knownEntities;
+  const findKnown = (name: ObjectName): Entity | undefined =>
+    findTableOfSource(model, { ...name, schemaName: name.schemaName || dialect.defaultSchemaName }) ?? known.find(name);
   const renamed = new NamedObjects<Entity>(dialect.defaultSchemaName);
   const altered = new Map<Id, FoundTable>();
+  // A script that runs again would rename the table that has taken the place of the old one.
+  const isReplacedBefore = (command: DdlCommand): boolean =>
+    command.type === 'renameTable' &&
+    commands.some((other) => {
+      if (other.type !== 'renameTable' || !isSameName(other.newName, command.tableName)) return false;
+      const name = nameOf(other);
+      return [created, renamed].every((list) => !list.find(name)) && !findKnown(name);
+    });
   for (const command of commands) {
+    addCreated(createdBefore, command);
     const name = getAlteredName(command);
-    if (!name || created.find(name)) continue;
-    const schemaName = name.schemaName || dialect.defaultSchemaName;
-    const entity = renamed.find(name) ?? findTableOfSource(model, { ...name, schemaName }) ?? known.find(name);
+    if (!name || (command.type === 'renameTable' ? createdBefore : created).find(name)) continue;
+    const entity = renamed.find(name) ?? findKnown(name);
     // A derived table has its columns from a definition, which other tables may have, too.
-    if (!entity || isReference(entity)) continue;
+    if (!entity || isReference(entity) || isReplacedBefore(command)) continue;
     const found = altered.get(entity.id) ?? { entity, name, texts: [], renamedElsewhere: [] };
     altered.set(entity.id, found);
     found.texts.push(JSON.stringify(command));
@@ -66,11 +78,14 @@ export const listAlteredTables = (
       if (id && !isSameName(names.before, after)) found.renamedElsewhere.push({ entityId: entity.id, id, ...names });
     }
     if (command.type === 'renameTable') {
-      const newName = { schemaName: command.newSchemaName || schemaName, name: command.newName };
-      const namesake = created.find(newName) ? undefined : known.find(newName);
-      if (namesake && !isReference(namesake) && !altered.has(namesake.id))
-        altered.set(namesake.id, { entity: namesake, name: newName, texts: [], renamedElsewhere: [] });
-      else renamed.add(newName, entity);
+      const schemaName = command.newSchemaName || name.schemaName || dialect.defaultSchemaName;
+      const newName = { schemaName, name: command.newName };
+      const namesake = created.find(newName) ? undefined : findKnown(newName);
+      if (namesake && !isReference(namesake) && !altered.has(namesake.id)) {
+        const texts = [JSON.stringify(entity.properties?.map((field) => getObjectName(field, 'technical')))];
+        altered.set(namesake.id, { entity: namesake, name: newName, texts, renamedElsewhere: [] });
+      } else renamed.add(newName, entity);
+      found.texts.push(JSON.stringify(created.find(name)) ?? '');
     }
   }
   return [...altered.values()].map(({ entity, name, texts, renamedElsewhere }) => {
@@ -210,6 +225,44 @@ export const withRenewedColumns = (
   return { ...table, data, tableContent: { ...table.tableContent, rows } };
 };
 
+/**
+ * The model's table whose name another one has taken: a script fills `new_orders`, drops `orders` or renames it, and gives
+ * its name to the new one. That is the same table from then on, unless the old one lives on with other columns.
+ */
+export const findReplaced = (
+  { id, ...table }: ParsedTable,
+  altered: readonly ParsedTable[],
+  left: readonly ParsedTable[],
+): ParsedTable | undefined =>
+  altered.find((before) => {
+    const isNamesake =
+      isSameName(before.tableName, table.tableName) &&
+      (!before.schemaName || !table.schemaName || isSameName(before.schemaName, table.schemaName));
+    if (!isNamesake || before.id === id) return false;
+    const [old, now] = [before, table].map(({ tableContent }) => tableContent.rows);
+    const shared = old?.filter(({ name }) => now?.some((row) => isSameName(row.name, name))) ?? [];
+    return shared.length * 2 > (old?.length ?? 0) || !left.some((each) => each.id === before.id);
+  });
+
+/** Makes tables of the model, with their foreign keys, new ones of the script, which drops the former. */
+export const renewTables = (
+  { relationships = [] }: Model,
+  tables: readonly Entity[],
+  parts: ModelParts,
+): ModelParts => {
+  if (tables.length === 0) return parts;
+  const former = indexById(tables);
+  const isOfTables = ({ parentCollection = '', childCollection = '' }: RelationshipRecord): boolean =>
+    former.has(parentCollection) || former.has(childCollection);
+  const keys = relationships.filter(isOfTables);
+  const idMap = Object.fromEntries([...collectIds([tables, keys])].map((id) => [id, getNewGuid()]));
+  return {
+    ...replaceIdsByMap(idMap, { ...parts, relationships: [...(parts.relationships ?? []), ...keys] }),
+    droppedIds: [...(parts.droppedIds ?? []), ...tables.map(({ id }) => id)],
+    renamed: parts.renamed,
+  };
+};
+
 /** The table and its columns that have got other names, also those columns that people have moved to other tables. */
 export const listRenamed = (before: ParsedTable, after: ParsedTable): readonly Renamed[] => {
   const { id: entityId = '' } = before;
@@ -332,19 +385,19 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
     Indxs: indexes,
   };
   const known = new Map<string, DdlProperties>();
-  const translate = createTranslation(alteration);
+  const { withConditions, withColumns } = createTranslation(alteration);
   const added = Object.fromEntries(
     listsOfTable.map((list) => {
       const own = listRows(before.data[list]);
       const isSame = (one: DdlProperties, other: DdlProperties): boolean =>
         (one['id'] !== undefined && one['id'] === other['id']) ||
         (describeSubject(one) === describeSubject(other) && mayBeCalled(one, other));
-      const rows = (lists[list] ?? []).map(translate);
+      const rows = (lists[list] ?? []).map(withConditions);
       for (const row of own) {
         const now = rows.find((each) => isSame(each, row));
         if (now) known.set(String(row['id']), now);
       }
-      return [list, rows.filter((row) => !own.some((each) => isSame(row, each)))];
+      return [list, rows.filter((row) => !own.some((each) => isSame(row, each))).map(withColumns)];
     }),
   );
   const { Indxs: newIndexes = [], ...newKeys } = added;
@@ -379,8 +432,8 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
   return markKeyFields({ target, entity: successor, before: entity });
 };
 
-/** New conditions name the columns as their source does, and people may have renamed these. */
-const createTranslation = ({ entity, before, after }: Alteration): ((row: DdlProperties) => DdlProperties) => {
+/** New keys, indexes and conditions name the columns as their source does, and people may have renamed these. */
+const createTranslation = ({ entity, before, after }: Alteration) => {
   const earlier = new Map(before.tableContent.rows.map(({ id, name }) => [id, name]));
   const names = new Map(
     after.tableContent.rows.flatMap(({ id = '', name }) => {
@@ -395,13 +448,21 @@ const createTranslation = ({ entity, before, after }: Alteration): ((row: DdlPro
       const own = names.get(name);
       return own === undefined ? undefined : quoteLike(text, own);
     });
-  return (row) => {
+  const withConditions = (row: DdlProperties): DdlProperties => {
     if (names.size === 0 || isKnownBefore(before, row['id'])) return row;
     const texts = Object.entries(pick(row, conditions)).flatMap(([keyword, text]) =>
       typeof text === 'string' ? [[keyword, toModel(text)]] : [],
     );
     return { ...row, ...Object.fromEntries(texts) };
   };
+  const nameColumn = (column: unknown): unknown => {
+    if (!isRecord(column)) return names.get(String(column).toLowerCase()) ?? column;
+    const { name, isExpression } = column;
+    return { ...column, name: isExpression ? toModel(String(name)) : nameColumn(name) };
+  };
+  const withColumns = (row: DdlProperties): DdlProperties =>
+    mapValues(row, (value) => (names.size > 0 && Array.isArray(value) ? value.map(nameColumn) : value));
+  return { withConditions, withColumns };
 };
 
 const conditions = ['constrExpression', 'where', 'indxFilterExpression'];

@@ -1,6 +1,6 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { alterTable, listRenamed } from './alteredTables.ts';
+import { alterTable, findReplaced, listRenamed, renewTables } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { textOf } from '../../../model/objects.ts';
@@ -48,9 +48,16 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     );
     return isSameName(name, otherName);
   };
+  const replaced = new Map(
+    parsed.tableList.flatMap((table) => {
+      const before = findReplaced(table, request.altered ?? [], parsed.tableList);
+      return before ? [[before.id, table] as const] : [];
+    }),
+  );
+  const replacing = new Set(replaced.values());
   const wantedViews = getViews(conversion);
   const { buckets, findId } = convertSchemas(conversion, [
-    ...parsed.tableList.filter((table) => !isInSameSchema(table, findAltered(table))),
+    ...parsed.tableList.filter((table) => replacing.has(table) || !isInSameSchema(table, findAltered(table))),
     ...wantedViews,
   ]);
 
@@ -66,15 +73,20 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const entities = new Map<ParsedTable, Entity>();
   const altered: Entity[] = [];
   const renamed: Renamed[] = [];
+  const renewed: Entity[] = [];
   const alter = (after: ParsedTable, before: ParsedTable): void => {
     const entity = indexById(request.model.collections).get(before.id ?? '');
-    if (!entity) return;
+    if (!entity || replaced.has(before.id)) return;
     renamed.push(...listRenamed(before, after));
     const { indexes, ...around } = place(nameOf(after));
     const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
       convertTable(conversion, { table, indexes: added, ...around });
     const newBucketId = isInSameSchema(after, before) ? undefined : around.bucketId;
-    altered.push(alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew }));
+    const successor = alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew });
+    if (replacing.has(after)) {
+      renewed.push(entity);
+      entities.set(after, { ...successor, collectionName: after.tableName, code: '', bucketId: around.bucketId });
+    } else altered.push(successor);
   };
   const convert = (table: ParsedTable): void => {
     const before = findAltered(table);
@@ -115,7 +127,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const droppedIds = (request.droppedKeys ?? []).flatMap((key) => (created.has(printEnds(key)) ? [] : key.id));
 
   return {
-    parts: {
+    parts: renewTables(request.model, renewed, {
       buckets,
       collections,
       views,
@@ -125,7 +137,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
       ...(altered.length > 0 && { altered }),
       ...(renamed.length > 0 && { renamed }),
       ...(droppedIds.length > 0 && { droppedIds }),
-    },
+    }),
     warnings: getWarnings(conversion),
   };
 };
