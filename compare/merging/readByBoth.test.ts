@@ -171,6 +171,9 @@ test('where each has read another version of a source, a person is asked, and no
     const checks = listRows(getProperty(table, 'chkConstr')).map((check) => check['constrExpression']);
     expect(checks.toSorted()).toEqual(['id > 5', 'id > 9']);
   }
+  const readIndex = (columns: string): Promise<Model> =>
+    read(base, `${old} CREATE TABLE sizes (id int, day date); CREATE INDEX i ON sizes (${columns});`);
+  expect(merge(await readIndex('id, day'), await readIndex('id'), base).asked).toHaveLength(1);
 });
 
 test('nobody is asked about a column that one person has moved and a view shows, whoever merges', async () => {

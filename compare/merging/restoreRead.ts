@@ -351,10 +351,11 @@ const restoreValue = (
     );
     const list = (row: Row, isHeld: boolean): readonly Statement[] =>
       listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => isHeld }, place);
-    const isSaid = (row: Row): boolean =>
-      list(row, true).every((each) => each.value === undefined || hasSaid(owner, each));
-    // What only one side has read, the other one hasn't deleted.
+    // What only one side has read, the other one hasn't deleted. Another version of an index may have other columns.
     const isToldBoth = (row: Row): boolean => list(row, false).some((each) => hasToldBoth(owner, each));
+    const isSaid = (row: Row): boolean =>
+      list(row, true).every((each) => each.value === undefined || hasSaid(owner, each)) &&
+      list(row, false).every((each) => hasToldBoth(owner, each));
     return [...rows.values()].flatMap(([row, twin]) => {
       if (!row || (twin && isEqual(row, twin))) return row ?? [];
       if (!twin) return isToldBoth(row) ? row : [];
