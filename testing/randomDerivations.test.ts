@@ -43,7 +43,7 @@ const create = (pick: Pick, depth: number): JsonSchema => {
     () => ({ ...object(), [pick(['oneOf', 'anyOf'])]: [need('x', text), need('y', below())] }),
     () => ({ ...object(), if: need('a', text), else: need('z', text) }),
     // oxlint-disable-next-line unicorn/no-thenable -- a keyword of JSON Schema
-    () => ({ ...object(), if: need('a', text), then: need('y', create(pick, 0)), else: need('y', text) }),
+    () => ({ ...object(), if: need('a', text), then: need('y', below()), else: need('y', text) }),
     () => ({ type: 'object', allOf: [object(), object()] }),
   ])();
 };

@@ -11,6 +11,7 @@ import { flattenChoices, type Flattening } from '../../convert/flattenChoices.ts
 import { addFieldToMultiple } from '../../convert/multipleTypes.ts';
 import { canHaveConditions } from '../../fieldTypes/conditions.ts';
 import { isChoice, isExistingType, typeOf } from '../../fieldTypes/fieldTypes.ts';
+import { getPropertiesOfMultipleTypes } from '../../fieldTypes/multipleTypes.ts';
 import { renewIds } from '../../items/duplicate.ts';
 import { isReference } from '../../navigation.ts';
 import { getShownDefinition } from '../../references/chains.ts';
@@ -39,24 +40,28 @@ export function* dissolveChoices(
   const flattening = {
     resolve,
     ...(hasChoices && { isKept: isChoice }),
-    ...(!checkFeature(to, 'disableMultipleTypes') && { joinTypes: createForBoth(from) }),
+    ...(!checkFeature(to, 'disableMultipleTypes') && {
+      joinTypes: (...both: readonly Field[]) => createForBoth(from, both.map(resolve) as readonly Field[], hasChoices),
+    }),
   };
   return yield* mapItems(told, (item) => flattenBelow(item, flattening));
 }
 
-/** A field for plain values of both types, with the same ids each time. */
-const createForBoth =
-  (target: TargetConfigs) =>
-  (one: Field, other: Field): Field | undefined => {
-    const types = (other.multipleTypes ?? [other]).map(typeOf);
-    if ([one, other].some((field) => isReference(field) || field.properties?.length)) return undefined;
-    const joined = types.reduce((field, type) => addFieldToMultiple(target, field, type), one);
-    const multipleTypes = joined.multipleTypes?.map((each) => ({
-      ...each,
-      id: getAssociatedId(typeOf(each), one.id),
-    }));
-    return { ...joined, ...(multipleTypes && { multipleTypes }) };
-  };
+/** A field for the values of both, with the same ids each time. What is in documents follows as a choice. */
+const createForBoth = (target: TargetConfigs, both: readonly Field[], hasChoices: boolean): Field | undefined => {
+  const [first, ...others] = both.flatMap((field) => field.multipleTypes ?? field);
+  const isPlain = both.every(({ properties }) => !properties?.length);
+  if (!first || both.some(isReference) || !(isPlain || hasChoices)) return undefined;
+
+  const joined = others.reduce(
+    (field, other) => addFieldToMultiple(target, field, typeOf(other)),
+    omit<Field>(first, ['properties']),
+  );
+  const withId = (part: Field): Field => ({ ...part, id: getAssociatedId(typeOf(part), first.id) });
+  const multipleTypes = joined.multipleTypes?.map(withId);
+  const properties = multipleTypes && getPropertiesOfMultipleTypes({ target, multipleTypes })?.map(withId);
+  return { ...joined, ...(multipleTypes && { multipleTypes }), ...(properties?.length && { properties }) };
+};
 
 const flattenBelow = <Item extends TreeItem>(item: Item, flattening: Flattening): Item => {
   const { properties, definitions } = item;
