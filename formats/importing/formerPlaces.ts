@@ -1,3 +1,4 @@
+import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -7,15 +8,16 @@ import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { placeOf as noteOf } from '../reading/objectNotes.ts';
-import { createFinderWithin } from './namesOfModel.ts';
-import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { createFinderWithin, isNamed } from './namesOfModel.ts';
+import { isComplexType, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
 
 /**
- * The places of an item and its fields as the last reading has noted them. Alternatives have no names, only numbers, so
- * another one in front of them would make all of them news.
+ * The places of an item and its fields as the last reading has noted them: `price.id`, whatever lists, choices and
+ * definitions stand between these names by now. Alternatives have no names, only numbers, so another one in front of them
+ * would make all of them news.
  * @param renamed where definitions have been that have another name now
  */
 export const listFormerPlaces = (
@@ -23,67 +25,89 @@ export const listFormerPlaces = (
   { own, read: item }: Sides<TreeItem, TreeItem>,
   { model, digest, renamed }: { readonly model: Model; readonly digest: Digest; readonly renamed: Places },
 ): Places => {
-  if (digest.isEmpty) return listPlaces(item);
-  const listContent = createContentFinder(model, { own, read: item }, digest);
+  const placesNow = listPlaces(item);
+  if (digest.isEmpty) return placesNow;
+  const findOrigin = createFinderWithin(digest, own);
+  const listHolders = createHolderFinder(target, { model, own, digest });
+  const uses = Map.groupBy(findAllReferences(item), ({ reference }) => reference.ref);
+  const present = new Set(placesNow.values());
   const places = new Map<Id, string>();
-  const move = (below: TreeItem, from: string, to: string): void => {
+  /** @param noted each source may have its own words for one place */
+  const move = (below: TreeItem, noted: readonly string[], around: readonly string[] = []): void => {
+    const [to = ''] = noted;
     places.set(below.id, to);
-    const fields = below.properties ?? [];
-    // What may also be null has a part for its fields.
-    const part = `/alternative ${typeOf(below)}`.toLowerCase();
-    const { content, inParts } = fields.length > 0 ? listContent(below, to) : { content: [], inParts: [] };
-    const others = [
-      ...(isMultipleStructureField(below as Field) ? [to.replace(/\/[^/]*$/, '')] : [to + part]),
-      ...content,
-    ];
-    const placeOf = (field: Field): string => {
-      const key = (listPlaces(item).get(field.id) ?? '').slice(from.length);
-      const keys = [key, ...listOtherKeys(field, key)];
-      const noted = [to, ...others, ...(field.name ? inParts : [])].flatMap((above) =>
-        keys.map((each) => above + each),
-      );
+    const { properties: fields = [], definitions } = below;
+    const keyOf = ({ id }: Field): string => (placesNow.get(id) ?? '').slice(placesNow.get(below.id)?.length);
+    const inPlace = uses.get(below.id)?.flatMap(({ reference }) => placesNow.get(reference.id) ?? []) ?? [];
+    const here = [...noted, ...inPlace.filter((each) => isReference(findOrigin(each) ?? { id: '' }))];
+    const holders = new Set(fields.length > 0 ? here.flatMap(listHolders) : []);
+    // What the source still has around it is another field, unless that is in a definition.
+    const isLeft = (place: string): boolean => !present.has(place) || getDefinition(place) !== getDefinition(to);
+    const countIn = (holder: string): number =>
+      fields.filter((field) => isNoted(digest, holder + keyOf(field)) && isLeft(holder + keyOf(field))).length;
+    const others = around.toSorted((one, next) => countIn(next) - countIn(one));
+    const find = (field: Field): readonly string[] => {
+      const key = keyOf(field);
+      const possible = isNamed(field)
+        ? [...[...holders].map((each) => each + key), ...others.map((each) => each + key).filter(isLeft)]
+        : here.flatMap((place) => [key, ...listOtherKeys(field, key)].map((each) => place + each));
       // Documents don't take back the types that they have shown elsewhere.
-      const isOrigin = (place: string): boolean => digest.findPlaces(place).length > 0;
-      return noted.find(isOrigin) ?? noted.find((place) => digest.has(joinPlace(place, 'type'))) ?? to + key;
+      const origins = possible.filter((place) => digest.findPlaces(place).length > 0);
+      return [...new Set([...origins, ...possible.filter((place) => isNoted(digest, place)), to + key])];
     };
-    const found = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
-    for (const field of fields)
-      move(field, listPlaces(item).get(field.id) ?? '', renamed.get(field.id) ?? found.get(field.id) ?? placeOf(field));
-    if (below.definitions) move(below.definitions, `${from}#`, `${to}#`);
+    const numbers = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
+    for (const field of fields) {
+      const known = renamed.get(field.id) ?? numbers.get(field.id);
+      move(field, known === undefined ? find(field) : [known], isNamed(field) ? [] : [...holders, ...around]);
+    }
+    if (definitions) move(definitions, [`${to}#`]);
   };
-  move(item, '', '');
+  move(item, ['']);
   return places;
 };
 
 /**
- * Creates a function that lists where the source may have had the content of what it has in a place now: in a definition,
- * in a list or in a choice, as the model still does, or in place of each reference.
+ * Creates a function that lists where the source may have had the fields below a place: there, in the lists and choices
+ * that are noted there, and in the definition that the model still refers to.
  */
-const createContentFinder = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, digest: Digest) => {
+const createHolderFinder = (
+  target: TargetConfigs,
+  { model, own, digest }: { readonly model: Model; readonly own: TreeItem; readonly digest: Digest },
+) => {
   const findOrigin = createFinderWithin(digest, own);
-  const uses = Map.groupBy(findAllReferences(read), ({ reference }) => reference.ref);
-  const listHolders = (item: TreeItem, place: string, above: readonly TreeItem[] = []): readonly string[] => {
-    const shown = getShownDefinition(model, item);
-    if (above.includes(shown)) return [];
-    // People may have given the definition another name.
-    const noted = findText(digest, digest.find(noteOf(`id ${shown.id}`)) ?? '');
-    const at = shown === item ? place : (noted ?? listPlaces(own).get(shown.id) ?? place);
-    const parts = shown.properties?.filter((field) => !field.name || isMultipleStructureField(field)) ?? [];
-    const listBelow = (part: Field): readonly string[] =>
-      listHolders(part, at + (listPlaces(shown).get(part.id) ?? ''), [...above, shown]);
-    return [at, ...parts.flatMap(listBelow)];
-  };
-  return ({ id }: TreeItem, place: string) => {
+  const types = Object.keys(target.fieldConfiguration.structure).filter((type) => isComplexType(target, type));
+  const parts = [
+    ...['oneOf', 'anyOf', 'allOf'].map((choice) => `choice ${choice}`),
+    ...types.map((type) => `alternative ${type}`),
+    ...['', 'multiple', 'any', ...types].map((type) => `item ${type}`),
+  ];
+  const listShared = (place: string): readonly string[] => {
     const known = findOrigin(place);
-    const places = uses.get(id)?.flatMap(({ reference }) => listPlaces(read).get(reference.id) ?? []) ?? [];
-    const [whole = [], ...inParts] = known ? listHolders(known, place) : [];
-    return {
-      content: [whole, places.filter((each) => isReference(findOrigin(each) ?? { id: '' }))].flat(),
-      /** Only fields with a name are known there: each choice has alternatives. */
-      inParts,
-    };
+    if (!known || !isReference(known)) return [];
+    const { id } = getShownDefinition(model, known);
+    // People may have given it another name.
+    return [findText(digest, digest.find(noteOf(`id ${id}`)) ?? '') ?? listPlaces(own).get(id) ?? []].flat();
   };
+  const list = (place: string, above: readonly string[] = []): readonly string[] => {
+    if (above.includes(place)) return [];
+    const below = parts.flatMap((part) => listNumbered(digest, `${place}/${part.toLowerCase()}`));
+    return [place, ...[...below, ...listShared(place)].flatMap((each) => list(each, [...above, place]))];
+  };
+  return memoizeFew((place: string) => list(place));
 };
+
+const isNoted = (digest: Digest, place: string): boolean => digest.has(joinPlace(place, 'type'));
+
+const nameNumber = (place: string, number: number): string => (number > 0 ? `${place} ${number}` : place);
+
+/** All that was noted under one key: alternatives have no names, only numbers. */
+const listNumbered = (digest: Digest, place: string): readonly string[] => {
+  const noted: string[] = [];
+  while (isNoted(digest, nameNumber(place, noted.length))) noted.push(nameNumber(place, noted.length));
+  return noted;
+};
+
+const getDefinition = (place: string): string | undefined => /^#[/][^/]+/.exec(place)?.[0];
 
 /** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */
 const listOtherKeys = (field: Field, key: string): readonly string[] => {
@@ -100,9 +124,7 @@ interface Alternatives {
 const findNumbers = (target: TargetConfigs, { fields, place, digest }: Alternatives): ReadonlyMap<Id, string> => {
   const found = new Map<Id, string>();
   for (const [key, alike] of Map.groupBy(fields, (field) => getFieldKey(field, 'technical').toLowerCase())) {
-    const nameNumber = (number: number): string => `${place}/${key}${number > 0 ? ` ${number}` : ''}`;
-    const noted: string[] = [];
-    while (digest.has(joinPlace(nameNumber(noted.length), 'type'))) noted.push(nameNumber(noted.length));
+    const noted = listNumbered(digest, `${place}/${key}`);
     // Plain values have nothing to be recognized by, and go by their order.
     const isPlain = alike.some(({ properties, $ref }) => !properties?.length && !$ref);
     if (isPlain || noted.length === 0 || (noted.length === 1 && alike.length === 1)) continue;
@@ -123,7 +145,8 @@ const findNumbers = (target: TargetConfigs, { fields, place, digest }: Alternati
     // What has nothing in common with any of them is another one, unless each has still its number.
     const free = noted.length === alike.length ? noted.filter((at) => !taken.has(at)) : [];
     let next = Math.max(noted.length, alike.length);
-    for (const { id } of alike) if (!found.has(id)) found.set(id, free.shift() ?? nameNumber(next++));
+    for (const { id } of alike)
+      if (!found.has(id)) found.set(id, free.shift() ?? nameNumber(`${place}/${key}`, next++));
   }
   return found;
 };

@@ -113,12 +113,16 @@ interface Position {
 
 /** The read item without the fields that stand in other objects. Those that people have moved within it are known by id. */
 const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>, at: Position): Item => {
-  const partners = findOrigins(scope, listContent(own), read.properties);
+  // Alternatives may have the field, too.
+  const known = new Set([...listContent(own), ...listNamed(scope.model, own)]);
+  const partners = findOrigins(scope, [...known], read.properties);
   const idsHere = new Set(listNamed(scope.model, at.holder).map(({ id }) => id));
   const properties = read.properties?.flatMap((field): readonly Field[] => {
     const path = [...at.path, field.id];
     if (isMultipleStructureField(field)) return [takeOut(scope, { own, read: field }, { ...at, path })];
     const match = partners.get(field.id);
+    // The model may lack a list or a choice that the source has around the same fields by now.
+    if (!match && !field.name) return [takeOut(scope, { own: at.holder, read: field }, { ...at, path })];
     if (!match) return isHidden(scope, field) || isElsewhere(scope, field, at) ? [] : [field];
 
     const whole = takeOutBelow(scope, { own: match, read: field }, at);
@@ -144,7 +148,9 @@ const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, a
   const own = !isReference(read) && indexById(scope.own.definitions?.properties).has(shown.id) ? shown : match;
   // The content of one that has got another type is the model's own.
   const isSameType = listTypes(own).some((type) => listTypes(read).includes(type));
-  const isOther = !isSameType && ![own, read].every(({ properties }) => properties?.some(({ choice }) => choice));
+  const isOther =
+    !isSameType &&
+    ![own, read].some(({ properties }) => properties?.some(({ choice, arrayItem }) => choice ?? arrayItem));
   if (isReference(own) || !own.properties || isOther) return read;
   const names = name ? [...at.names, name] : at.names;
   return takeOut(scope, { own, read }, { names, holder: name ? own : at.holder, path: [...at.path, id] });

@@ -235,10 +235,6 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     // Many keys may belong to one pattern.
     if (known && Boolean((known.item as Field).isPatternField) === Boolean(field.isPatternField)) {
       joining.idMap[field.id] = known.item.id;
-      const isNoted = search.digest.has(joinPlace(scope.places.get(field.id) ?? '', 'type'));
-      const isOwn = known.changes === scope.changed;
-      const found = isOwn && !isNoted ? createFormerFinder(scope, known, [known.item as Field])(field) : undefined;
-      if (found) scope.places.set(field.id, found.former);
       scope.places.set(known.item.id, scope.places.get(field.id) ?? '');
       if (field.sources && known.use === 'own') scope.sources.set(known.item.id, field.sources);
     }
@@ -291,12 +287,12 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
+  // Definitions of the model have notes of their own.
+  const owner = findOwner(scope, holder.changes, holder.item.id);
   const taken = new Set(partners.values());
-  const findFormer = createFormerFinder(
-    scope,
-    holder,
-    without(properties, (field) => taken.has(field)),
-  );
+  const free = without(properties, (field) => taken.has(field));
+  const findOrigin = owner ? createFieldFinder(scope.digestOf(owner), free) : () => undefined;
+  const above = owner && listPlaces(owner).get(holder.item.id);
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
     const key = String(isPatternField ? sampleName : name);
@@ -304,28 +300,12 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
-    const own = pattern ?? findFormer(field)?.own;
+    const own =
+      pattern ??
+      (name && !isPatternField ? findOrigin(`${above}/${getFieldKey(field, 'technical').toLowerCase()}`) : undefined);
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
-};
-
-/**
- * Creates a search for the field, of some beside each other, that was made of what the source has had in their place. It may
- * have that in a list or an alternative by now, and has its own notes of the definitions of the model.
- */
-const createFormerFinder = (scope: Scope, { changes, item }: Place, fields: readonly Field[]) => {
-  const owner = findOwner(scope, changes, fields[0]?.id ?? item.id);
-  if (!owner) return () => undefined;
-  const find = createFieldFinder(scope.digestOf(owner), fields);
-  const [parentId = item.id] = fields.flatMap(({ id }) => indexFields(owner).get(id)?.path.at(-2) ?? []);
-  const above = listPlaces(owner).get(parentId) ?? '';
-  return (read: Field): { readonly own: Field; readonly former: string } | undefined => {
-    if (!read.name || read.isPatternField) return undefined;
-    const former = `${above}/${getFieldKey(read, 'technical').toLowerCase()}`;
-    const own = find(former);
-    return own && { own, former };
-  };
 };
 
 /** For each choice or condition of a document, the alternatives that are documents, at any depth. */
