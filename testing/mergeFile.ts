@@ -12,9 +12,13 @@ export const mergeFile = async (target: TargetConfigs, model: Model, read: ReadF
   return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
 };
 
-/** Merges `order.json`, which contains documents or a schema. */
-export const mergeOrder = async (target: TargetConfigs, model: Model, content: object): Promise<Model> => {
+/** Merges `order.json`, which contains documents or a schema, and returns also what the import tells. */
+export const readOrder = async (target: TargetConfigs, model: Model, content: object) => {
   const path = 'order.json';
   const result = await readText(readJson, { text: JSON.stringify(content), target, path });
-  return mergeFile(target, model, { path, format: 'json', result });
+  const files = [getFileParts(target, model, { path, format: 'json', result })];
+  return importParts({ target, model, files, choose: async () => 'merge' });
 };
+
+export const mergeOrder = async (target: TargetConfigs, model: Model, content: object): Promise<Model> =>
+  (await readOrder(target, model, content)).model;

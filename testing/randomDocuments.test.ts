@@ -1,9 +1,6 @@
 import { expect, test } from 'vitest';
 import { isEqual } from '../common/records.ts';
 import { jsonTarget, mongoDbTarget } from '../config/builtInTargets.ts';
-import { readJson } from '../formats/documents/readFile.ts';
-import { getFileParts } from '../formats/importing/fileParts.ts';
-import { importParts } from '../formats/importing/importParts.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
 import { readMongoose } from '../formats/mongoose/readMongoose.ts';
@@ -17,7 +14,7 @@ import { updateReferenceNames } from '../modelling/references/referenceNames.ts'
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createValidator } from '../workers/sampleWorker/findViolations.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
-import { mergeFile, mergeOrder } from './mergeFile.ts';
+import { mergeFile, mergeOrder, readOrder } from './mergeFile.ts';
 import { readText } from './readText.ts';
 import { scriptOf } from './scriptOf.ts';
 
@@ -127,12 +124,7 @@ const write = (model: Model): JsonSchema =>
     schemaType: 'standard',
   });
 
-const read = async (model: Model, content: object) => {
-  const path = 'order.json';
-  const result = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path });
-  const files = [getFileParts(jsonTarget, model, { path, format: 'json', result })];
-  return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
-};
+const read = (model: Model, content: object) => readOrder(jsonTarget, model, content);
 
 const createSchema = (pick: Pick): JsonSchema => {
   const definitions = {
