@@ -12,7 +12,8 @@ import { mergeFile } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { followNames } from '../following/followNames.ts';
-import { readDdl } from '../sql/readDdl.ts';
+import { createTextFile } from '../reading/sourceFile.ts';
+import { readDdl, readScripts } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
@@ -188,6 +189,35 @@ test('a table that gets the name of another one with other columns is another ta
     ['purchases { n int }', 'orders { x int }'],
     ['purchases { n int, m int }', 'orders { x int, y int }'],
   ]);
+});
+
+test.each([
+  ['V1.sql', 'purchases', 'CREATE TABLE sales (m int, x int); CREATE VIEW w AS SELECT m FROM sales;'],
+  ['V1.sql', 'orders', 'CREATE TABLE sales (m int, x int); CREATE VIEW w AS SELECT m FROM sales;'],
+  ['V3.sql', 'purchases', 'CREATE TABLE sales (m int, x int); CREATE VIEW w AS SELECT m FROM sales;'],
+  ['V1.sql', 'purchases', 'CREATE TABLE orders (n int, x int); CREATE VIEW v AS SELECT n FROM orders;'],
+])('a migration that is read with a dump, %s, renames what the model has: %s, %s', async (path, name, dump) => {
+  const target = exampleTarget;
+  const first = 'CREATE TABLE orders (n int); CREATE VIEW v AS SELECT n FROM orders;';
+  const { model } = await readDump(getEmptyModel(target), first);
+  const collections = model.collections!.map((table) => ({ ...table, collectionName: name, code: '' }));
+  const migration = `ALTER TABLE orders RENAME TO sales; ALTER TABLE sales RENAME COLUMN n TO m;
+    ALTER VIEW v RENAME TO w;`;
+  const chosen = Object.entries({ [path]: dump, 'V2.sql': migration });
+  const readAll = async (before: Model): Promise<Model> => {
+    const scripts = chosen.map(([file, text]) => ({ path: file, open: async () => createTextFile(file, text) }));
+    const [reading] = await readScripts(scripts, { target, options: { dialect: 'postgres' }, report: () => {} });
+    const request = { target, model: before, earlier: [], options: { dialect: 'postgres' }, report: () => {} };
+    const result = await reading!.read({ ...request, ask: async () => true });
+    return mergeFile(target, before, { path: 'all', format: 'ddl', result });
+  };
+  const next = await readAll({ ...model, collections });
+  const expected = `${name === 'orders' ? 'sales' : name} { m int, x int }`;
+  expect([outlineParts({ collections: next.collections }), next.views!.map((view) => view.name)]).toEqual([
+    [expected],
+    ['w'],
+  ]);
+  expect(await readAll(next)).toEqual(next);
 });
 
 test('a migration that a newer dump has already changes nothing, whatever the case of its names', async () => {

@@ -2,7 +2,7 @@ import { inSlices } from '../../common/breathe.ts';
 import { isEqual, mapValues } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -26,7 +26,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
-import { placeOfColumn } from '../reading/namesInSource.ts';
+import { placeOfColumn, renameAsSource } from '../reading/namesInSource.ts';
 import { note, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
@@ -66,13 +66,21 @@ export const alterEntities = async (
     const properties = after.properties?.map((field) => (known.has(field.id) ? field : (names.get(field.id) ?? field)));
     const bucketId = getContainerId(after, before);
     successors.set(before, withChanges(after, { properties, bucketId }));
-    changed.set(before.id, 'merge');
   }
-  if (successors.size === 0 && droppedIds.length === 0) return noteNames(model, parts, joining);
+  // A dump that comes with its migrations doesn't alter what these have renamed, and views have only their names.
+  const rename = createRenaming(renamed);
+  for (const before of model.collections ?? []) {
+    const after = successors.get(before) ?? rename(before);
+    if (after !== before) successors.set(before, after);
+  }
+  const views = mapList(model.views ?? [], rename);
+  const renamedViews = views.filter((view) => !model.views?.includes(view));
+  for (const { id } of [...successors.keys(), ...renamedViews]) changed.set(id, 'merge');
+  if (successors.size + renamedViews.length + droppedIds.length === 0) return noteNames(model, parts, joining);
 
   const gone: string[] = [];
   const collections = mapList(model.collections ?? [], (each) => successors.get(each) ?? each);
-  const altering = repairContainers({ ...model, collections, buckets: [...buckets] });
+  const altering = repairContainers({ ...model, collections, ...(model.views && { views }), buckets: [...buckets] });
   const lost = new Set<Id>();
   for (const [before, after] of successors) {
     for (const id of findLostFields(before, after)) {
@@ -103,6 +111,22 @@ export const alterEntities = async (
   }
   if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
   return noteChanges(noteNames(followed, parts, joining), successors, joining);
+};
+
+/** Creates a function that gives an object, and its fields, the names that they have in their source by now. */
+const createRenaming = (renamed: readonly Renamed[]): (<Item extends TreeItem>(item: Item) => Item) => {
+  const byObject = Map.groupBy(renamed, ({ entityId }) => entityId);
+  return (item) => {
+    const names = indexById(byObject.get(item.id));
+    const rename = <Each extends TreeItem>(each: Each): Each => {
+      const name = names.get(each.id);
+      return name ? renameAsSource(each, name) : each;
+    };
+    const { properties } = item;
+    return byObject.has(item.id)
+      ? rename(withChanges<TreeItem>(item, properties && { properties: mapList(properties, rename) }) as typeof item)
+      : item;
+  };
 };
 
 interface Alteration {

@@ -170,12 +170,13 @@ const isEmpty = ({
   buckets,
   collections,
   altered,
+  renamed,
   droppedIds,
   views,
   definitions,
   relationships,
 }: ModelParts): boolean =>
-  [collections, altered, droppedIds, views, definitions, relationships].every((list) => !list?.length) &&
+  [collections, altered, renamed, droppedIds, views, definitions, relationships].every((list) => !list?.length) &&
   !buckets?.some((bucket) => listRows(bucket.indexes).length > 0);
 
 /**

@@ -1,9 +1,13 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { digestPlace, digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import type { View } from '../../model/view.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNotes, note, placeOf, readNotes } from './objectNotes.ts';
 
 // People rename tables and columns, and move them elsewhere. A script that has only some of them still refers to the
@@ -16,17 +20,27 @@ interface NameInSource {
 }
 
 /** The model's table that the database has under this name, if there is only one. */
-export const findTableOfSource = (model: Model, { schemaName, name }: NameInSource): Entity | undefined => {
-  const found = listCases(name).flatMap((each) => groupByName(model).get(digestStatement(note('name', each))) ?? []);
+export const findTableOfSource = (model: Model, name: NameInSource): Entity | undefined =>
+  findByName(groupTables(model), name);
+
+export const findViewOfSource = (model: Model, name: NameInSource): View | undefined =>
+  findByName(groupViews(model), name);
+
+const findByName = <Item extends TreeItem>(
+  groups: ReadonlyMap<string, readonly Named<Item>[]>,
+  { schemaName, name }: NameInSource,
+): Item | undefined => {
+  const found = listCases(name).flatMap((each) => groups.get(digestStatement(note('name', each))) ?? []);
+
   // A script may name no schemas at all.
   const schemas = ['', ...listCases(schemaName).map((each) => digestStatement(note('schema', each)))];
-  const isThere = ({ notes }: NamedTable): boolean => schemas.includes(findEntry(notes, placeOf('schema')));
+  const isThere = ({ notes }: Named<Item>): boolean => schemas.includes(findEntry(notes, placeOf('schema')));
   const possible = schemaName ? found.filter(isThere) : found;
   const written = possible.filter(
     ({ notes }) => findEntry(notes, placeOf('name')) === digestStatement(note('name', name)),
   );
-  const tables = new Set((written.length > 0 ? written : possible).map(({ table }) => table));
-  return tables.size === 1 ? [...tables][0] : undefined;
+  const items = new Set((written.length > 0 ? written : possible).map(({ item }) => item));
+  return items.size === 1 ? [...items][0] : undefined;
 };
 
 /** As it is written, and as databases store names without quotes. */
@@ -34,16 +48,18 @@ const listCases = (name = ''): readonly string[] =>
   name ? [...new Set([name, name.toLowerCase(), name.toUpperCase()])] : [];
 
 /** Two sources may call a table otherwise. */
-interface NamedTable {
-  readonly table: Entity;
+interface Named<Item> {
+  readonly item: Item;
   readonly notes: string;
 }
 
-const groupByName = memoize((model: Model) => {
-  const listNamed = (table: Entity): readonly NamedTable[] =>
-    listNotes(model, table.id, placeOf('name')).map((notes) => ({ table, notes }));
-  return Map.groupBy((model.collections ?? []).flatMap(listNamed), ({ notes }) => findEntry(notes, placeOf('name')));
-});
+const groupByName = <Item extends TreeItem>(model: Model, items: readonly Item[] = []) => {
+  const listNamed = (item: Item): readonly Named<Item>[] =>
+    listNotes(model, item.id, placeOf('name')).map((notes) => ({ item, notes }));
+  return Map.groupBy(items.flatMap(listNamed), ({ notes }) => findEntry(notes, placeOf('name')));
+};
+const groupTables = memoize((model: Model) => groupByName(model, model.collections));
+const groupViews = memoize((model: Model) => groupByName(model, model.views));
 
 /** Where the column of a table stands in the model that the database has under this name. */
 export const findColumnOfSource = (model: Model, table: Entity, name: string): IdPath | undefined => {
@@ -76,6 +92,17 @@ export const findMovedColumn = (model: Model, table: Entity, name: string): Id |
   if (places.size === 0 || findColumnOfSource(model, table, name)) return undefined;
   const fields = model.collections?.flatMap(({ properties = [] }) => properties);
   return fields?.find(({ id }) => places.has(digestPlace(placeOf(`id ${id}`))))?.id;
+};
+
+/** The item with the new name that its source has given it. What a person has called otherwise keeps that name. */
+export const renameAsSource = <Item extends TreeItem>(
+  item: Item,
+  { before, after }: Readonly<Record<'before' | 'after', string>>,
+): Item => {
+  if (before === after || getObjectName(item, 'technical').toLowerCase() !== before.toLowerCase()) return item;
+  const isOnlyName = !item.code || item.code === getName(item);
+  const keyword = 'collectionName' in item ? 'collectionName' : 'name';
+  return { ...item, ...(item.code && { code: after }), ...(isOnlyName && { [keyword]: after }) };
 };
 
 /** As `listPlaces` of imports names it. */

@@ -4,7 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
-import type { ModelParts, PartsRequest, Reader, ReadOptions, ReadResult } from '../reading/reader.ts';
+import type { ModelParts, PartsRequest, Reader, ReadOptions, ReadResult, ReadWarning } from '../reading/reader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import type { DdlCommand } from './commands/commands.ts';
 import { foldScripts } from './commands/foldCommands.ts';
@@ -20,7 +20,13 @@ import { asStored, getTypeOrigin, listColumns } from './knownTypes.ts';
 import { countSigns, recognizeDialect } from './recognizeDialect.ts';
 import { withoutQuotedParts } from './quotedParts.ts';
 import { repairText } from './soundText.ts';
-import { listAlteredTables, listDroppedKeys, listDroppedObjects, withRenewedColumns } from './toModel/alteredTables.ts';
+import {
+  listAlteredTables,
+  listDroppedKeys,
+  listDroppedObjects,
+  listRenamedViews,
+  withRenewedColumns,
+} from './toModel/alteredTables.ts';
 import { convertTableDataToModel } from './toModel/convertTableDataToModel.ts';
 
 const title = 'Error reading DDL file';
@@ -188,9 +194,20 @@ const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = f
   });
   const ownWords = isOwn ? undefined : await readOwnWords(result, request, { ...dialect, scripts });
   const droppedIds = [...(result.parts.droppedIds ?? []), ...droppedObjects.map(({ id }) => id)];
+  const renamedViews = listRenamedViews({ ...request, dialect }, scripts, parsed.views);
+  const renamed = [...(result.parts.renamed ?? []), ...renamedViews];
+  const isMissing = ({ missingEntity }: ReadWarning): boolean =>
+    !renamedViews.some(({ before }) => isSameName(before, missingEntity));
+
   return {
     ...result,
-    ...(droppedIds.length > 0 && { parts: { ...result.parts, droppedIds } }),
+    warnings: result.warnings?.filter(isMissing),
+    parts: {
+      ...result.parts,
+      ...(droppedIds.length > 0 && { droppedIds }),
+      ...(renamed.length > 0 && { renamed }),
+    },
+
     ...(ownWords && { ownWords }),
     containerName: findDialectOf(request.target)?.defaultSchemaName,
     ...(request.options.dialect === undefined && { readAs: dialect.title }),

@@ -45,8 +45,9 @@ export const columnHandlers = {
   },
   replaceColumn: (script, command) => {
     addOwnRow(script, command);
-    if (isNameTaken(script, { ...command, newName: command.data.name })) return;
-    renameColumnUses(script, { ...command, newName: command.data.name });
+    const renaming = { ...command, newName: command.data.name };
+    if (isNameTaken(script, renaming)) return noteFormerName(script, renaming);
+    renameColumnUses(script, renaming);
     changeRows(script, command, (rows) => {
       const found = findColumn(rows, command.columnName);
       return moveToItsPlace(
@@ -62,7 +63,7 @@ export const columnHandlers = {
   },
   renameColumn: (script, command) => {
     addOwnRow(script, command);
-    if (isNameTaken(script, command)) return;
+    if (isNameTaken(script, command)) return noteFormerName(script, command);
     renameColumnUses(script, command);
     changeRow(script, command, (row) => ({ ...row, name: command.newName, formerNames: getAllNames(row) }));
   },
@@ -103,6 +104,15 @@ const isPartitionColumn = (script: Script, place: InTable): ((row: ParsedRow) =>
 const isNameTaken = (script: Script, command: Omit<CommandOf<'renameColumn'>, 'type'>): boolean => {
   const rows = script.tablesByName.find(nameOf(command))?.current.tableContent.rows ?? [];
   return rows.some((row) => hasName(row, command.newName) && row !== findColumn(rows, command.columnName));
+};
+
+/** A dump that comes with its migrations has their results already. */
+const noteFormerName = (script: Script, command: Omit<CommandOf<'renameColumn'>, 'type'>): void => {
+  const { columnName, newName } = command;
+  const rows = script.tablesByName.find(nameOf(command))?.current.tableContent.rows ?? [];
+  if (findColumn(rows, columnName)) return;
+  const note = (row: ParsedRow): ParsedRow => ({ ...row, formerNames: [...(row.formerNames ?? []), columnName] });
+  changeRow(script, { ...command, columnName: newName }, note);
 };
 
 /** The model has its columns from a dump, which may write them in capitals. */

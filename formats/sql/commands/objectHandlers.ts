@@ -35,7 +35,7 @@ export const objectHandlers = {
       return [];
     });
     if (earlier) removeTable(script, earlier);
-    if (earlier && !data.data['orReplace']) {
+    if (earlier && !earlier.current.id && !data.data['orReplace']) {
       script.warnings.push({ message: `Table "${getFullName(nameOf(data))}" is created twice: the later one holds.` });
     }
     // From the last to the first, so that the places of the others don't move.
@@ -44,7 +44,7 @@ export const objectHandlers = {
       (whole, { like, original }) => withColumnsOf(original.current, like, whole),
       withColumnsOfQuery({ ...data, tableContent: { ...data.tableContent, rows } }),
     );
-    const table = { current, relationships: [], indexes: [] };
+    const table = { current: withFormerNames(current, earlier?.current), relationships: [], indexes: [] };
     script.tables.add(table);
     script.tablesByName.add(nameOf(data), table);
     for (const index of copied.flatMap(({ like, original }) => getCopiedIndexes(original, like, data)))
@@ -64,6 +64,17 @@ export const objectHandlers = {
       columnHandlers.renameColumn(script, { type: 'renameColumn', ...orColumn, newName });
       return;
     }
+    const before = script.tablesByName.find(nameOf(place));
+    const namesake = script.tablesByName.findInSchema({
+      schemaName: newSchemaName || (before ? before.current.schemaName : place.schemaName),
+      name: newName,
+    });
+    // The model has both from a newer dump, or that comes with its migrations.
+    if (namesake && namesake !== before && (!before || before.current.id || namesake.current.id)) {
+      const { current } = namesake;
+      namesake.current = { ...current, formerNames: [...(current.formerNames ?? []), nameOf(place)] };
+      return;
+    }
     const table = findTableToChange(script, place);
     if (!table) {
       // RENAME TABLE means views as well.
@@ -71,10 +82,7 @@ export const objectHandlers = {
       return objectHandlers.renameView(script, { type: 'renameView', schemaName, viewName, newName });
     }
     const formerName = nameOf(table.current);
-    const schemaName = newSchemaName || formerName.schemaName;
-    const namesake = script.tablesByName.findInSchema({ schemaName, name: newName });
-    // The model has both from a newer dump.
-    if (namesake?.current.id && namesake !== table) return;
+
     script.tablesByName.remove(formerName, table);
     script.tablesByFormerName.add(formerName, table);
     table.current = {
@@ -170,6 +178,16 @@ const removeTable = (script: Script, table: Table): void => {
   script.tablesByName.remove(nameOf(table.current), table);
   for (const related of table.relationships) script.relationships.delete(related);
   for (const indexed of table.indexes) script.indexes.delete(indexed);
+};
+
+/** The dump with the results of migrations may come after these, which have renamed the model's table. */
+const withFormerNames = (table: ParsedTable, earlier: ParsedTable | undefined): ParsedTable => {
+  if (!earlier?.id) return table;
+  const rows = table.tableContent.rows.map((row) => {
+    const former = earlier.tableContent.rows.find(({ name }) => isSameName(name, row.name));
+    return former?.formerNames ? { ...row, formerNames: former.formerNames } : row;
+  });
+  return { ...table, formerNames: earlier.formerNames, tableContent: { ...table.tableContent, rows } };
 };
 
 /** A dump creates a placeholder for a view and describes it, long before the real query comes. */

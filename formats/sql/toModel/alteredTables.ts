@@ -10,6 +10,7 @@ import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
+import type { View } from '../../../model/view.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getName as getShownName } from '../../../modelling/items/idToNames.ts';
@@ -17,7 +18,14 @@ import { getCompositeKeywords, resetPrimaryKey } from '../../../modelling/keys/f
 import { markKeyFields } from '../../../modelling/keys/markKeyFields.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
 import { isReference } from '../../../modelling/navigation.ts';
-import { findMovedColumn, findTableOfSource, listNamesOfColumns } from '../../reading/namesInSource.ts';
+import {
+  findColumnOfSource,
+  findMovedColumn,
+  findTableOfSource,
+  findViewOfSource,
+  listNamesOfColumns,
+  renameAsSource,
+} from '../../reading/namesInSource.ts';
 import { getTypeSizes } from '../../../modelling/typeMapping/sizes.ts';
 import { typeKeywords } from '../commands/columnHandlers.ts';
 import type { DdlCommand } from '../commands/commands.ts';
@@ -46,6 +54,9 @@ export const listAlteredTables = (
   const addCreated = (list: typeof created, command: DdlCommand): void => {
     if (command.type === 'addTable') list.add(nameOf(command.data), command.data);
     if (command.type === 'addView') list.add(command.data, command.data);
+    const renamedTable = command.type === 'renameTable' && list.find(nameOf(command));
+    if (renamedTable)
+      list.add({ schemaName: command.newSchemaName || command.schemaName, name: command.newName }, renamedTable);
   };
   for (const command of commands) addCreated(created, command);
   const known = nameKnownObjects({ model, earlier: [], dialect }).knownEntities;
@@ -277,6 +288,54 @@ export const listRenamed = (before: ParsedTable, after: ParsedTable): readonly R
   return [...(isInPlace ? [] : [table]), ...renamed, ...(before.renamedElsewhere ?? [])];
 };
 
+/** What the model has under a name that a new table or one of its columns had earlier: a migration may come with its dump. */
+export const listFormerNames = (
+  { model, dialect }: Pick<ConversionRequest, 'model' | 'dialect'>,
+  table: ParsedTable,
+): readonly Renamed[] => {
+  const find = ({ schemaName, name }: ObjectName) =>
+    findTableOfSource(model, { name, schemaName: schemaName || dialect.defaultSchemaName });
+  const { formerNames = [], tableName, tableContent } = table;
+  const present = find(nameOf(table));
+  const former = present ? undefined : formerNames.find(find);
+  const entity = present ?? (former && find(former));
+  if (!entity || isReference(entity)) return [];
+  const { id: entityId } = entity;
+  const findId = (name: string): Id | undefined =>
+    findColumnOfSource(model, entity, name)?.at(-1) ?? findMovedColumn(model, entity, name);
+  const columns = tableContent.rows.flatMap((row) => {
+    const before = findId(row.name) ? undefined : row.formerNames?.find(findId);
+    const id = before && findId(before);
+    return id ? { entityId, id, before, after: row.name } : [];
+  });
+  return [...(former ? [{ entityId, id: entityId, before: former.name, after: tableName }] : []), ...columns];
+};
+
+/** The model's views that scripts rename. Those that have the old name by the end stay the same ones. */
+export const listRenamedViews = (
+  { model, dialect }: Pick<ConversionRequest, 'model' | 'dialect'>,
+  scripts: readonly { readonly commands: readonly DdlCommand[] }[],
+  views: readonly ParsedView[],
+): readonly Renamed[] => {
+  const renamed = new Map<Id, Renamed>();
+  const present = new NamedObjects<View>(dialect.defaultSchemaName);
+  const { knownEntities, knownViews } = nameKnownObjects({ model, earlier: [], dialect });
+  for (const command of scripts.flatMap(({ commands }) => commands)) {
+    if (command.type !== 'renameView' && command.type !== 'renameTable') continue;
+    const name = { ...command, name: command.type === 'renameView' ? command.viewName : command.tableName };
+    const inSchema = { ...name, schemaName: name.schemaName || dialect.defaultSchemaName };
+    // RENAME TABLE means views as well.
+    const isTable = command.type === 'renameTable' && (findTableOfSource(model, inSchema) ?? knownEntities.find(name));
+    if (isTable || views.some((view) => isSameName(view.name, name.name))) continue;
+    const view = present.find(name) ?? findViewOfSource(model, inSchema) ?? knownViews.findInSchema(name);
+    if (!view) continue;
+    const { before } = renamed.get(view.id) ?? { before: name.name };
+    renamed.set(view.id, { entityId: view.id, id: view.id, before, after: command.newName });
+    present.add({ ...name, name: command.newName }, view);
+  }
+  return [...renamed.values()];
+};
+
 /** The model's tables and views that scripts drop and don't create anew, under their own name or by a renaming. */
 export const listDroppedObjects = (
   { model, dialect }: Pick<ConversionRequest, 'model' | 'dialect'>,
@@ -337,7 +396,7 @@ export const alterColumn = (
   const field = table && indexById(indexById(model.collections).get(table.id ?? '')?.properties).get(row.id ?? '');
   if (!before || !field) return undefined;
 
-  const named = rename(field, 'name', { before: before.name, after: row.name });
+  const named = renameAsSource(field, { before: before.name, after: row.name });
   const isChanged = (keyword: string): boolean =>
     !keysOfName.has(keyword) && !isEqual(row[keyword] ?? '', before[keyword] ?? '');
   const changed = Object.keys({ ...before, ...row }).filter(isChanged);
@@ -353,17 +412,6 @@ export const alterColumn = (
 };
 
 const keysOfName: ReadonlySet<string> = new Set(['id', 'name', 'formerNames']);
-
-/** What a person has called otherwise keeps that name. */
-const rename = <Item extends TreeItem>(
-  item: Item,
-  keyword: 'name' | 'collectionName',
-  { before, after }: Readonly<Record<'before' | 'after', string>>,
-): Item => {
-  if (before === after || !isSameName(getObjectName(item, 'technical'), before)) return item;
-  const isOnlyName = !item.code || item.code === getShownName(item);
-  return { ...item, ...(item.code && { code: after }), ...(isOnlyName && { [keyword]: after }) };
-};
 
 interface Alteration {
   readonly entity: Entity;
@@ -423,7 +471,7 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
   };
   const fields = (converted.properties ?? []).map(withoutLostKeys);
   const successor: Entity = {
-    ...rename(entity, 'collectionName', { before: before.tableName, after: after.tableName }),
+    ...renameAsSource(entity, { before: before.tableName, after: after.tableName }),
     ...(newBucketId && { bucketId: newBucketId }),
     ...fitValues(omit(after.data, listsOfTable), descriptors),
     ...Object.fromEntries(changed.filter(([group, rows]) => rows.length > 0 || getProperty(entity, group))),
@@ -439,7 +487,7 @@ const createTranslation = ({ entity, before, after }: Alteration) => {
     after.tableContent.rows.flatMap(({ id = '', name }) => {
       const field = indexById(entity.properties).get(id);
       const own =
-        field && getObjectName(rename(field, 'name', { before: earlier.get(id) ?? '', after: name }), 'technical');
+        field && getObjectName(renameAsSource(field, { before: earlier.get(id) ?? '', after: name }), 'technical');
       return own && own !== name ? [[name.toLowerCase(), own] as const] : [];
     }),
   );

@@ -1,6 +1,6 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { alterTable, findReplaced, listRenamed, renewTables } from './alteredTables.ts';
+import { alterTable, findReplaced, listFormerNames, listRenamed, renewTables } from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { textOf } from '../../../model/objects.ts';
@@ -91,7 +91,10 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const convert = (table: ParsedTable): void => {
     const before = findAltered(table);
     if (before) alter(table, before);
-    else entities.set(table, convertTable(conversion, { table, ...place(nameOf(table)) }));
+    else {
+      renamed.push(...listFormerNames(request, table));
+      entities.set(table, convertTable(conversion, { table, ...place(nameOf(table)) }));
+    }
   };
   const [filled, plain] = [true, false].map((isFilled) =>
     parsed.tableList.filter((table) => isFilled === listQueries(table).length > 0),
