@@ -220,6 +220,22 @@ test.each([
   expect(await readAll(next)).toEqual(next);
 });
 
+test.each([
+  ['s', 't'],
+  ['shop', 'shop'],
+])('a schema that people call %s is there once after a migration has renamed it, as %s', async (name, expected) => {
+  const { model } = await readDump(getEmptyModel(exampleTarget), 'CREATE TABLE s.a (n int);');
+  const buckets = model.buckets!.map((schema) => ({ ...schema, name, code: '' }));
+  const migrated = await read(
+    { ...model, buckets },
+    'V2.sql',
+    'ALTER SCHEMA s RENAME TO t; ALTER TABLE t.a ADD m int;',
+  );
+  const next = (await readDump(migrated.model, 'CREATE TABLE t.a (n int, m int, o int);')).model;
+  expect(next.buckets!.map((schema) => schema.name)).toEqual([expected]);
+  expect(outlineParts({ collections: next.collections })).toEqual(['a { n int, m int, o int }']);
+});
+
 test('a migration that a newer dump has already changes nothing, whatever the case of its names', async () => {
   const target = exampleTarget;
   const readNext = async (model: Model, text: string) => (await readDump(model, text, { dialect: 'oracle' })).model;

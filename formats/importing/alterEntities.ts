@@ -26,7 +26,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
-import { placeOfColumn, renameAsSource } from '../reading/namesInSource.ts';
+import { placeOfColumn, withRenamedObjects } from '../reading/namesInSource.ts';
 import { note, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
@@ -49,11 +49,12 @@ export const alterEntities = async (
   const { altered = [], renamed = [], droppedIds = [], buckets: schemas } = parts;
   const named = indexById((await nameParts({ collections: altered }, joining)).collections);
   const successors = new Map<Entity, Entity>();
-  const buckets = new Set(model.buckets);
+  const inNewNames = withRenamedObjects(model, renamed);
+  const buckets = new Set(inNewNames.buckets);
   const getContainerId = ({ bucketId = '' }: Entity, before: Entity): Id | undefined => {
     const schema = indexById(schemas).get(bucketId);
     if (!schema || isMovedAway(model, before)) return before.bucketId;
-    const container = findHome({ target, model }, schema) ?? schema;
+    const container = findHome({ target, model: inNewNames }, schema) ?? schema;
     buckets.add(container);
     joining.openContainerIds.add(container.id);
     return container.id;
@@ -67,20 +68,19 @@ export const alterEntities = async (
     const bucketId = getContainerId(after, before);
     successors.set(before, withChanges(after, { properties, bucketId }));
   }
-  // A dump that comes with its migrations doesn't alter what these have renamed, and views have only their names.
-  const rename = createRenaming(renamed);
+  // A dump that comes with its migrations doesn't alter what these have renamed.
   for (const before of model.collections ?? []) {
-    const after = successors.get(before) ?? rename(before);
+    const after = successors.get(before) ?? indexById(inNewNames.collections).get(before.id) ?? before;
     if (after !== before) successors.set(before, after);
   }
-  const views = mapList(model.views ?? [], rename);
-  const renamedViews = views.filter((view) => !model.views?.includes(view));
-  for (const { id } of [...successors.keys(), ...renamedViews]) changed.set(id, 'merge');
-  if (successors.size + renamedViews.length + droppedIds.length === 0) return noteNames(model, parts, joining);
+  const known = new Set<TreeItem>([...(model.buckets ?? []), ...(model.views ?? [])]);
+  const others = [...(inNewNames.buckets ?? []), ...(inNewNames.views ?? [])].filter((item) => !known.has(item));
+  for (const { id } of [...successors.keys(), ...others]) changed.set(id, 'merge');
+  if (successors.size + others.length + droppedIds.length === 0) return noteNames(model, parts, joining);
 
   const gone: string[] = [];
   const collections = mapList(model.collections ?? [], (each) => successors.get(each) ?? each);
-  const altering = repairContainers({ ...model, collections, ...(model.views && { views }), buckets: [...buckets] });
+  const altering = repairContainers({ ...inNewNames, collections, buckets: [...buckets] });
   const lost = new Set<Id>();
   for (const [before, after] of successors) {
     for (const id of findLostFields(before, after)) {
@@ -111,22 +111,6 @@ export const alterEntities = async (
   }
   if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
   return noteChanges(noteNames(followed, parts, joining), successors, joining);
-};
-
-/** Creates a function that gives an object, and its fields, the names that they have in their source by now. */
-const createRenaming = (renamed: readonly Renamed[]): (<Item extends TreeItem>(item: Item) => Item) => {
-  const byObject = Map.groupBy(renamed, ({ entityId }) => entityId);
-  return (item) => {
-    const names = indexById(byObject.get(item.id));
-    const rename = <Each extends TreeItem>(each: Each): Each => {
-      const name = names.get(each.id);
-      return name ? renameAsSource(each, name) : each;
-    };
-    const { properties } = item;
-    return byObject.has(item.id)
-      ? rename(withChanges<TreeItem>(item, properties && { properties: mapList(properties, rename) }) as typeof item)
-      : item;
-  };
 };
 
 interface Alteration {

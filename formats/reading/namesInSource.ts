@@ -2,13 +2,17 @@ import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { withChanges } from '../../model/objects.ts';
 import { digestPlace, digestStatement, findEntry } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import type { View } from '../../model/view.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNotes, note, placeOf, readNotes } from './objectNotes.ts';
+import type { Renamed } from './reader.ts';
 
 // People rename tables and columns, and move them elsewhere. A script that has only some of them still refers to the
 // others as its database does.
@@ -103,6 +107,28 @@ export const renameAsSource = <Item extends TreeItem>(
   const isOnlyName = !item.code || item.code === getName(item);
   const keyword = 'collectionName' in item ? 'collectionName' : 'name';
   return { ...item, ...(item.code && { code: after }), ...(isOnlyName && { [keyword]: after }) };
+};
+
+/** The model whose objects and their fields have the names that they have in their source by now. */
+export const withRenamedObjects = (model: Model, renamed: readonly Renamed[]): Model => {
+  if (renamed.length === 0) return model;
+  const byObject = Map.groupBy(renamed, ({ entityId }) => entityId);
+  const rename = <Item extends TreeItem>(item: Item): Item => {
+    const names = indexById(byObject.get(item.id));
+    const renameOne = <Each extends TreeItem>(each: Each): Each => {
+      const name = names.get(each.id);
+      return name ? renameAsSource(each, name) : each;
+    };
+    const properties = item.properties && byObject.has(item.id) && mapList(item.properties, renameOne);
+    return renameOne(properties ? withChanges<TreeItem>(item, { properties }) : item) as Item;
+  };
+  const { buckets, collections, views } = model;
+  return {
+    ...model,
+    ...(buckets && { buckets: mapList(buckets, rename) }),
+    ...(collections && { collections: mapList(collections, rename) }),
+    ...(views && { views: mapList(views, rename) }),
+  };
 };
 
 /** As `listPlaces` of imports names it. */

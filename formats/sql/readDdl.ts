@@ -5,6 +5,7 @@ import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { ModelParts, PartsRequest, Reader, ReadOptions, ReadResult, ReadWarning } from '../reading/reader.ts';
+import { withRenamedObjects } from '../reading/namesInSource.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import type { DdlCommand } from './commands/commands.ts';
 import { foldScripts } from './commands/foldCommands.ts';
@@ -24,6 +25,7 @@ import {
   listAlteredTables,
   listDroppedKeys,
   listDroppedObjects,
+  listRenamedSchemas,
   listRenamedViews,
   withRenewedColumns,
 } from './toModel/alteredTables.ts';
@@ -166,7 +168,13 @@ const readOwnWords = async (
   return (await convertScripts([told], request, { isOwn: true })).parts;
 };
 
-const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = false } = {}): Promise<ReadResult> => {
+const convertScripts = async (
+  given: Scripts,
+  { model, ...around }: PartsRequest,
+  { isOwn = false } = {},
+): Promise<ReadResult> => {
+  const renamedSchemas = listRenamedSchemas(model, given);
+  const request = { ...around, model: withRenamedObjects(model, renamedSchemas) };
   const scripts = await placeNameless(given);
   const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const altered = listAlteredTables({ ...request, dialect }, scripts);
@@ -195,7 +203,7 @@ const convertScripts = async (given: Scripts, request: PartsRequest, { isOwn = f
   const ownWords = isOwn ? undefined : await readOwnWords(result, request, { ...dialect, scripts });
   const droppedIds = [...(result.parts.droppedIds ?? []), ...droppedObjects.map(({ id }) => id)];
   const renamedViews = listRenamedViews({ ...request, dialect }, scripts, parsed.views);
-  const renamed = [...(result.parts.renamed ?? []), ...renamedViews];
+  const renamed = [...renamedSchemas, ...(result.parts.renamed ?? []), ...renamedViews];
   const isMissing = ({ missingEntity }: ReadWarning): boolean =>
     !renamedViews.some(({ before }) => isSameName(before, missingEntity));
 

@@ -16,6 +16,7 @@ import type { ObjectName } from './namedObjects.ts';
 /** What a statement does to the model. The readers of all dialects write these commands, in the script's order. */
 export type DdlCommand =
   | { readonly type: 'addSchema'; readonly data: ParsedSchema }
+  | { readonly type: 'renameSchema'; readonly name: string; readonly newName: string }
   /** The schemas in which objects without one are looked for, after the first of them, which the names carry. */
   | { readonly type: 'setSearchPath'; readonly schemaNames: readonly string[] }
   | { readonly type: 'addTable'; readonly data: ParsedTable }

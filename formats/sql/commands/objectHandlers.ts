@@ -23,6 +23,11 @@ export const objectHandlers = {
       data: { ...known?.data, ...data },
     });
   },
+  // Those of the model get their new names there.
+  renameSchema: ({ tables, warnings }, { name, newName }) => {
+    if (![...tables].some(({ current }) => !current.id && isSameName(current.schemaName, name))) return;
+    warnings.push({ message: `The schema "${name}" isn't renamed to "${newName}".`, skipped: 'change' });
+  },
   setSearchPath: ({ searchPath }, { schemaNames }) => void searchPath.splice(0, Infinity, ...schemaNames),
   addTable: (script, { data }) => {
     const earlier = script.tablesByName.findInSchema(nameOf(data), { matchCase: true });

@@ -30,10 +30,15 @@ const readOptions = (
   });
 };
 
-/** `ALTER SCHEMA crm TRANSFER dbo.people`, or the same options as CREATE. */
+/** `ALTER SCHEMA crm TRANSFER dbo.people`, `ALTER SCHEMA crm RENAME TO sales`, or the same options as CREATE. */
 export const readAlterSchema: StatementReader = (cursor, reading, modifiers) => {
   const start = cursor.at;
+  cursor.takes('IF EXISTS');
   const newSchemaName = nameSchema(cursor.path(), reading);
+  if (cursor.takes('RENAME TO')) {
+    const newName = nameSchema(cursor.path(), reading);
+    return newSchemaName && newName ? [{ type: 'renameSchema', name: newSchemaName, newName }] : [];
+  }
   if (!cursor.takes('TRANSFER')) {
     cursor.at = start;
     return readOptions(cursor, reading, { modifiers, isCreated: false });

@@ -13,7 +13,6 @@ import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
 import type { View } from '../../../model/view.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
-import { getName as getShownName } from '../../../modelling/items/idToNames.ts';
 import { getCompositeKeywords, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { markKeyFields } from '../../../modelling/keys/markKeyFields.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
@@ -32,6 +31,7 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { getName } from '../commands/namedConstraints.ts';
 import { getColumnsOfIndex, nameOf } from '../commands/script.ts';
 import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
+import { note, readNotes } from '../../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../../reading/reader.ts';
 import type { DdlProperties, ParsedRow, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { quoteLike, replaceNames } from '../writing/expressions.ts';
@@ -310,6 +310,26 @@ export const listFormerNames = (
   });
   return [...(former ? [{ entityId, id: entityId, before: former.name, after: tableName }] : []), ...columns];
 };
+
+/** The model's containers whose schemas scripts rename. */
+export const listRenamedSchemas = (
+  model: Model,
+  scripts: readonly { readonly commands: readonly DdlCommand[] }[],
+): readonly Renamed[] =>
+  scripts.flatMap(({ commands }) =>
+    commands.flatMap((command) => {
+      if (command.type !== 'renameSchema') return [];
+      const [container, present] = [command.name, command.newName].map((name) =>
+        model.buckets?.find(
+          (each) =>
+            isSameName(getObjectName(each, 'technical'), name) ||
+            readNotes(model, each.id, {}).hasSaid(note('name', name)),
+        ),
+      );
+      const names = { before: command.name, after: command.newName };
+      return container && !present ? { entityId: container.id, id: container.id, ...names } : [];
+    }),
+  );
 
 /** The model's views that scripts rename. Those that have the old name by the end stay the same ones. */
 export const listRenamedViews = (

@@ -82,9 +82,14 @@ const readColumnCommand = (node: Alter_column_commandContext, { appTarget }: Scr
   return node.NULL_P() ? { required: node.SET() !== null } : undefined;
 };
 
-/** Renames of tables, their columns, views and types. Other objects keep their names. */
+/** Renames of schemas, tables, their columns, views and types. Other objects keep their names. */
 export const readRename = (node: Rename_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
   const object = node.qualified_name() ?? node.any_name();
+  const kind = node.object_type_name();
+  if (kind && getNodeText(kind).toUpperCase() === 'SCHEMA') {
+    const [name = '', newName = ''] = node.name().map((each) => removeQuotes(getNodeText(each)));
+    return [{ type: 'renameSchema', name, newName }];
+  }
   if (!object || node.CONSTRAINT()) return [];
   const { schemaName, name } = readObjectName(object, settings);
   const [first = '', second = ''] = node.name().map((each) => removeQuotes(getNodeText(each)));

@@ -283,6 +283,7 @@ test.each([
     { type: 'modifyColumn', schemaName: 's', tableName: 'T.1', columnName: 'c', data: { description: "it's\na'b\\" } },
   ],
   ['ALTER TABLE s.t RENAME TO "U";', { type: 'renameTable', schemaName: 's', tableName: 't', newName: 'U' }],
+  ['ALTER SCHEMA a RENAME TO "B";', { type: 'renameSchema', name: 'a', newName: 'B' }],
   ['ALTER VIEW v RENAME TO w;', { type: 'renameView', viewName: 'v', newName: 'w' }],
   [
     'CREATE TABLE p1 PARTITION OF p FOR VALUES IN (1, 2);',
@@ -301,7 +302,6 @@ test.each([
 
 test.each([
   'ALTER VIEW v RENAME COLUMN a TO b;',
-  'ALTER SCHEMA a RENAME TO b;',
   'ALTER TABLE ALL IN TABLESPACE a SET TABLESPACE b;',
   'CREATE TYPE t (INPUT = a, OUTPUT = b);',
   'EXPLAIN CREATE TABLE x AS SELECT 1;',
