@@ -204,6 +204,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
       before,
       read: placeAsInFile(traced, inFile),
       idMap: joining.idMap,
+      missedNames: joining.missedNames,
     });
     const joined = await noteStatements(showReturnedColumns(inWords, joining), opened, joiningFile);
     // A new time alone would change the model each time that a file is read.

@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, ownValue } from '../../model/objects.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
@@ -12,6 +13,8 @@ import { readBuckets } from '../couchbase/readBuckets.ts';
 import { followNames } from '../following/followNames.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const read = async (text: string, model: Model = getEmptyModel(exampleTarget)): Promise<Model> => {
   const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
@@ -56,6 +59,19 @@ test.each([
     `${total} + 2`,
     `SELECT ${id}, ${total} FROM ${table} WHERE ${total} > 2`,
   ]);
+});
+
+test('a column that a new view can’t show, since people have moved it to a table that isn’t there, is named', async () => {
+  const target = exampleTarget;
+  const tables = 'CREATE TABLE orders (id int, total int); CREATE TABLE b (id int);';
+  const model = await read(tables);
+  const [orders, b] = model.collections!;
+  const edited = moveField({ target, model }, [orders!.id, orders!.properties![1]!.id], { parentPath: [b!.id] }).model;
+  const text = `${tables} CREATE VIEW v AS SELECT id, total FROM orders; CREATE VIEW w AS SELECT id FROM orders;`;
+  const result = await readText(readDdl, { text, target, model: edited, options: { dialect: 'postgres' } });
+  const files = [getFileParts(target, edited, { path: 'a.sql', format: 'ddl', result })];
+  const { missedNames } = await importParts({ target, model: edited, files, choose: async () => 'merge' });
+  expect(missedNames).toEqual(['v.total']);
 });
 
 test('what a person has made of a text outlasts a dump that repeats it, under any name of its columns', async () => {

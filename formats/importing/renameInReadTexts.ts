@@ -9,7 +9,7 @@ import type { Model } from '../../model/model.ts';
 import { listRows, omit, pick, withChanges } from '../../model/objects.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
-import { nameInSmallLetters } from '../../modelling/items/idToNames.ts';
+import { getName, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { renameInBuckets } from '../couchbase/renameInIndexes.ts';
 import { renameInPipeline } from '../mongoDb/pipeline/renameInPipelines.ts';
 import { findColumnOfSource, findTableOfSource } from '../reading/namesInSource.ts';
@@ -26,20 +26,22 @@ interface ReadTexts {
   /** What the file has, in the places where it has it. */
   readonly read: ModelParts;
   readonly idMap: IdMap;
+  /** Gets the columns of new views that these can't show, since people have moved them. */
+  readonly missedNames: string[];
 }
 
 /**
  * The queries, pipelines and indexes of buckets in a file name objects as it does, whatever these are called in the model:
  * "Keep both" has given them other names, or a person has. Texts that the file only repeats are the model's own.
  */
-export const renameInReadTexts = (model: Model, { target, before, read, idMap }: ReadTexts): Model => {
+export const renameInReadTexts = (model: Model, { target, before, read, idMap, missedNames }: ReadTexts): Model => {
   const { buckets = [], collections = [], views = [] } = read;
   if (views.length === 0 && !buckets.some(({ indexes }) => listRows(indexes).length > 0)) return model;
 
   const inFile = replaceIdsByMap(idMap, { buckets, collections, views });
   const others = model.buckets?.filter(({ id }) => !indexById(inFile.buckets).has(id)) ?? [];
   const asRead: Model = { ...model, ...inFile, buckets: [...inFile.buckets, ...others] };
-  return renameInReadViews(renameInReadIndexes(model, { before, asRead }), { target, before, asRead });
+  return renameInReadViews(renameInReadIndexes(model, { before, asRead }), { target, before, asRead, missedNames });
 };
 
 interface Versions {
@@ -48,7 +50,10 @@ interface Versions {
   readonly asRead: Model;
 }
 
-const renameInReadViews = (model: Model, { target, before, asRead }: Versions & Pick<ReadTexts, 'target'>): Model => {
+const renameInReadViews = (
+  model: Model,
+  { target, before, asRead, missedNames }: Versions & Pick<ReadTexts, 'target' | 'missedNames'>,
+): Model => {
   const isTaken = (view: View): boolean => {
     const [own, old, read] = [model, before, asRead].map((version) => indexById(version.views).get(view.id));
     return (['selectStatement', 'pipeline'] as const).some(
@@ -67,7 +72,14 @@ const renameInReadViews = (model: Model, { target, before, asRead }: Versions & 
   const ids = new Set(taken.map(({ id }) => id));
   const renamed = { ...model, views: changeByIds(model.views ?? [], ids, rename) };
   const unmoved = putBack(renamed, asRead, ids);
-  return unmoved ? updateQueriesAfterEdit({ target, model: renamed, before: unmoved }) : renamed;
+  if (!unmoved) return renamed;
+  const updated = updateQueriesAfterEdit({ target, model: renamed, before: unmoved });
+  for (const view of without(unmoved.views ?? [], ({ id }) => indexById(before.views).has(id))) {
+    const shown = indexById(indexById(updated.views).get(view.id)?.properties);
+    const missed = without(view.properties ?? [], ({ id }) => shown.has(id));
+    missedNames.push(...missed.map((field) => [view, field].map(getName).join('.')));
+  }
+  return updated;
 };
 
 /** The model with the columns that people have moved in the tables where the file has them, and with these views alone. */
