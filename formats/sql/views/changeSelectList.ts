@@ -24,6 +24,8 @@ export interface NewItem {
   readonly text: string;
   /** Whether another item has the same value. Then it can't change the rows. */
   readonly isCopy: boolean;
+  /** Whether the query makes its groups of this column. */
+  readonly isOfGroups?: boolean;
 }
 
 /**
@@ -45,7 +47,7 @@ export const findObstacle = (read: ReadColumns, wanted: readonly (number | NewIt
   if (!keepsPlaces && places.some(isMoved)) return 'places';
   if (isDistinct && (hasOther || lost.length > 0)) return 'distinct';
   if (isGroupedByAll && lost.some(({ isAggregated }) => !isAggregated)) return 'groupedByAll';
-  if (isGrouped && hasOther) return 'grouped';
+  if (isGrouped && added.some(({ isCopy, isOfGroups }) => !isCopy && !isOfGroups)) return 'grouped';
   if (wanted.length === 0) return 'last';
   return lost.some(createNeedTest(read)) ? 'needed' : undefined;
 };

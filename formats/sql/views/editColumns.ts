@@ -5,7 +5,7 @@ import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
-import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
+import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { isThere } from '../../../modelling/navigation.ts';
 import { quoteLike } from '../writing/expressions.ts';
 import { arrangeItems, findObstacle, nameItems, type NewItem, type Obstacle } from './changeSelectList.ts';
@@ -172,8 +172,12 @@ const writeItem = (given: Arrangement, field: Field): NewItem | undefined => {
   const [ownerId, fieldId = ''] = refIdPath ?? [];
   const table = read.tables.find(({ owner }) => owner?.id === ownerId);
   const source = indexById(table?.owner?.properties).get(fieldId);
-  if (table && source && isThere(model, field.refIdPath ?? []))
-    return { text: writeColumn(table.written, getNameInDatabase(source)), isCopy: false };
+  if (table && source && isThere(model, field.refIdPath ?? [])) {
+    const isOfGroups = read.list.groupedBy.some(
+      ({ owner = table.alias, name: grouped }) => owner === table.alias && grouped === nameInSmallLetters(source),
+    );
+    return { text: writeColumn(table.written, getNameInDatabase(source)), isCopy: false, isOfGroups };
+  }
   const text = versions?.map((version) => findItem(version, view, field)).find((each) => each !== undefined);
   return text === undefined ? undefined : { text, isCopy: false };
 };

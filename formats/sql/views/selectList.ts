@@ -37,6 +37,8 @@ export interface SelectList {
   readonly isDistinct: boolean;
   /** Whether a new column would have to be in its groups. */
   readonly isGrouped: boolean;
+  /** The columns of tables that make its groups. */
+  readonly groupedBy: readonly ColumnName[];
   /** Whether all columns without an aggregate make its groups: `GROUP BY ALL`. */
   readonly isGroupedByAll: boolean;
   /** The places by which it names columns, from 1: `ORDER BY 2`. */
@@ -84,6 +86,7 @@ export const readSelectList = (query: string): SelectList | undefined => {
     isCombined: outside.some(({ word }, place) => combines(word, outside[place + 1]?.word)),
     isDistinct: tokens.slice(first, begin).some(({ word }) => word === 'distinct'),
     isGrouped: grouping.length > 0 || withoutInnerQueries(listed).some(isAggregate),
+    groupedBy: split(grouping, select.depth).flatMap((value) => readColumn(value) ?? []),
     isGroupedByAll: grouping[0]?.word === 'all' && grouping[1]?.token !== '(',
     places: [sorting, grouping].flatMap(listPlaces),
     sortedBy: new Set(sorting.filter((token) => uses.includes(token)).map(({ token }) => toName(token))),
