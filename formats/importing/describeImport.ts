@@ -97,18 +97,20 @@ export const describeImported = (
   };
   const added = count('added', ({ length }) => String(length)).join(', ');
   const join = (names: readonly string[]): string => (hasAllNames ? names : shortenList(names)).join(', ');
+  const tell = (text: TextKey, names: readonly string[]): readonly string[] =>
+    names.length > 0 ? [getTargetText(target, text, { names: join(names) })] : [];
   const edited = count('changed', (items) => `${items.length} (${join(items.map(getName))})`);
   const [first = getTargetText(target, 'IMPORT___NOTHING_NEW'), ...others] = [
     ...(added ? [getTargetText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
     ...(edited.length > 0 ? [getTargetText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
-    ...(missedNames.length > 0 ? [getTargetText(target, 'IMPORT___MISSED', { names: join(missedNames) })] : []),
+    ...tell('IMPORT___MISSED', missedNames),
   ];
   const formats = [...new Set(readAs)].join(', ');
   return [
     formats ? getTargetText(target, 'IMPORT___READ_AS', { imported: first, formats }) : first,
     ...others,
-    ...(returnedNames.length > 0 ? [getTargetText(target, 'IMPORT___RETURNED', { names: join(returnedNames) })] : []),
-    ...(keptNames.length > 0 ? [getTargetText(target, 'IMPORT___ONLY_IN_MODEL', { names: join(keptNames) })] : []),
+    ...tell('IMPORT___RETURNED', returnedNames),
+    ...tell('IMPORT___ONLY_IN_MODEL', keptNames),
   ].join('\n');
 };
 

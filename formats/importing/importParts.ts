@@ -186,8 +186,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const read = file.isOfDatabase ? keepOwnSchema({ target, model }, inFile, countKnown) : inFile;
     const told = file.ownWords && (await adaptToModel({ target, model }, fitUnsized(target, file.ownWords), breathe));
     const ownWords = told && createOwnWords({ ...joining, model }, await nameParts(told, naming), read);
-    const named = ownWords?.withoutAdded(read) ?? read;
-    const traced = source ? await traceParts(named, source.id, breathe) : named;
+    const traced = source ? await traceParts(read, source.id, breathe) : read;
     const about = describe(traced);
     const notedSource = knownSources.find({ ...about, path: file.path, parts: traced });
     if (file.hasAllObjects) wholeSources.add(notedSource);
@@ -197,8 +196,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const joiningFile = { ...joining, ...about, ownWords, source: notedSource };
     const before = await alterEntities(model, parts, { ...joiningFile, kind: request.namesAre });
     const { joined: taken, opened } = await joinParts(before, parts, joiningFile);
-    const leftOut = without(read.definitions ?? [], ({ id }) => indexById(named.definitions).has(id));
-    const merged = withUsedTypes(taken, leftOut);
+    const merged = withoutUnused(taken, ownWords ? read.definitions?.filter(ownWords.isTypeAdded) : []);
     const inWords = renameInReadTexts(merged, {
       target,
       before,
@@ -255,15 +253,15 @@ const showReturnedColumns = (model: Model, joining: Joining, shownIds: ReadonlyS
   return changed.length > 0 ? showReturnedColumns(shown, joining, new Set([...shownIds, ...changed])) : shown;
 };
 
-/** The model with those of the types that its fields refer to: what stays beside the model's table keeps its own types. */
-const withUsedTypes = (model: Model, types: readonly Definition[]): Model => {
-  if (types.length === 0) return model;
-  const fields = [...(model.collections ?? []), ...(model.definitions?.properties ?? [])].flatMap(listFields);
-  const used = new Set(fields.map(({ ref }) => ref));
-  const missing = types.filter(({ id }) => used.has(id) && !indexById(model.definitions?.properties).has(id));
-  if (missing.length === 0 || !model.definitions) return model;
-  const { properties = [] } = model.definitions;
-  return { ...model, definitions: { ...model.definitions, properties: [...properties, ...missing] } };
+/** The model without those of the types that no field refers to: tables beside the model's own keep the types of theirs. */
+const withoutUnused = (model: Model, types: readonly Definition[] = []): Model => {
+  if (types.length === 0 || !model.definitions?.properties) return model;
+  const { properties } = model.definitions;
+  const isOfThese = ({ id }: Definition): boolean => indexById(types).has(id);
+  const others = without(properties, isOfThese);
+  const used = new Set([...(model.collections ?? []), ...others].flatMap(listFields).map(({ ref }) => ref));
+  const left = without(properties, (type) => isOfThese(type) && !used.has(type.id));
+  return { ...model, definitions: { ...model.definitions, properties: left } };
 };
 
 /** Updates what items repeat of each other, and marks names that the target refuses. */

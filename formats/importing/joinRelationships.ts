@@ -36,35 +36,34 @@ export const joinRelationships = (
   const { target, convention, idMap, replaced, knownIds } = joining;
   if (relationships.length === 0) return before;
 
-  const lasting = indexById(relationships);
   // Kept because each relationship is compared with others several times.
   const keyOf = memoize((relationship: RelationshipRecord) => getRelationshipKey(relationship));
-  const byFields = new Map(relationships.filter(joinsFields).map((each) => [keyOf(each), each]));
   // A column that is gone has left its foreign key, and comes back into that.
   const isShorter = (own: RelationshipRecord, read: RelationshipRecord): boolean =>
     !knownIds.has(read.id) && endsInFields.every((end) => isPart(getFieldPaths(own[end]), getFieldPaths(read[end])));
-  const same = pairWhole({ own: before.relationships ?? [], read: relationships }, keyOf, isShorter);
+  const partners = pairRelationships({ own: before.relationships ?? [], read: relationships }, keyOf, isShorter);
   const edges = indexById(graphConnections);
   /** The edges of the file that the model has, too, by its ids. */
   const repeated = new Map<Id, GraphConnection>();
   const model = {
     ...before,
     relationships: mapList(before.relationships ?? [], (own) => {
-      const found = lasting.get(own.id) ?? byFields.get(keyOf(own)) ?? same.get(own);
+      const found = partners.get(own);
       if (!found) return own;
+      const isLasting = found.id === own.id;
       idMap[found.id] = own.id;
       const edge = edges.get(found.id);
       if (edge) repeated.set(own.id, edge);
       const inOwnWords = joining.ownWords?.takeOverKey(own, found) ?? found;
       const { read, edits } = keepEditsOfRecord(before, { own, read: inOwnWords }, joining);
-      if (!lasting.has(own.id) && joinsFields(own) && !joinsFields(found)) return own;
+      if (!isLasting && joinsFields(own) && !joinsFields(found)) return own;
       // A line that a person has drawn keeps its cardinalities, unless a source has told other ones before. Whatever
       // nests doesn't know how many share a row, so it only changes what it has told itself.
       const digest = readNotes(before, own.id, joining);
       const { has } = joining.isOfDocuments || joining.isSchema ? digest.own : digest;
       const told = cardinalityKeys.filter((keyword) => has(joinPlace('', keyword)));
       const ends = connectsEntitiesOnly(target) ? [] : endsInFields;
-      const values = lasting.has(own.id) ? read : pick(read, [...ends, ...told, ...getCustomKeywords(target)]);
+      const values = isLasting ? read : pick(read, [...ends, ...told, ...getCustomKeywords(target)]);
       const renamed = joining.isOfDatabase ? takeNewName(before, { own, read }, joining) : undefined;
       const merged = joinValues(own, { ...values, ...renamed?.values });
       replaced.push({ edits: [...edits, ...(renamed?.edits ?? [])], merged, category: 'relationship' });
@@ -76,7 +75,7 @@ export const joinRelationships = (
     }),
   };
   const known = new Set(model.relationships?.filter(joinsFields).map(keyOf));
-  const met = new Set(same.values());
+  const met = new Set(partners.values());
   const entities = indexById(model.collections);
   const hasEntity = (id: Id | undefined): boolean => !id || entities.has(id);
   // An alternative that a person has deleted stays away, with its fields.
@@ -90,7 +89,6 @@ export const joinRelationships = (
     (each) =>
       !isRepeated(each) &&
       !joining.ownWords?.isKeyAdded(each) &&
-      !indexById(model.relationships).has(each.id) &&
       !met.has(each) &&
       !known.has(keyOf(each)) &&
       !knownIds.has(each.id) &&
@@ -146,26 +144,29 @@ const isPart = (some: readonly IdPath[], all: readonly IdPath[]): boolean => {
 };
 
 /**
- * Pairs relationships that join entities as a whole, in the model or in the file, with one of the other side each, and
- * those that lack some of the other one's fields.
+ * Finds the file's relationship for those of the model: with the same id, between the same fields, or else one of the two
+ * joins entities as a whole, or the model's one lacks some of the fields.
  */
-const pairWhole = (
+const pairRelationships = (
   { own, read }: Record<'own' | 'read', readonly RelationshipRecord[]>,
   keyOf: (relationship: RelationshipRecord) => string,
   isShorter: (own: RelationshipRecord, read: RelationshipRecord) => boolean,
 ): ReadonlyMap<RelationshipRecord, RelationshipRecord> => {
-  const pairs = new Map<RelationshipRecord, RelationshipRecord>();
-  if (own.length === 0) return pairs;
-
-  const listLeft = (some: readonly RelationshipRecord[], others: readonly RelationshipRecord[]) => {
-    const ids = indexById(others);
-    const joined = new Set(others.filter(joinsFields).map(keyOf));
-    return some.filter((each) => !ids.has(each.id) && !joined.has(keyOf(each)));
-  };
-  const left = Map.groupBy(listLeft(read, own), getWholeKey);
-
-  for (const each of listLeft(own, read)) {
-    const others = left.get(getWholeKey(each)) ?? [];
+  const byFields = new Map(read.filter(joinsFields).map((each) => [keyOf(each), each]));
+  const pairs = new Map(
+    own.flatMap((each) => {
+      const same = indexById(read).get(each.id) ?? byFields.get(keyOf(each));
+      return same ? [[each, same] as const] : [];
+    }),
+  );
+  const met = new Set(pairs.values());
+  const joined = new Set([...pairs].flat().filter(joinsFields).map(keyOf));
+  const left = Map.groupBy(
+    read.filter((each) => !met.has(each) && !joined.has(keyOf(each))),
+    getWholeKey,
+  );
+  for (const each of own) {
+    const others = pairs.has(each) ? [] : (left.get(getWholeKey(each)) ?? []);
     const other = others.find(
       (candidate) => !joinsFields(each) || !joinsFields(candidate) || isShorter(each, candidate),
     );

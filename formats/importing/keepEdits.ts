@@ -1,5 +1,4 @@
 import { isEqual } from '../../common/records.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -16,7 +15,7 @@ import { note, type ObjectDigest, placeOf, readNotes } from '../reading/objectNo
 import { isSameInJson } from './compareTypes.ts';
 import { getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
-import { type Edit, keepValues, type Place, type Sides } from './keepValues.ts';
+import { type Edit, keepValues, type Place, type Recording, type Sides } from './keepValues.ts';
 import { pairIds } from './pairIds.ts';
 import {
   describeKey,
@@ -31,27 +30,19 @@ import {
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
 // whatever a person has made of it outlasts the merge.
 
-export interface Keeping {
-  readonly target: TargetConfigs;
+export interface Keeping extends Recording {
   readonly model: Model;
-  readonly joining: Joining;
-  readonly digest: ObjectDigest;
   readonly isKeyNew: boolean;
-  readonly isOfDatabase: boolean | undefined;
-  readonly tellsAll: boolean;
   readonly tellsSizes: boolean;
-  readonly idMap: Record<Id, Id>;
   /** The places of the fields on both sides. */
   readonly places: Map<Id, string>;
-  readonly edits: Edit[];
-  readonly keptNames: string[];
-  readonly untoldIds: ReadonlySet<Id>;
   /** The object's own definitions, as they were read. */
   readonly definitions: readonly TreeItem[];
 }
 
-interface Kept extends Sides<TreeItem, TreeItem> {
+interface Kept {
   readonly model: Model;
+  readonly own: TreeItem;
   readonly asInFile: TreeItem;
   /** Where the file has the fields. */
   readonly places: Places;
@@ -70,14 +61,10 @@ export const startKeeping = ({ model, own, asInFile, ...given }: Kept, joining: 
     isKeyNew:
       hasNewKey(digest, asInFile, places) &&
       !listFields(asInFile).some(({ id, primaryKey }) => primaryKey && joining.awayIds.has(id)),
-    isOfDatabase: joining.isOfDatabase,
-    tellsAll: Boolean(joining.isWhole),
     tellsSizes: Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema)),
-    idMap: joining.idMap,
     places,
     edits: [],
     keptNames: [],
-    untoldIds: joining.untoldIds,
     definitions: asInFile.definitions?.properties ?? [],
   };
 };
@@ -139,7 +126,7 @@ export const keepField = <Item extends TreeItem>(
   }
   // Links in the file lead to the fields that the model shows in this place.
   pairIds(getShownDefinition(scope.model, own), read, scope.joining);
-  scope.idMap[read.id] = own.id;
+  scope.joining.idMap[read.id] = own.id;
   const kept = keepOwnValues(scope, { own, read }, at);
   return { own: kept.own, read: withOwnType(kept.read), hasOwnContent: true };
 };
@@ -209,10 +196,9 @@ export const keepEditsOfRecord = <Item extends object>(
   { own, read }: Sides<{ readonly id: Id; readonly name?: string }, Item>,
   joining: Joining,
 ): { readonly read: Item; readonly edits: readonly Edit[] } => {
-  const { target, idMap } = joining;
   const digest = readNotes(model, own.id, joining);
   const edits: Edit[] = [];
-  const scope = { target, digest, places: new Map<Id, string>(), edits, idMap };
+  const scope = { target: joining.target, joining, digest, places: new Map<Id, string>(), edits, keptNames: [] };
   const at = { place: '', names: [getName(own)], isKnown: !digest.isEmpty };
   return { read: keepValues(scope, { own, read }, at).read, edits };
 };

@@ -62,24 +62,16 @@ export interface Place {
 
 /** What the values of one record are compared with. */
 export interface Recording extends Terms {
+  readonly joining: Joining;
   readonly digest: ObjectDigest;
-  readonly edits?: Edit[];
+  readonly edits: Edit[];
+  /** Collects what the source has no more. */
+  readonly keptNames: string[];
   readonly isKeyNew?: boolean;
   /** Keywords of values that belong to the type. */
   readonly ofType?: readonly string[];
-  /** Rows have neither types nor fields, and are compared member by member. */
+  /** Whether it is a row of a list, which is compared member by member. */
   readonly isRow?: boolean;
-  readonly isOfDatabase?: boolean | undefined;
-  /** Whether what the source doesn't say any more is over. */
-  readonly tellsAll?: boolean;
-  /** Collects what the source has no more. */
-  readonly keptNames?: string[];
-  /** What the model has and the source can't say. */
-  readonly untoldIds?: ReadonlySet<Id>;
-  /** The model's ids for read ones, which gets those of rows. */
-  readonly idMap?: Record<Id, Id>;
-  /** What has come back, and what stands elsewhere in the model. */
-  readonly joining?: Pick<Joining, 'returnedIds' | 'awayIds' | 'missedNames'>;
 }
 
 /**
@@ -93,14 +85,13 @@ export const keepValues = <Own extends object, Read extends object>(
   const { names, isKnown } = at;
   const itemId = String(getProperty(own, 'id'));
   const taken = { ...read } as Record<string, unknown>;
-  const left = { ...own } as Record<string, unknown>;
   const isOver = (keyword: string): boolean => isTakenBack(scope, joinPlace(at.place, keyword), { own, read, keyword });
   const over = new Set(Object.keys(own).filter(isOver));
-  for (const keyword of over) setOrRemove(left, keyword, undefined);
+  const left: Record<string, unknown> = { ...omit<object>(own, [...over]) };
   for (const [keyword, value] of Object.entries(read)) {
     const before = getProperty(own, keyword);
     const place = joinPlace(at.place, keyword);
-    if (!(scope.isRow ? keyword !== 'id' : isStated(keyword, read)) || scope.ofType?.includes(keyword)) continue;
+    if (!isCompared(scope, keyword, read)) continue;
     if (!scope.isRow && isRows(value)) {
       const rows = listOrEmpty(before) as readonly Row[];
       const kept = keepRows(scope, { own: rows, read: value }, { place, names, keyword, itemId });
@@ -108,20 +99,20 @@ export const keepValues = <Own extends object, Read extends object>(
       if (kept.own !== rows) left[keyword] = kept.own;
     } else if (keyMarks.has(keyword) && scope.isKeyNew) continue;
     // An index has lost its only column, which is back.
-    else if (isEqual(before, []) && scope.joining?.returnedIds.has(String(getProperty(read, 'id')))) continue;
+    else if (isEqual(before, []) && scope.joining.returnedIds.has(String(getProperty(read, 'id')))) continue;
     else if (isKnown && (isBlank(value) ? !over.has(keyword) : !isNew(scope, place, { keyword, value, before })))
       setOrRemove(taken, keyword, before);
     else if (!scope.isRow && isRow(value) && isRecord(before)) {
       const recalled = recallRows({ ...scope, place });
       const sides = { own: { id: value.id, ...before }, read: value };
       taken[keyword] = keepRow(scope, sides, { place, names, keyword, itemId, recalled });
-    } else if (isEdit(scope, place, { keyword, value, before })) scope.edits?.push({ names, itemId, keyword, before });
+    } else if (isEdit(scope, place, { keyword, value, before })) scope.edits.push({ names, itemId, keyword, before });
   }
   // The options of a key that a person has removed would come back without it.
   for (const [keyword, flag] of Object.entries(keysOfOptions))
     if (taken[flag] === false && !(keyword in own)) delete taken[keyword];
-  if (scope.isOfDatabase && !scope.isRow) {
-    scope.keptNames?.push(
+  if (scope.joining.isOfDatabase && !scope.isRow) {
+    scope.keptNames.push(
       ...nameKeptRows(scope, { own: left, read }, at),
       ...nameKeptRules(scope, { own: left, read }, at),
     );
@@ -155,7 +146,7 @@ const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at
     const recalled = recallRows({ ...scope, place: joinPlace(at.place, keyword) });
     return nameRows(
       scope,
-      rows.filter((row) => !scope.untoldIds?.has(row.id) && recalled.isMissed(row)),
+      rows.filter((row) => !scope.joining.untoldIds.has(row.id) && recalled.isMissed(row)),
       at.names,
     );
   });
@@ -175,14 +166,21 @@ const nameRows = ({ target }: Recording, rows: readonly Row[], above: readonly s
     return name === undefined ? [] : [...above, name].join('.');
   });
 
+/** Rows have neither types nor fields. The values of a type are one, which `keepField` compares. */
+const isCompared = ({ isRow, ofType }: Recording, keyword: string, record: object): boolean =>
+  isRow ? keyword !== 'id' : isStated(keyword, record) && !ofType?.includes(keyword);
+
+/** A value that was read, and that of the model. */
+interface Change {
+  readonly keyword: string;
+  readonly value: unknown;
+  readonly before: unknown;
+}
+
 const describe = ({ isRow, places }: Recording, keyword: string, value: unknown): unknown =>
   isRow ? describeRowValue(keyword, value, places) : withoutIds(value, places);
 
-const isNew = (
-  scope: Recording,
-  place: string,
-  { keyword, value, before }: { readonly keyword: string; readonly value: unknown; readonly before: unknown },
-): boolean =>
+const isNew = (scope: Recording, place: string, { keyword, value, before }: Change): boolean =>
   isSilent(keyword, value)
     ? scope.digest.isAlone({ place, value: describe(scope, keyword, before) })
     : !scope.digest.hasSaid({ place, value: describe(scope, keyword, value) }) &&
@@ -195,11 +193,7 @@ const isNameOfOthers = ({ digest }: Recording, place: string, name: unknown): bo
   (!digest.own.has(place) || digest.others.hasSaid({ place, value: name }));
 
 /** Whether a person has given the model its value. */
-const isEdit = (
-  scope: Recording,
-  place: string,
-  { keyword, value, before }: { readonly keyword: string; readonly value: unknown; readonly before: unknown },
-): boolean =>
+const isEdit = (scope: Recording, place: string, { keyword, value, before }: Change): boolean =>
   !isSilent(keyword, before) &&
   !isEqual(describe(scope, keyword, before), describe(scope, keyword, value)) &&
   !scope.digest.hasSaid({ place, value: describe(scope, keyword, before) });
@@ -213,13 +207,12 @@ const isTakenBack = (
   place: string,
   { own, read, keyword }: Sides<object, object> & { readonly keyword: string },
 ): boolean => {
-  const { target, tellsAll, isRow, ofType } = scope;
+  const { target, joining, isRow } = scope;
   const value = getProperty(own, keyword);
   return (
-    Boolean(tellsAll) &&
+    Boolean(joining.isWhole) &&
     saysNothing(keyword, getProperty(read, keyword)) &&
-    (isRow || isStated(keyword, own)) &&
-    !ofType?.includes(keyword) &&
+    isCompared(scope, keyword, own) &&
     !hasKey(read, keyword) &&
     !isSilent(keyword, value) &&
     !isRows(value) &&
@@ -252,9 +245,9 @@ const keepRows = (
   const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
-    const isBack = scope.joining?.returnedIds.has(row.id) ?? false;
+    const isBack = scope.joining.returnedIds.has(row.id);
     // A key never gets a column of another table. One that comes back has lost that part, as it had before.
-    if (scope.joining?.awayIds.has(row.id)) {
+    if (scope.joining.awayIds.has(row.id)) {
       const isNews = !recalled.isSubjectKnown(row);
       if (isNews) scope.joining.missedNames.push(...nameRows(scope, [row], list.names));
       if (isNews || !isBack || !Object.values(row).some(Array.isArray)) return partner ?? [];
@@ -268,19 +261,19 @@ const keepRows = (
     taken.add(getRowName(target, named));
     return named;
   });
-  if (!scope.isOfDatabase) return { own, read: rows };
+  if (!scope.joining.isOfDatabase) return { own, read: rows };
 
   const paired = new Set(partners.values());
-  const lost = own.filter((row) => !paired.has(row) && !scope.untoldIds?.has(row.id) && recalled.isMissed(row));
+  const lost = own.filter((row) => !paired.has(row) && !scope.joining.untoldIds.has(row.id) && recalled.isMissed(row));
   const isOver = (row: Row): boolean => {
     if (!recalled.isAlone(row) || recalled.isNameGiven(row) || !recalled.isSubjectGiven(row)) return false;
     const notes = listNotes(scope, row, list);
     // "CHECK (price >= 0)" would stay beside "CHECK (price > 0)".
-    if (replaced.has(row)) scope.edits?.push(...notes);
+    if (replaced.has(row)) scope.edits.push(...notes);
     return replaced.has(row) || notes.length === 0;
   };
   const over = new Set(lost.filter(isOver));
-  scope.keptNames?.push(
+  scope.keptNames.push(
     ...nameRows(
       scope,
       lost.filter((row) => !over.has(row)),
@@ -307,8 +300,8 @@ const keepRow = (
   const own = getGivenName(target, read) === undefined ? partner : withoutGeneratedName(target, partner);
   const spelled = withSpellingOf(target, partner, withoutGeneratedName(target, read));
   const kept = keepValues({ ...scope, edits, isRow: true }, { own, read: spelled }, at);
-  scope.edits?.push(...edits.map((edit) => ({ ...edit, itemId, rowId: partner.id, list: keyword })));
-  if (scope.idMap) scope.idMap[read.id] = partner.id;
+  scope.edits.push(...edits.map((edit) => ({ ...edit, itemId, rowId: partner.id, list: keyword })));
+  scope.joining.idMap[read.id] = partner.id;
   return { ...kept.own, ...kept.read, id: partner.id };
 };
 

@@ -3,10 +3,10 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
-import { isBlank, omit, ownValue, pick } from '../../model/objects.ts';
+import { definitionBlocks, getTopItems, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
+import { isBlank, omit, ownValue } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
-import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import {
   digestValue,
   extendDigest,
@@ -32,7 +32,6 @@ import { note, placeOf, placesOfDatabase, readNotes, splitNotes } from '../readi
 import { createDroppedCheck } from './serverObjects.ts';
 import {
   describeEnds,
-  describeForeignKey,
   describeKey,
   describeName,
   joinPlace,
@@ -51,25 +50,35 @@ export const listKnownRelationships = (
   joining: Joining,
 ): ReadonlySet<Id> => {
   const { idMap } = joining;
-  const describe = createKeyDescriber({ model, collections, idMap });
-  const isPaired = (id: Id): boolean => Object.hasOwn(idMap, id);
-  const nameEnd = createEndNamer(model, collections, joining);
+  const isSaid = createKeyCheck(model, collections, joining);
   const isKnown = (relationship: RelationshipRecord): boolean => {
     const { childCollection = '', parentCollection = '', parentField, childField } = relationship;
     const ends = [parentField, childField].flatMap(getFieldPaths).flat();
-    const digest = readNotes(model, ownValue(idMap, childCollection) ?? '', joining);
-    const statements = [
-      describeEnds(relationship, nameEnd),
-      describeEnds(relationship, nameById(idMap)),
-      describe(relationship),
-    ];
     const parent = indexById(model.collections).get(parentCollection);
-    const isOfParent = (id: Id): boolean => id === parent?.id || Boolean(parent && indexFields(parent).has(id));
-    const areThere =
-      ends.length > 0 && [childCollection, parentCollection, ...ends].every((id) => isPaired(id) || isOfParent(id));
-    return areThere && statements.some(digest.hasSaid);
+    const isThere = (id: Id): boolean =>
+      Object.hasOwn(idMap, id) || id === parent?.id || Boolean(parent && indexFields(parent).has(id));
+    return ends.length > 0 && [childCollection, parentCollection, ...ends].every(isThere) && isSaid(relationship);
   };
   return new Set(relationships.filter(isKnown).map(({ id }) => ownValue(idMap, id) ?? id));
+};
+
+/** Creates a check whether the source has told of a foreign key before, under any names. */
+const createKeyCheck = (
+  model: Model,
+  collections: readonly TreeItem[] | undefined,
+  joining: Joining,
+): ((relationship: RelationshipRecord) => boolean) => {
+  const { idMap } = joining;
+  const nameEnd = createEndNamer(model, collections, joining);
+  const nameEarlier = createPlainNamer(model, collections, idMap);
+  return (relationship) => {
+    const { childCollection = '' } = relationship;
+    const { hasSaid } = readNotes(model, ownValue(idMap, childCollection) ?? childCollection, joining);
+    return (
+      hasSaid(describeEnds(relationship, nameEnd)) ||
+      hasSaid(describeEnds(relationship, nameEarlier, { isEarlier: true }))
+    );
+  };
 };
 
 /**
@@ -85,14 +94,27 @@ const createEndNamer = (
   const read = indexById(collections);
   const notesOf = memoizeFew((id: Id) => readNotes(model, id, source));
   const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
+  const namePlainly = createPlainNamer(model, collections, idMap);
   return (owner: Id, field?: Id): string => {
     const place = field === undefined ? placeOf('name') : placeOf(`id ${idOf(field)}`);
     const noted = isNew && read.has(owner) ? undefined : notesOf(idOf(owner)).find(place);
     if (noted !== undefined) return noted;
-    const own = indexById(model.collections).get(idOf(owner));
-    const [item, id] = read.has(owner) ? [read.get(owner), field] : [own, field && idOf(field)];
-    if (!item) return '';
-    return digestValue(id === undefined ? getObjectName(item, 'technical') : listPlaces(item).get(id));
+    const name = namePlainly(owner, field);
+    return name && digestValue(name);
+  };
+};
+
+/**
+ * Names what a file has as it does, and all else as the model does: a foreign key may lead to a table that wasn't read
+ * with its own.
+ */
+const createPlainNamer = (model: Model, collections: readonly TreeItem[] | undefined, idMap: IdMap) => {
+  const read = indexById(collections);
+  const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
+  return (owner: Id, field?: Id): string => {
+    const item = read.get(owner) ?? indexById(model.collections).get(idOf(owner));
+    if (!item || field === undefined) return item ? getObjectName(item, 'technical') : '';
+    return String(listPlaces(item).get(read.has(owner) ? field : idOf(field)));
   };
 };
 
@@ -100,32 +122,6 @@ const createEndNamer = (
 export const describeNotedEnds = (model: Model): ((relationship: RelationshipRecord) => Statement) => {
   const nameEnd = createEndNamer(model, undefined, {});
   return (relationship) => describeEnds(relationship, nameEnd);
-};
-
-/** Earlier versions have noted the ids of the model. */
-const nameById =
-  (idMap: IdMap = {}) =>
-  (owner: Id, field: Id = owner): string =>
-    ownValue(idMap, field) ?? field;
-
-/**
- * A foreign key may lead to a table that wasn't read with its own, or in another file of the same import. That file's
- * ids are new each time, and those of the model aren't.
- */
-const createKeyDescriber = ({
-  model,
-  collections,
-  idMap,
-}: Pick<ModelParts, 'collections'> & Pick<Joining, 'idMap'> & { readonly model: Model }) => {
-  const read = indexById(collections);
-  const entities = { get: (id: Id) => read.get(id) ?? indexById(model.collections).get(id) };
-  return (relationship: RelationshipRecord): Statement => {
-    const [parent, child] = (['parent', 'child'] as const).map((side) => {
-      const end = pick(relationship, [`${side}Collection`, `${side}Field`]);
-      return read.has(relationship[`${side}Collection`] ?? '') ? end : replaceIdsByMap(idMap, end);
-    });
-    return describeForeignKey({ ...relationship, ...parent, ...child }, entities);
-  };
 };
 
 /** Whether a source has the object, and doesn't only rename it: only then it tells the key. */
@@ -183,19 +179,12 @@ export const listLostRelationships = (
   const { idMap, removedIds, ownWords } = joining;
   const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
-  const nameEnd = createEndNamer(model, undefined, joining);
+  const isSaid = createKeyCheck(model, undefined, joining);
   const isLost = (own: RelationshipRecord): boolean => {
     const { id, childCollection = '', parentCollection = '' } = own;
     // A foreign key to a table that wasn't read isn't shown, although the database has it.
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
-    if (ownWords && !ownWords.isKeyTold(own)) return false;
-    const digest = readNotes(model, childCollection, joining);
-    const statements = [
-      describeEnds(own, nameEnd),
-      describeEnds(own, nameById()),
-      describeForeignKey(own, indexById(model.collections)),
-    ];
-    return statements.some(digest.hasSaid);
+    return (!ownWords || ownWords.isKeyTold(own)) && isSaid(own);
   };
   return (model.relationships ?? []).filter(isLost).map(getName);
 };
@@ -229,15 +218,12 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   };
   const idOf = (id: Id): Id => ownValue(idMap, id) ?? id;
   const foreignKeys = Map.groupBy(parts.relationships ?? [], ({ childCollection = '' }) => childCollection);
-  const areEndsHeld = ({ parentCollection = '', childCollection = '', ...key }: RelationshipRecord): boolean =>
-    [
-      { owner: parentCollection, end: key.parentField },
-      { owner: childCollection, end: key.childField },
-    ].every(({ owner, end }) =>
-      getFieldPaths(end)
-        .flat()
-        .every(createHeldCheck(model, owner, joining)),
-    );
+  const isEndHeld = (owner = '', end: RelationshipRecord['parentField']): boolean =>
+    getFieldPaths(end)
+      .flat()
+      .every(createHeldCheck(model, owner, joining));
+  const areEndsHeld = (key: RelationshipRecord): boolean =>
+    isEndHeld(key.parentCollection, key.parentField) && isEndHeld(key.childCollection, key.childField);
   const nameEnd = createEndNamer(model, parts.collections, { ...joining, isNew: true });
   const describeForeignKeys = (id: Id): readonly Statement[] =>
     (foreignKeys.get(id) ?? []).filter(areEndsHeld).map((key) => describeEnds(key, nameEnd));
@@ -262,27 +248,21 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
     await breathe();
   }
   for (const id of foreignKeys.keys()) add(id, describeForeignKeys(id));
-  // Documents and schemas have no containers: theirs are called after a file.
   const listOwn = (item: object, id: Id): readonly Statement[] =>
     listOwnStatements(item, { target, places: new Map(), idOf, isHeld: createHeldCheck(model, id, joining) });
-  for (const item of parts.buckets ?? [])
-    add(item.id, [...(isOfDatabase ? [describeName(item)] : []), ...listOwn(item, item.id)]);
-  for (const item of parts.relationships ?? []) {
-    const isNamed = isOfDatabase && item.name && !isDefaultRelationshipName(getObjectName(item, 'technical'));
+  for (const item of [...(parts.buckets ?? []), ...(parts.relationships ?? [])]) {
+    // Documents and schemas have no containers: theirs are called after a file.
+    const name = getObjectName(item, 'technical');
+    const isNamed = isOfDatabase && name !== '' && !isDefaultRelationshipName(name);
     add(item.id, [...(isNamed ? [describeName(item)] : []), ...listOwn(item, item.id)]);
   }
   const isPlaced = findEntry(getSourceNotes(model, model.id)[source] ?? '', placeOf('folder')) !== '';
   if (joining.folder && !isPlaced) add(model.id, [note('folder', joining.folder)]);
   if (!isBlank(parts.modelProperties)) add(model.id, listOwn(parts.modelProperties ?? {}, model.id));
 
-  const isThere = (id: Id): boolean =>
-    id === model.id ||
-    indexById(model.definitions?.properties).has(id) ||
-    itemLists.some((list) => indexById(model[list] as readonly TreeItem[]).has(id));
-  return withSourceDigests(
-    model,
-    Object.fromEntries([...digests].filter(([id, notes]) => !isBlank(notes) && isThere(id))),
-  );
+  const present = new Set([model, ...getTopItems(model)].map(({ id }) => id));
+  const left = [...digests].filter(([id, notes]) => present.has(id) && !isBlank(notes));
+  return withSourceDigests(model, Object.fromEntries(left));
 };
 
 /** The object of the model that a read one has become, with the content that it shows. */

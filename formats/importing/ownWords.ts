@@ -3,13 +3,11 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, isRecord, omit, ownValue, pick, setOrRemove, textOrEmpty } from '../../model/objects.ts';
 import { isNameKey, placeKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { listFields } from '../../model/treeWalks.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
@@ -21,6 +19,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { getRelationshipKey } from './joinRelationships.ts';
 import { asModel } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
+import { startPairing } from './pairRows.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import { toPlainQuery, toServerExpression } from './plainExpression.ts';
 import {
@@ -71,8 +70,8 @@ export interface ToldWords {
 }
 
 export interface OwnWords {
-  /** The parts without types that a script of the model would have, too, though the model has none of them. */
-  readonly withoutAdded: (parts: ModelParts) => ModelParts;
+  /** Whether a script of the model would have the read type, too, though the model has none like it. */
+  readonly isTypeAdded: (type: Definition) => boolean;
   /**
    * The read object with the model's values where the model itself would say the same.
    * @param findPartners finds the model's field for each read one
@@ -117,12 +116,10 @@ export const createOwnWords = (
   // They have no containers, and no words for much of a model, such as alternatives.
   const isOfSchemas = !told.buckets;
   const findTold = (kind: string, own: TreeItem): TreeItem | undefined => {
-    const isPlaced = kind !== 'table' || indexById(model.buckets).has(own.bucketId ?? '');
-    const schemas = isPlaced ? [''] : schemasOfNameless;
-    if (isOfSchemas)
-      return byPlace.get(`${kind} ${nameInSmallLetters(own)}`) ?? byPlace.get(`${kind} ${getConstantName(own)}`);
-    const place = getPlaceOf(model, own);
-    return schemas.flatMap((schema) => byPlace.get(`${kind} ${schema}${place}`) ?? [])[0];
+    const spellings = isOfSchemas
+      ? [nameInSmallLetters(own), getConstantName(own)]
+      : schemasOfNameless.map((schema) => schema + getPlaceOf(model, own));
+    return spellings.flatMap((place) => byPlace.get(`${kind} ${place}`) ?? [])[0];
   };
   const toldItems = new Map<Id, TreeItem>();
   const toldIds: Record<Id, Id> = {};
@@ -155,19 +152,9 @@ export const createOwnWords = (
   const ownKeys = new Set(model.relationships?.map((each) => getRelationshipKey(each)));
   const keys = new Map((told.relationships ?? []).map((each) => [getRelationshipKey(each, toOwn), each]));
   return {
-    withoutAdded: (parts) => {
-      if (isOfSchemas || !parts.definitions) return parts;
-      const toldPlaces = new Set(listAllPlaces(told).map(([, place]) => place));
-      const fields = [...(parts.collections ?? []), ...(parts.definitions ?? [])].flatMap(listFields);
-      // All others take over the types of the model.
-      const isNew = ({ id }: Field): boolean => !toldPlaces.has(places.get(id) ?? '');
-      const used = new Set(fields.filter(isNew).map(({ ref }) => ref));
-      const isAdded = (type: Definition): boolean => {
-        const same = byPlace.get(`type ${getPlaceOf(read, type)}`);
-        const isToldOnly = same !== undefined && !Object.hasOwn(toldIds, same.id) && !used.has(type.id);
-        return isToldOnly && isSame(comparison, same, type);
-      };
-      return { ...parts, definitions: without(parts.definitions, isAdded) };
+    isTypeAdded: (type) => {
+      const same = isOfSchemas ? undefined : byPlace.get(`type ${getPlaceOf(read, type)}`);
+      return same !== undefined && !Object.hasOwn(toldIds, same.id) && isSame(comparison, same, type);
     },
     listUnshared: (own, nameFields, { file, ...known }) => {
       const item = toldItems.get(own.id);
@@ -177,14 +164,14 @@ export const createOwnWords = (
     },
     takeOver: (own, item, findPartners) => {
       const toldItem = toldItems.get(own.id);
-      const isType = indexById(model.definitions?.properties).has(own.id);
+      if (!toldItem) return item;
+      const versions = { own, told: toldItem, read: item };
       // Their fields are compared where the model has them.
-      if (toldItem && isOfSchemas) {
-        const sides = { own, told: withoutFields(toldItem), read: withoutFields(item) };
-        return { ...takeOverValues(comparison, sides), properties: item.properties } as never;
-      }
-      if (toldItem && isType) return takeOverField(comparison, { own, told: toldItem, read: item } as never) as never;
-      return toldItem ? takeOverItem(comparison, { own, told: toldItem, read: item }, { toldIds, findPartners }) : item;
+      if (isOfSchemas) return takeOverValues(comparison, versions) as typeof item;
+      const isType = indexById(model.definitions?.properties).has(own.id);
+      return isType
+        ? (takeOverField(comparison, versions as Versions<Field, Field>) as TreeItem as typeof item)
+        : takeOverItem(comparison, versions, { toldIds, findPartners });
     },
     listTold: (own, named, known) => {
       const item = toldItems.get(own.id);
@@ -358,13 +345,13 @@ const takeOverRows = (
   comparison: Comparison,
   { own, told, read }: Versions<readonly Row[], readonly Row[]>,
 ): readonly Row[] => {
-  const ofTold = matchRows(comparison, told, own);
-  const ofRead = matchRows(comparison, read, told);
+  const ofTold = matchRows(comparison, own, told);
+  const ofRead = matchRows(comparison, told, read);
   const known = new Set(ofTold.values());
   for (const row of own) if (!known.has(row)) comparison.untoldIds.add(row.id);
   return read.flatMap((row): readonly Row[] => {
-    const same = ofRead.get(row);
-    const partner = same && ofTold.get(same);
+    const same = ofRead.get(row.id);
+    const partner = same && ofTold.get(same.id);
     if (!partner) return same && isSame(comparison, same, row) ? [] : [row];
     comparison.idMap[row.id] = partner.id;
     return [{ ...takeOverValues(comparison, { own: partner, told: same, read: row }), id: partner.id }];
@@ -372,28 +359,17 @@ const takeOverRows = (
 };
 
 /** Pairs rows by their names, or else by what they are about. */
-const matchRows = (comparison: Comparison, rows: readonly Row[], others: readonly Row[]): ReadonlyMap<Row, Row> => {
-  const pairs = new Map<Row, Row>();
-  const free = new Set(others);
+const matchRows = (comparison: Comparison, own: readonly Row[], read: readonly Row[]): ReadonlyMap<Id, Row> => {
+  const { partners, match } = startPairing(own, read);
   const nameOf = (row: Row): string | undefined => getGivenName(comparison.target, row)?.toLowerCase();
-  const subjectOf = (row: Row): string => {
-    const subject = describeSubject(row, comparison);
-    return JSON.stringify(
-      mapValues(subject, (value) => (typeof value === 'string' ? toServerExpression(value) : value)),
+  const subjectOf = (row: Row): string =>
+    JSON.stringify(
+      mapValues(describeSubject(row, comparison), (value) =>
+        typeof value === 'string' ? toServerExpression(value) : value,
+      ),
     );
-  };
-  for (const keyOf of [nameOf, subjectOf]) {
-    const known = Map.groupBy(free, keyOf);
-    for (const row of rows) {
-      const key = pairs.has(row) ? undefined : keyOf(row);
-      // Two constraints about the same have different names.
-      const isFitting = (other: Row): boolean =>
-        free.has(other) && (keyOf === nameOf || !nameOf(row) || !nameOf(other));
-      const partner = key === undefined ? undefined : known.get(key)?.find(isFitting);
-      if (!partner) continue;
-      pairs.set(row, partner);
-      free.delete(partner);
-    }
-  }
-  return pairs;
+  match(nameOf);
+  // Two constraints about the same have different names.
+  match(subjectOf, subjectOf, (one, other) => !nameOf(one) || !nameOf(other));
+  return partners;
 };

@@ -66,6 +66,35 @@ const recallFrom = ({ place: list, digest, ...terms }: RowList) => {
   };
 };
 
+type KeyOf = (row: Row) => string | undefined;
+
+/** Pairs rows by one key after the other. What has no key isn't paired by it. */
+export const startPairing = (own: Iterable<Row>, read: Iterable<Row>) => {
+  const left = { own: new Set(own), read: new Set(read) };
+  /** The model's row for each read one, by the id of that. */
+  const partners = new Map<Id, Row>();
+  const add = (row: Row, partner: Row): void => {
+    partners.set(row.id, partner);
+    left.own.delete(partner);
+    left.read.delete(row);
+  };
+  const match = (
+    getOwnKey: KeyOf,
+    getReadKey: KeyOf = getOwnKey,
+    isFitting = (_own: Row, _read: Row) => true,
+  ): void => {
+    if (left.own.size === 0 || left.read.size === 0) return;
+    const known = Map.groupBy(left.own, getOwnKey);
+    for (const row of left.read) {
+      const key = getReadKey(row);
+      const same = key === undefined ? [] : (known.get(key) ?? []);
+      const partner = same.find((each) => left.own.has(each) && isFitting(each, row));
+      if (partner) add(row, partner);
+    }
+  };
+  return { partners, left, add, match };
+};
+
 interface Recalling {
   readonly recalled: ReturnType<typeof recallRows>;
 }
@@ -86,27 +115,7 @@ export const pairRows = (
   { own, read }: { readonly own: readonly Row[]; readonly read: readonly Row[] },
   { recalled, isKey, isNewKey, ...terms }: Terms & Readonly<Record<'isKey' | 'isNewKey', boolean>> & Recalling,
 ): PairedRows => {
-  const partners = new Map<Id, Row>();
-  const left = { own: new Set(own), read: new Set(read) };
-  const add = (row: Row, partner: Row): void => {
-    partners.set(row.id, partner);
-    left.own.delete(partner);
-    left.read.delete(row);
-  };
-  const match = (
-    getOwnKey: (row: Row) => string | undefined,
-    getReadKey: (row: Row) => string | undefined,
-    isFitting = (_own: Row, _read: Row): boolean => true,
-  ): void => {
-    if (left.own.size === 0 || left.read.size === 0) return;
-    const free = Map.groupBy(left.own, getOwnKey);
-    for (const row of left.read) {
-      const key = getReadKey(row);
-      const same = key === undefined ? [] : (free.get(key) ?? []);
-      const partner = same.find((each) => left.own.has(each) && isFitting(each, row));
-      if (partner) add(row, partner);
-    }
-  };
+  const { partners, left, add, match } = startPairing(own, read);
   const nameOf = (row: Row): string | undefined => getGivenName(terms.target, row);
   // A table has one primary key, whatever its sources call it.
   const isRenamed = (one: Row, other: Row): boolean =>
@@ -115,13 +124,9 @@ export const pairRows = (
     nameOf(other) === undefined ||
     (recalled.isAlone(one) && !recalled.isNameKnown(other));
   const print = (row: Row): string => printSubject(row, terms);
-  match(
-    ({ id }) => id,
-    ({ id }) => id,
-  );
-  match(nameOf, nameOf);
-  const foldedNameOf = (row: Row): string | undefined => nameOf(row) && foldName(terms.target, nameOf(row));
-  match(foldedNameOf, foldedNameOf);
+  match(({ id }) => id);
+  match(nameOf);
+  match((row) => nameOf(row) && foldName(terms.target, nameOf(row)));
   match(
     (row) => recalled.find(row, findNameKeyword(terms.target, row)),
     (row) => nameOf(row) && digestValue(nameOf(row)),

@@ -51,7 +51,7 @@ export const placeFields = <Item extends TreeItem>(
 ): Sides<TreeItem, Item> & Pick<Keeping, 'edits' | 'isKeyNew' | 'tellsSizes'> => {
   const { joining } = given;
   const { target } = joining;
-  const keeping = startKeeping({ model: search.model, own, read, asInFile, places: search.places }, joining);
+  const keeping = startKeeping({ model: search.model, own, asInFile, places: search.places }, joining);
   const { places, edits, isKeyNew, tellsSizes } = keeping;
   const scope: Scope = {
     ...given,

@@ -130,28 +130,22 @@ export const existence = (place: string): Statement => ({ place, value: place })
 /** The name of an object in its source. */
 export const describeName = (item: TreeItem): Statement => note('name', getObjectName(item, 'technical'));
 
-/** What a foreign key joins. The given function names its parent, and the fields at both ends. */
+/**
+ * What a foreign key joins. The given function names its parent, and the fields at both ends.
+ * @param isEarlier whether it is to be described as earlier versions have done
+ */
 export const describeEnds = (
   { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
   nameOf: (owner: Id, field?: Id) => string,
+  { isEarlier = false } = {},
 ): Statement => {
-  const [parent, child] = [
+  const ends = [
     { owner: parentCollection, end: parentField },
     { owner: childCollection, end: childField },
   ].map(({ owner, end }) => getFieldPaths(end).map((path) => nameOf(owner, path.at(-1))));
-  return existence(placeOf(`foreign key ${JSON.stringify([nameOf(parentCollection), parent, child])}`));
-};
-
-/** The same by names, as earlier versions have noted it. */
-export const describeForeignKey = (
-  { parentCollection = '', childCollection = '', parentField, childField }: RelationshipRecord,
-  entities: Pick<ReadonlyMap<Id, TreeItem>, 'get'>,
-): Statement => {
-  const parent = entities.get(parentCollection);
-  const ends = [parentField, childField].map((end) => getFieldPaths(end).map((path) => path.at(-1) ?? ''));
-  const places = [parent, entities.get(childCollection)].map((entity) => entity && listPlaces(entity));
-  const names = ends.map((ids, index) => ids.map((id) => places[index]?.get(id) ?? id));
-  return existence(placeOf(`foreign key ${JSON.stringify([parent && getObjectName(parent, 'technical'), names])}`));
+  return existence(
+    placeOf(`foreign key ${JSON.stringify([nameOf(parentCollection), ...(isEarlier ? [ends] : ends)])}`),
+  );
 };
 
 export const joinPlace = (place: string, keyword: string): string => `${place} ${keyword}`;
