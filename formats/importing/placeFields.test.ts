@@ -707,13 +707,21 @@ test('what people have renamed or deleted in place of a reference isn’t double
   ]);
 });
 
-test('a field has all that people have renamed in its definition of the model, also where it may be null by now', async () => {
-  const describe = (type: unknown) => ({
+const home = { type: 'object', properties: { zip: {}, city: {} } };
+test.each([
+  ['may be null', { ...home, type: ['object', 'null'] }, 'any { anyOf { #shared, null } }'],
+  ['is null or that', { anyOf: [{ type: 'null' }, home] }, 'any { anyOf { null, #shared } }'],
+  ['is a list', { type: 'array', items: home }, 'array { #shared }'],
+  ['is another document', { type: 'object', properties: { size: {} } }, 'object { size any }'],
+])('a field goes on using the definition that people have made of it where it %s by now', async (_, next, expected) => {
+  const describe = (item: object) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { home: { type, properties: { zip: {}, city: {} } } },
+    properties: { home: item },
   });
-  const known = define(await takeIn(getEmptyModel(jsonTarget), describe('object')));
+  const known = define(await takeIn(getEmptyModel(jsonTarget), describe(home)));
   const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code' } : each));
-  const { collections } = await takeIn(edited, describe(['object', 'null']));
-  expect(outlineParts({ collections }).join()).toContain('{ code any, city any }');
+  const model = await takeIn(edited, describe(next));
+  expect(outlineParts({ collections: model.collections })).toEqual([`order { home ${expected} }`]);
+  expect(model.definitions?.properties?.[0]?.properties).toEqual(edited.definitions?.properties?.[0]?.properties);
+  expect(await takeIn(model, describe(next))).toEqual(model);
 });

@@ -355,8 +355,9 @@ const chooseDocument = (scope: Scope, place: Place, read: TreeItem): Place => {
 };
 
 /** Adds a field in front of the next one that the documents have, too. Other documents may lack it. */
-const addField = (scope: Scope, place: Place, read: Field, next?: Field): void => {
+const addField = (scope: Scope, place: Place, given: Field, next?: Field): void => {
   const { joining, places, search, newIds } = scope;
+  const read = withoutMoved(scope, place, given);
   if (place.use === 'elsewhere') {
     const isNew = !search.digest.has(joinPlace(places.get(read.id) ?? '', 'type'));
     if (isNew) joining.missedNames.push([...place.names, getName(read)].join('.'));
@@ -379,6 +380,16 @@ const addField = (scope: Scope, place: Place, read: Field, next?: Field): void =
   const share = (each: Field): Field => omit<Field>(each, left) as Field;
   const added = place.use === 'own' ? field : mapFieldsBelow(share(field), share);
   change(place, { ...look(scope, place.item), properties: properties.toSpliced(known < 0 ? last : known, 0, added) });
+};
+
+/** What people have put elsewhere stays there, also if the source has something new around it. */
+const withoutMoved = (scope: Scope, place: Place, read: Field): Field => {
+  const properties = read.properties?.flatMap((field) => {
+    if (!scope.search.movedFields?.has(field.id)) return withoutMoved(scope, place, field);
+    scope.waiting.push({ place: { ...place, item: read }, field });
+    return [];
+  });
+  return withChanges(read, properties && { properties });
 };
 
 /** A field that some of the documents lack isn't required, unless a person has decided that. */

@@ -1,9 +1,13 @@
 import { isEqual } from '../../common/records.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
-import { fieldRoleKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
+import { fieldRoleKeys, nameKeys, pointingKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
+import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -13,7 +17,7 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { arrangeChoice, getOnlyChoice } from './arrangeChoices.ts';
 import { hasKnownType } from './compareTypes.ts';
-import { getFieldKey } from './findPartners.ts';
+import { getFieldKey, isAlternative } from './findPartners.ts';
 import { fits, hasAll, hasSaidType } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
@@ -36,10 +40,13 @@ interface Telling {
  * Puts what a source says of a field into the only place that the model has for it.
  * @returns what is below the field
  */
-export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telling): readonly Opened[] => {
+export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }: Telling): readonly Opened[] => {
   const { search, joining, openedIds, moved, toldWords } = scope;
   const { target } = joining;
   const own = look(scope, place.item) as Field;
+  // A reference may only be null in a choice.
+  const isChosen = getOnlyChoice(own)?.properties?.some(isReference) === true;
+  const read = isChosen && !toldWords ? (chooseNull(scope, given) ?? given) : given;
   const now = (isReference(read) ? getShownDefinition(search.file, read) : read) as Field;
   const alternative = isReference(read) ? findInChoice(search, own, { read, now }) : undefined;
   // A file without words for choices only says what the model would.
@@ -66,7 +73,13 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
   };
   const isToldSame = toldWords !== undefined && isReference(toldWords.takeOverField(own, read));
   const isFitting = content.use === 'elsewhere' ? hasAll(scope, shown) : !hasKnownType(now) || fits(scope, shown);
-  if (!isToldSame && !isFitting) return tellContent(scope, keeping, { place, read });
+  if (!isToldSame && !isFitting) {
+    if (isReference(read) || toldWords) return tellContent(scope, keeping, { place, read });
+    const inChoice = chooseNull(scope, read) ?? read;
+    const around = putAround(scope, { own, read: inChoice }, shown.own);
+    if (around) change(place, around);
+    return tellContent(scope, keeping, { place, read: around ? inChoice : read });
+  }
 
   const reference = { ...omit(own, Object.keys(listOwn(own))), ...ofItsOwn, ...pick(own, nameKeys), id: read.id };
   joinValues(scope, keeping, { place, read: reference as Field });
@@ -81,6 +94,40 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telli
   const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey'];
   const inDefinition = { ...omit(now, ofPlace), ...pick(content.item, ofPlace) } as Field;
   return tellContent(scope, keeping, { place: content, read: inDefinition });
+};
+
+/** The list or the choice that the source has around the content of a definition by now, with the reference to that. */
+const putAround = (scope: Scope, { own, read }: Sides<Field, Field>, definition: Field): Field | undefined => {
+  const parts = (read.properties ?? []).flatMap((field) => (field.choice ? (field.properties ?? []) : field));
+  const [only, ...others] = parts.filter(
+    (each) => isAlternative(each) && Boolean(each.properties?.length) && fits(scope, { own: definition, read: each }),
+  );
+  if (!only || others.length > 0) return undefined;
+  const reference = { ...pick(own, shownThroughKeys), ...pick(only, ['id', ...fieldRoleKeys]) } as Field;
+  const around = mapFieldsBelow(read, (field) => (field.id === only.id ? reference : field));
+  return { ...omit(around, keysOfPlace), ...pick(own, keysOfPlace) } as Field;
+};
+
+/** A document that may be null as a choice between both. */
+const chooseNull = ({ joining: { target }, places }: Scope, read: Field): Field | undefined => {
+  const [type, ...others] = read.multipleTypes?.filter(hasKnownType) ?? [];
+  const empty = read.multipleTypes?.find((each) => each.type === 'null');
+  const isPossible = isExistingType(target, 'any') && !checkFeature(target, 'disableChoices');
+  if (!type || !empty || others.length > 0 || getOnlyChoice(read) || !isPossible) return undefined;
+  const value = convertMultipleToRegularField(read, type);
+  if (!value.properties?.length) return undefined;
+  const place = places.get(read.id) ?? '';
+  const [choiceId = '', valueId = '', nullId = ''] = ['choice', 'value', 'null'].map((each) => {
+    const id = getAssociatedId(each, read.id);
+    places.set(id, `${place}/${each}`);
+    return id;
+  });
+  const alternatives = [
+    { ...omit(value, keysOfPlace), id: valueId, subschema: true },
+    { id: nullId, type: 'null', subschema: true },
+  ];
+  const choice = { id: choiceId, type: 'choice', choice: 'anyOf', properties: alternatives };
+  return { ...pick(read, keysOfPlace), id: read.id, type: 'any', properties: [choice] } as Field;
 };
 
 /** A field with the content of its definition, which stays for others. */
