@@ -44,6 +44,9 @@ const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
 /** Where something is noted that no source says in these words, such as the name of an object. No field has such a place. */
 export const placeOfNote = (subject: string): string => `/ ${subject}`;
 
+/** Where a table has a column, as `listPlaces` of imports names it. */
+export const placeOfColumn = (name: string): string => `/field ${name.toLowerCase()}`;
+
 /** Says that notes come from a polyglot model, and are in its words until the source is read here, too. */
 export const toldToPolyglot = { place: placeOfNote('told to polyglot model'), value: true };
 

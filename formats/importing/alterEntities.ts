@@ -13,6 +13,7 @@ import {
   extendDigest,
   findEntry,
   getSourceNotes,
+  placeOfColumn,
   withSourceDigests,
   type SourceNotes,
   type Statement,
@@ -26,7 +27,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
-import { placeOfColumn, withRenamedObjects } from '../reading/namesInSource.ts';
+import { withRenamedObjects } from '../reading/namesInSource.ts';
 import { note, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';

@@ -83,18 +83,17 @@ test('what a file has told both models is there once after an update, as people 
   const edited = changeField(own, find(own, 'note'), (field) => ({ ...field, name: 'remark', description: 'mine' }));
 
   const later = await read(polyglotTarget, polyglotModel, more);
-  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: later });
+  const call = (name: string) => changeField(later, find(later, 'total'), (field) => ({ ...field, name }));
+  const updated = deriveOrUpdate({ target, model: edited, polyglotModel: call('sum') });
   expect(updated.warnings).toEqual([]);
-  expect(outline(updated.model)).toEqual(outline(edited));
-  expect(outline(edited)).toEqual([
-    'orders { id!* int, total int }',
+  expect(outline(updated.model)).toEqual([
+    'orders { id!* int, sum int }',
     'lines { id!* int, order_id int, remark varchar }',
     'lines.order_id -> orders.id (1..n)',
   ]);
 
-  const renamed = changeField(later, find(later, 'total'), (field) => ({ ...field, name: 'sum' }));
-  const { model } = deriveOrUpdate({ target, model: updated.model, polyglotModel: renamed });
-  expect(outline(model)[0]).toBe('orders { id!* int, sum int }');
+  const { model } = deriveOrUpdate({ target, model: updated.model, polyglotModel: call('price') });
+  expect(outline(model)[0]).toBe('orders { id!* int, price int }');
   expect(JSON.stringify(listShownEntities(model))).toContain('"description":"mine"');
 });
 

@@ -6,7 +6,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
-import { digestPlace, digestStatement, findEntry } from '../../model/sourceDigest.ts';
+import { digestPlace, digestStatement, findEntry, placeOfColumn } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import type { View } from '../../model/view.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -130,6 +130,3 @@ export const withRenamedObjects = (model: Model, renamed: readonly Renamed[]): M
     ...(views && { views: mapList(views, rename) }),
   };
 };
-
-/** As `listPlaces` of imports names it. */
-export const placeOfColumn = (name: string): string => `/field ${name.toLowerCase()}`;

@@ -3,7 +3,7 @@ import { checkFeature } from '../../config/features/features.ts';
 import { polyglotTargetKey } from '../../config/polyglotTargetKey.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
-import { followUpdate } from '../../formats/following/followNames.ts';
+import { followNames, followUpdate } from '../../formats/following/followNames.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -105,7 +105,7 @@ export const convertSource = (
     };
   };
 
-export interface Changes extends Omit<UpdatedModel, 'model'> {
+export interface Changes extends Omit<UpdatedModel, 'model' | 'before'> {
   /** The person has left out some of what the sources have. */
   readonly isPartial?: boolean;
 }
@@ -217,7 +217,11 @@ const updateAndArrange = (
 ): Thunk<Promise<Changes & { readonly document: Document }>> =>
   async function updateAndArrangeAction(dispatch, getState) {
     const target = getTarget(getState());
-    const { model: updated, ...changes } = isApiTarget(target)
+    const {
+      model: updated,
+      before = document.model,
+      ...changes
+    } = isApiTarget(target)
       ? deriveSchemas({ target, model: document.model }, wish)
       : await inSlices(updateFromSource({ target, model: document.model, ...wish }), createBreather(signal));
     if (updated === document.model) return { ...changes, document };
@@ -231,7 +235,9 @@ const updateAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           updated,
         );
-    const { model: sound, gone } = followUpdate({ target, model: updated, before: document.model });
+    const { model: followed, gone } = followUpdate({ target, model: updated, before });
+    // The window compares fields by their ids, and wouldn't find those that have others now.
+    const sound = before === document.model ? followed : followNames({ target, model: followed, before });
     const stale = gone.length > 0 ? [[getText('POLYGLOT___CHECKS_GONE'), ...gone].join('\n')] : [];
     const model = wish.isIndependent ? breakLink({ target, model: sound }, wish.source.link) : sound;
     const entityIds = new Set(listEntitiesAndViews(model).map(({ id }) => id));

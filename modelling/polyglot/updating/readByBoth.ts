@@ -1,16 +1,27 @@
-import type { TreeItem } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import { nameKeys, noteKeys } from '../../../model/propertyRoles.ts';
 import { listAdded, resolveDiffOfTree } from '../../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
-import { replaceIdsByMap } from '../../../model/replaceIds.ts';
-import { copyNotesOfFields, getSourceNotes, placeOfNote, readDigest } from '../../../model/sourceDigest.ts';
+import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
+import {
+  copyNotesOfFields,
+  digestValue,
+  getPlaceOfEntry,
+  getSourceNotes,
+  placeOfColumn,
+  placeOfNote,
+  readDigest,
+  splitDigest,
+} from '../../../model/sourceDigest.ts';
 import { withoutAddedMark } from '../../edits/moveField.ts';
 import { getName } from '../../items/idToNames.ts';
+import { getObjectName } from '../../labels/objectName.ts';
 import { isReference } from '../../navigation.ts';
 import { keysOfReference, withDifferencesOf } from '../../references/generateDiff.ts';
 import { addDefinitionsToPaths } from '../addDefinitionsToPaths.ts';
@@ -46,7 +57,8 @@ export const deriveReadByBoth = (request: UpdateRequest): Model => {
     const [before, now] = [findDefinition(model, id), indexById(offered).get(id)];
     if (!object || !before || !now || listAdded(object.referenceDiff).length === 0) continue;
     const own = resolveDiffOfTree(before, object.referenceDiff);
-    const known = withRead({ own, before, now }, createComparison(pairing, object.id, id), pairing);
+    const reading = { ...createReading(pairing, object.id, id), formerIds: collectIds(before) };
+    const known = withRead({ own, before, now }, reading, '');
     if (known !== before) definitions.set(object.id, known as ObjectDefinition);
   }
   const added = offered.filter(({ id }) => addedIds.has(id));
@@ -59,9 +71,10 @@ export const deriveReadByBoth = (request: UpdateRequest): Model => {
         : listNames(model, object).flatMap((name) => byName.get(name) ?? [])[0];
       if (twin?.definitionEntityType !== kind || taken.has(twin)) continue;
       taken.add(twin);
-      const viewId = kind === 'view' ? object.id : undefined;
-      pairBelow(object, twin, createComparison(pairing, object.id, twin.id), { ...pairing, viewId });
-      definitions.set(object.id, twin);
+      const reading = createReading(pairing, object.id, twin.id);
+      const isRenamed = !listNames(model, object, true).some((name) => byName.has(name));
+      const known = asRead({ own: object, now: twin }, { ...reading, isView: kind === 'view' }, '');
+      definitions.set(object.id, { ...known, ...pick(isRenamed ? twin : object, nameKeys) } as ObjectDefinition);
     }
   }
   return deriveRelationships(definitions.size > 0 ? deriveObjects(pairing, definitions) : model, added);
@@ -126,33 +139,52 @@ interface Pairing {
   readonly source: Model;
   /** From the ids of the derived model's fields to those that they have in the source. */
   readonly idMap: Record<Id, Id>;
-  /** Views have fields of their own. */
-  readonly viewId?: Id | undefined;
 }
 
-/** What the sources of an object have called it, and where. */
-const listNames = (model: Model, { id }: TreeItem): readonly string[] =>
-  Object.entries(getSourceNotes(model, id)).flatMap(([source, text]) => {
+/** What the sources of an object have called it, or what it is called now, and where. */
+const listNames = (model: Model, item: TreeItem, isNow = false): readonly string[] =>
+  Object.entries(getSourceNotes(model, item.id)).flatMap(([source, text]) => {
     const { find } = readDigest(text);
-    const [name, schema] = ['name', 'schema'].map((subject) => find(placeOfNote(subject)));
+    const [noted, schema] = ['name', 'schema'].map((subject) => find(placeOfNote(subject)));
+    const name = noted && isNow ? digestValue(getObjectName(item, 'technical')) : noted;
     return name ? [source, name, schema].join(' ') : [];
   });
 
-type Comparison = (own: TreeItem, other: TreeItem) => boolean;
+/** What the files that both models have read tell of the fields of an object. */
+interface Reading extends Pick<Pairing, 'idMap'> {
+  /** Whether a field of the derived model and one of the source are the same in a file. */
+  readonly isSame: (own: TreeItem, other: TreeItem) => boolean;
+  /** Whether the derived model has read a field of the source, too. If it lacks that, a person has deleted it. */
+  readonly isKnown: (other: TreeItem) => boolean;
+  /** Whether a field of the derived model is still called as in a file. */
+  readonly isCalled: (own: TreeItem, place: string) => boolean;
+  readonly ownId: Id;
+  /** Views have fields of their own. */
+  readonly isView?: boolean;
+  /** What the source has had at the last update, wherever that is now. */
+  readonly formerIds?: ReadonlySet<Id>;
+}
 
-/** Creates a check whether a field of the derived model and one of the source have come from the same file. */
-const createComparison = ({ model, source }: Pairing, ownId: Id, id: Id): Comparison => {
+const createReading = ({ model, source, idMap }: Pairing, ownId: Id, id: Id): Reading => {
   const [own, others] = [getSourceNotes(model, ownId), getSourceNotes(source, id)];
-  const digests = Object.keys(own).flatMap((name) =>
-    Object.hasOwn(others, name) ? [[own[name], others[name]].map(readDigest)] : [],
-  );
-  return (field, other) => {
-    // The items of lists and alternatives have no names.
-    if (!getName(field) || !getName(other)) return getName(field) === getName(other);
-    return digests.some((both) => {
-      const [place, placeThere] = both.map(({ find }, index) => find(placeOfNote(`id ${[field, other][index]?.id}`)));
-      return place && placeThere && (place === placeThere || getName(field) === getName(other));
-    });
+  const files = Object.keys(own).flatMap((name) => {
+    const places = new Set(splitDigest(own[name]).map((entry) => entry.slice(getPlaceOfEntry(entry).length)));
+    return Object.hasOwn(others, name) ? { own: readDigest(own[name]), others: readDigest(others[name]), places } : [];
+  });
+  const placeOfField = (field: TreeItem): string => placeOfNote(`id ${field.id}`);
+  return {
+    idMap,
+    ownId,
+    isSame: (field, other) => {
+      // The items of lists and alternatives have no names.
+      if (!getName(field) || !getName(other)) return getName(field) === getName(other);
+      return files.some((file) => {
+        const [place, placeThere] = [file.own.find(placeOfField(field)), file.others.find(placeOfField(other))];
+        return place && placeThere && (place === placeThere || getName(field) === getName(other));
+      });
+    },
+    isKnown: (other) => files.some((file) => file.places.has(file.others.find(placeOfField(other)) ?? '')),
+    isCalled: (field, place) => files.some((file) => file.own.find(placeOfField(field)) === digestValue(place)),
   };
 };
 
@@ -166,42 +198,66 @@ interface Versions<Item> {
 /** The former definition with what both have read since. */
 const withRead = <Item extends TreeItem>(
   { own, before, now }: Versions<Item>,
-  isSame: Comparison,
-  pairing: Pairing,
+  reading: Reading,
+  place: string,
 ): Item => {
-  const properties = [...(before.properties ?? [])];
-  const free = new Set(now.properties?.filter(({ id }) => !indexById(before.properties).has(id)));
-  for (const field of own.properties ?? []) {
-    const index = properties.findIndex(({ id }) => id === field.id);
-    const [was, after] = [properties[index], indexById(now.properties).get(field.id)];
-    const twin = was ? undefined : [...free].find((other) => isSame(field, other));
-    if (was && after) properties[index] = withRead({ own: field, before: was, now: after }, isSame, pairing);
-    if (!twin) continue;
-    free.delete(twin);
-    pairing.idMap[field.id] = twin.id;
-    pairBelow(field, twin, isSame, pairing);
-    properties.push(twin);
-  }
+  const kept = mapList(before.properties ?? [], (field) => {
+    const [shown, after] = [own, now].map(({ properties }) => indexById(properties).get(field.id));
+    return shown && after
+      ? withRead({ own: shown, before: field, now: after }, reading, getPlaceBelow(place, shown))
+      : field;
+  });
+  const [added, found] = [own, now].map(({ properties = [] }) =>
+    properties.filter(({ id }) => !reading.formerIds?.has(id)),
+  );
+  const read = listRead({ own: added, now: found }, reading, place);
   const [block, blockNow] = [own.definitions, now.definitions];
   const definitions =
     block && blockNow && before.definitions
-      ? withRead({ own: block, before: before.definitions, now: blockNow }, isSame, pairing)
+      ? withRead({ own: block, before: before.definitions, now: blockNow }, reading, `${place}#`)
       : before.definitions;
-  const isChanged = properties.some((field, index) => field !== before.properties?.[index]);
   return withChanges<TreeItem>(before, {
-    ...(isChanged && { properties }),
+    ...(before.properties && { properties: read.length > 0 ? [...kept, ...read] : kept }),
     ...(definitions && { definitions }),
   }) as Item;
 };
 
-const pairBelow = (own: TreeItem, other: TreeItem, isSame: Comparison, pairing: Pairing): void => {
-  if (own.definitions && other.definitions) pairBelow(own.definitions, other.definitions, isSame, pairing);
-  const free = new Set(other.properties);
-  for (const field of own.properties ?? []) {
-    const twin = [...free].find((each) => isSame(field, each));
-    if (!twin) continue;
+/** The fields of the source that both have read, as they were then. */
+const listRead = (
+  { own = [], now = [] }: { readonly own?: readonly Field[] | undefined; readonly now?: readonly Field[] | undefined },
+  reading: Reading,
+  place: string,
+): readonly Field[] => {
+  const free = new Set(own);
+  return now.flatMap((field) => {
+    const twin = own.find((each) => free.has(each) && reading.isSame(each, field));
+    if (!twin) return reading.isKnown(field) ? field : [];
     free.delete(twin);
-    pairing.idMap[field.id] = pairing.viewId ? getAssociatedId(twin.id, pairing.viewId) : twin.id;
-    pairBelow(field, twin, isSame, pairing);
-  }
+    reading.idMap[twin.id] = reading.isView ? getAssociatedId(field.id, reading.ownId) : field.id;
+    const at = getPlaceBelow(place, twin);
+    const read = asRead({ own: twin, now: field }, reading, at);
+    return reading.isCalled(twin, at) ? ({ ...omit(read, nameKeys), ...pick(twin, nameKeys) } as Field) : read;
+  });
 };
+
+/** An item of the source without what people have written on it since, and without the fields that only it has. */
+const asRead = <Item extends TreeItem>(
+  { own, now }: { readonly own: TreeItem; readonly now: Item },
+  reading: Reading,
+  place: string,
+): Item => {
+  const { properties, definitions } = now;
+  const below = { own: own.properties, now: properties };
+  return {
+    ...omit(
+      now,
+      noteKeys.filter((key) => isBlank(own[key])),
+    ),
+    ...(properties && { properties: listRead(below, reading, place) }),
+    ...(definitions &&
+      own.definitions && { definitions: asRead({ own: own.definitions, now: definitions }, reading, `${place}#`) }),
+  } as Item;
+};
+
+const getPlaceBelow = (place: string, field: TreeItem): string =>
+  place + placeOfColumn(getObjectName(field, 'technical'));

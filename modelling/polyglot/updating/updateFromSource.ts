@@ -56,6 +56,8 @@ import { describeWaiting, skipWithDependents } from './waiting.ts';
 /** The result of an update, with the ids of all objects that it has concerned. */
 export interface UpdatedModel {
   readonly model: Model;
+  /** The former model, in which fields that both models have read since have the ids that they have now. */
+  readonly before?: Model | undefined;
   readonly addedIds: readonly Id[];
   readonly changedIds: readonly Id[];
   readonly removedIds: readonly Id[];
@@ -78,6 +80,7 @@ export function* updateFromSource(given: UpdateRequest): Sliced<UpdatedModel> {
   const join = (...lists: readonly (readonly Id[])[]): readonly Id[] => [...new Set(lists.flat())];
   return {
     model: rest.model,
+    before: updated.before,
     addedIds: updated.addedIds.filter((id) => remaining.has(id)),
     changedIds: join(updated.changedIds, rest.changedIds).filter((id) => remaining.has(id)),
     removedIds: join(updated.removedIds, rest.removedIds),
@@ -108,7 +111,7 @@ function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
   const isSame = plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && given.model === asked.model;
   if (isSame && isPlanRecorded(model, plan)) {
     const nothing = { addedIds: [], changedIds: [], removedIds: [] };
-    return { model: request.model, ...nothing, warnings: waiting, metChanges: heldBack };
+    return { model: request.model, before: request.model, ...nothing, warnings: waiting, metChanges: heldBack };
   }
 
   const updated = yield* updateObjects(request, model, plan);
@@ -131,6 +134,7 @@ function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
   return {
     leavesIdle: getObjects(checked, 'modelDefinition').some(isIdle),
     model: checked,
+    before: given.model,
     addedIds: [...remaining].filter((id) => !former.has(id)),
     changedIds: [...new Set([...updated.changedIds, ...listTouched(request.model, finished)])].filter(
       (id) => former.has(id) && remaining.has(id),
