@@ -4,12 +4,13 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText } from '../../model/sourceDigest.ts';
+import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { placeOf as noteOf } from '../reading/objectNotes.ts';
 import { createFinderWithin, isNamed } from './namesOfModel.ts';
-import { isComplexType, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isComplexType, isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
@@ -41,6 +42,10 @@ export const listFormerPlaces = (
     const inPlace = uses.get(below.id)?.flatMap(({ reference }) => placesNow.get(reference.id) ?? []) ?? [];
     const here = [...noted, ...inPlace.filter((each) => isReference(findOrigin(each) ?? { id: '' }))];
     const holders = new Set(fields.length > 0 ? here.flatMap(listHolders) : []);
+    const choices = fields.filter((field) => isTransparent(field) && !isMultipleStructureField(field));
+    const inChoices = new Set(choices.flatMap((choice) => here.flatMap((each) => listHolders(each + keyOf(choice)))));
+    // What stands beside a choice is another field, as long as the choice has its own one.
+    const isBeside = (holder: string, key: string): boolean => !inChoices.has(holder) || !present.has(holder + key);
     // What the source still has around it is another field, unless that is in a definition.
     const isLeft = (place: string): boolean => !present.has(place) || getDefinition(place) !== getDefinition(to);
     const countIn = (holder: string): number =>
@@ -49,7 +54,10 @@ export const listFormerPlaces = (
     const find = (field: Field): readonly string[] => {
       const key = keyOf(field);
       const possible = isNamed(field)
-        ? [...[...holders].map((each) => each + key), ...others.map((each) => each + key).filter(isLeft)]
+        ? [
+            ...[...holders].flatMap((each) => (isBeside(each, key) ? each + key : [])),
+            ...others.map((each) => each + key).filter(isLeft),
+          ]
         : here.flatMap((place) => [key, ...listOtherKeys(field, key)].map((each) => place + each));
       // Documents don't take back the types that they have shown elsewhere.
       const origins = possible.filter((place) => digest.findPlaces(place).length > 0);

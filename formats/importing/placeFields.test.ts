@@ -552,6 +552,52 @@ test.each(['moved', 'added'])('an alternative isn’t another one by a field tha
   );
 });
 
+const describeKinds = (isUp: boolean, { isLeft = false, isShared = false } = {}) => {
+  const kind = { kind: { type: 'string' } };
+  const [card, cash] = ['card', 'cash'].map((name) => ({
+    type: 'object',
+    properties: { ...(!isUp || isLeft ? kind : {}), [name]: { type: 'string' } },
+  }));
+  const beside = isUp ? { type: 'object', properties: kind, required: ['kind'] } : {};
+  const refer = (name: string) => ({ $ref: `#/definitions/${name}` });
+  const pay = { ...beside, oneOf: isShared ? [refer('card'), refer('cash')] : [card, cash] };
+  return { pay, ...(isShared && { definitions: { card, cash } }) };
+};
+// oxlint-disable-next-line unicorn/no-thenable -- a keyword of JSON Schema
+const ifCar = { if: { properties: { id: { const: 'car' } } }, then: { properties: { plate: { type: 'string' } } } };
+const id = { type: 'string' };
+const plate = { type: 'string', description: 'In capitals' };
+test.each([
+  ['a choice, too', describeKinds(false), describeKinds(true, { isLeft: true })],
+  ['a choice, out of all alternatives', describeKinds(false), describeKinds(true)],
+  [
+    'a choice, out of all definitions in it',
+    describeKinds(false, { isShared: true }),
+    describeKinds(true, { isShared: true }),
+  ],
+  [
+    'a condition, too',
+    { pay: { type: 'object', properties: { id }, ...ifCar } },
+    { pay: { type: 'object', properties: { id, plate }, ...ifCar } },
+  ],
+])('a model has what a new one would where a schema puts a field beside %s', async (_, before, after) => {
+  const describe = ({ pay, definitions }: { readonly pay: object; readonly definitions?: object }) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { pay },
+    definitions,
+  });
+  const empty = getEmptyModel(jsonTarget);
+  const known = await takeIn(empty, describe(before));
+  const outline = ({ collections }: Model) => outlineParts({ collections });
+  const next = await takeIn(known, describe(after));
+  expect(outline(next)).toEqual(outline(await takeIn(empty, describe(after))));
+  expect(await takeIn(next, describe(after))).toEqual(next);
+
+  const noted = mapFields(known, (each) => (each.name === 'kind' ? { ...each, comments: 'Ours' } : each));
+  const count = (model: Model) => JSON.stringify(model).split('Ours').length;
+  expect(count(await takeIn(noted, describe(after)))).toBe(count(noted));
+});
+
 const line = { type: 'object', properties: { sku: { type: 'string' }, count: { type: 'integer', maximum: 9 } } };
 const cash = { type: 'object', properties: { cash: { type: 'number' } } };
 test.each([

@@ -6,6 +6,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
@@ -15,6 +16,8 @@ import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { readNotes } from '../reading/objectNotes.ts';
@@ -29,7 +32,7 @@ import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
-import { joinPlace, keyMarks, listPlaces } from './statements.ts';
+import { joinPlace, keyMarks, listFieldStatements, listPlaces } from './statements.ts';
 import { tellField } from './tellField.ts';
 import { widenField } from './widenField.ts';
 
@@ -207,7 +210,12 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
   const { joining, search } = scope;
   const whole = places.map((place) => findFields(scope, place, read));
   const isChoice = scope.keeping && isTransparent(read as Field) && !isMultipleStructureField(read as Field);
-  const inChoices = isChoice ? [] : places.flatMap((place) => listInChoices(scope, place, read));
+  const choices = isChoice ? [] : places.flatMap((place) => listChoices(scope, place, read));
+  // A source that has the choice itself also tells what stands beside it.
+  const known = new Set(scope.keeping && whole.flatMap(({ partners }) => [...partners.values()].map(({ id }) => id)));
+  const { told = [], open = [] } = Object.groupBy(choices, ({ item }) => (known.has(item.id) ? 'told' : 'open'));
+  liftFields(scope, { whole: whole[0], told, read });
+  const inChoices = open.map((choice) => listAlternatives(scope, choice, read));
   const all = [whole, ...inChoices];
   for (const [index, field] of (read.properties ?? []).entries()) {
     if (search.movedFields?.has(field.id)) {
@@ -308,29 +316,83 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   return { place: holder, partners };
 };
 
-/** For each choice or condition of a document, the alternatives that are documents, at any depth. */
-const listInChoices = (
-  scope: Scope,
-  place: Place,
-  read: TreeItem,
-  above: readonly Id[] = [],
-): readonly (readonly Document[])[] =>
+/** The choices and conditions of a document. */
+const listChoices = (scope: Scope, place: Place, read: TreeItem): readonly Place[] =>
   [place.item, findHolder(scope, place, read).item]
     .flatMap((item, index, [first]) => (index > 0 && item === first ? [] : listBelow(scope, item)))
     .filter((field) => isTransparent(field) && !isMultipleStructureField(field) && field.choice !== 'not')
-    .map((choice) =>
-      listBelow(scope, choice).flatMap((alternative): readonly Document[] => {
-        const branch = follow(scope, { ...place, item: alternative });
-        if (alternative.conditional === 'if' || above.includes(branch.item.id)) return [];
-        if (listBelow(scope, branch.item).length === 0) return [];
-        // Others use the definition, too.
-        const isShared = branch.use !== 'own' && scope.keeping && !scope.toldWords;
-        const ofType = { ...pick(branch.item, ['type', 'childType']), properties: read.properties } as Field;
-        if (isShared && !fits(scope, { own: look(scope, branch.item) as Field, read: ofType })) return [];
-        const below = listInChoices(scope, branch, read, [...above, branch.item.id]).flat();
-        return [findFields(scope, branch, read), ...below];
-      }),
+    .map((item) => ({ ...place, item }));
+
+/** The alternatives of a choice that are documents, at any depth. */
+const listAlternatives = (
+  scope: Scope,
+  choice: Place,
+  read: TreeItem,
+  above: readonly Id[] = [],
+): readonly Document[] =>
+  listBelow(scope, choice.item).flatMap((alternative): readonly Document[] => {
+    const branch = follow(scope, { ...choice, item: alternative });
+    if (alternative.conditional === 'if' || above.includes(branch.item.id)) return [];
+    if (listBelow(scope, branch.item).length === 0) return [];
+    // Others use the definition, too.
+    const isShared = branch.use !== 'own' && scope.keeping && !scope.toldWords;
+    const ofType = { ...pick(branch.item, ['type', 'childType']), properties: read.properties } as Field;
+    if (isShared && !fits(scope, { own: look(scope, branch.item) as Field, read: ofType })) return [];
+    const below = listChoices(scope, branch, read).flatMap((each) =>
+      listAlternatives(scope, each, read, [...above, branch.item.id]),
     );
+    return [findFields(scope, branch, read), ...below];
+  });
+
+/** The names of the fields in a choice or a condition. */
+const listNamesIn = (model: Model, choice: Field, above: readonly TreeItem[] = []): readonly string[] => {
+  const shown = getShownDefinition(model, choice);
+  const fields = above.includes(shown) ? [] : (shown.properties ?? []);
+  return fields.flatMap((field) =>
+    isTransparent(field) ? listNamesIn(model, field, [...above, shown]) : getName(field),
+  );
+};
+
+interface Lifting {
+  readonly whole: Document | undefined;
+  /** The choices that the source has, too. */
+  readonly told: readonly Place[];
+  readonly read: TreeItem;
+}
+
+/**
+ * Puts fields beside a choice that the source has moved there, out of its alternatives. What people have renamed or
+ * described in one of these stays there.
+ */
+const liftFields = (scope: Scope, { whole, told, read }: Lifting): void => {
+  if (!whole || told.length === 0) return;
+  const { search, joining, own } = scope;
+  const left = new Set(read.properties?.filter(isTransparent).flatMap((choice) => listNamesIn(search.file, choice)));
+  const lifted = without(read.properties ?? [], (field) => isTransparent(field) || left.has(getName(field)));
+  const alternatives = lifted.length > 0 ? told.flatMap((choice) => listAlternatives(scope, choice, read)) : [];
+  const isOnlyUse = ({ use, item, changes }: Place): boolean =>
+    use === 'own' ||
+    (changes === scope.changed &&
+      findAllReferences(own).filter(({ reference }) => reference.ref === item.id).length === 1);
+  const isRepeated = (field: Field): boolean =>
+    listFieldStatements(joining.target, field, { places: listPlaces(own) }).every(
+      (statement) => statement.value === undefined || search.digest.isAlone(statement),
+    );
+  for (const { place, partners } of alternatives.filter((each) => isOnlyUse(each.place)))
+    for (const field of lifted) {
+      const item = partners.get(field.id);
+      if (!item || getName(item) !== getName(field) || !isRepeated(item)) continue;
+      const { properties = [], ...alternative } = look(scope, place.item);
+      change(place, { ...alternative, properties: without(properties, ({ id }) => id === item.id) });
+      if (whole.partners.has(field.id)) continue;
+      const document = look(scope, whole.place.item);
+      const following = read.properties?.slice(read.properties.indexOf(field) + 1) ?? [];
+      const [next] = following.flatMap(({ id }) => whole.partners.get(id) ?? []);
+      change(whole.place, { ...document, properties: insert(document.properties ?? [], item, next) });
+      whole.partners.set(field.id, item);
+      scope.places.set(field.id, listPlaces(own).get(item.id) ?? '');
+    }
+};
 
 /**
  * The alternatives that refuse fields which they don't have themselves: those that know others of these, or else all of
@@ -373,13 +435,18 @@ const addField = (scope: Scope, place: Place, given: Field, next?: Field): void 
     newIds.add(id);
     if (!isTelling) joining.idMap[id] ??= id;
   }
-  const known = properties.findIndex(({ id }) => id === next?.id);
-  const last = properties.findLastIndex(({ choice, conditional }) => !choice && !conditional) + 1;
   // Others use the definition, too, and may lack its new fields.
   const left = ['compositeKey', ...(scope.keeping ? ['required'] : [])];
   const share = (each: Field): Field => omit<Field>(each, left) as Field;
   const added = place.use === 'own' ? field : mapFieldsBelow(share(field), share);
-  change(place, { ...look(scope, place.item), properties: properties.toSpliced(known < 0 ? last : known, 0, added) });
+  change(place, { ...look(scope, place.item), properties: insert(properties, added, next) });
+};
+
+/** Inserts a field in front of the next one, or else in front of choices and conditions. */
+const insert = (properties: readonly Field[], field: Field, next: Field | undefined): readonly Field[] => {
+  const known = properties.findIndex(({ id }) => id === next?.id);
+  const last = properties.findLastIndex(({ choice, conditional }) => !choice && !conditional) + 1;
+  return properties.toSpliced(known < 0 ? last : known, 0, field);
 };
 
 /** What people have put elsewhere stays there, also if the source has something new around it. */

@@ -309,21 +309,31 @@ test('people’s edits outlast a module that has a schema of its own for what th
   expect(await read(edited)).toEqual(edited);
 });
 
+const readEvents = async (model: Model, kinds: readonly string[], { base = '', inEach = '' } = {}) => {
+  const text = `const { Schema, model } = require('mongoose');
+    const Event = model('Event', new Schema({ at: Date, ${base} }));
+    ${kinds.map((kind) => `Event.discriminator('${kind}', new Schema({ ${kind.toLowerCase()}: String, ${inEach} }));`).join('\n')}`;
+  const result = await readText(readMongoose, { text, target, model, path: 'event.js' });
+  const files = [getFileParts(target, model, { path: 'event.js', format: 'mongoose', result })];
+  return importParts({ target, model, files, choose: async () => 'merge' });
+};
+
 test('a module brings new discriminators, and those that it has lost stay and are named', async () => {
-  const read = async (model: Model, ...kinds: readonly string[]) => {
-    const text = `const { Schema, model } = require('mongoose');
-      const Event = model('Event', new Schema({ at: Date }));
-      ${kinds.map((kind) => `Event.discriminator('${kind}', new Schema({ ${kind.toLowerCase()}: String }));`).join('\n')}`;
-    const result = await readText(readMongoose, { text, target, model, path: 'event.js' });
-    const files = [getFileParts(target, model, { path: 'event.js', format: 'mongoose', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
-  };
-  const { model } = await read(getEmptyModel(target), 'Click', 'View');
-  const { keptNames, ...result } = await read(model, 'View', 'Buy');
+  const { model } = await readEvents(getEmptyModel(target), ['Click', 'View']);
+  const { keptNames, ...result } = await readEvents(model, ['View', 'Buy']);
   expect(outlineParts({ collections: result.model.collections! })).toEqual([
     'Event { _id!* objectId, at date, oneOf { document { __t! string, click string }, document { __t! string, view string }, document { __t! string, buy string }, document { not } } }',
   ]);
   expect(keptNames).toEqual(['Event.Click']);
+});
+
+test('a field that a module moves out of all discriminators is only beside them, and isn’t named as lost', async () => {
+  const { model } = await readEvents(getEmptyModel(target), ['Click', 'View'], { inEach: 'user: String' });
+  const { keptNames, ...result } = await readEvents(model, ['Click', 'View'], { base: 'user: String' });
+  expect(outlineParts({ collections: result.model.collections! })).toEqual([
+    'Event { _id!* objectId, at date, user string, oneOf { document { __t! string, click string }, document { __t! string, view string }, document { not } } }',
+  ]);
+  expect(keptNames).toEqual([]);
 });
 
 test('a field that people have renamed in a shared schema is there once where its module has that in place', async () => {

@@ -1,6 +1,7 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, textOf } from '../../model/objects.ts';
 import { pointingKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
@@ -36,11 +37,13 @@ export const pairWithTold = (
 ): ToldFields => {
   const toldOf = new Map<Id, { readonly reference: Field; readonly content: Field }>();
   const lostNames: string[] = [];
+  const readNames = new Set<string>();
   const moved = new Map([...(movedFields ?? [])].map(([id, { names }]) => [id, findByNames(told, names)]));
   const met = new Set([...moved.values()].flat());
   const compare = (own: TreeItem, other: TreeItem, { names, above }: Way): void => {
     const known = Map.groupBy(own.properties ?? [], keyOf);
     for (const field of other.properties ?? []) {
+      readNames.add([...names, getName(field)].join('.'));
       const same = moved.has(field.id) ? moved.get(field.id)?.at(-1) : known.get(keyOf(field))?.shift();
       if (!same) continue;
       const [before, now] = [open(told, same), open(read, field)];
@@ -64,7 +67,8 @@ export const pairWithTold = (
     lostNames.push(...lost.map((field) => [...names, nameOf(field)].join('.')));
   };
   compare(told.item, read.item, { names: [getName(read.item)], above: [] });
-  return { toldOf, lostNames };
+  // A field may have moved out of an alternative.
+  return { toldOf, lostNames: without(lostNames, (name) => readNames.has(name)) };
 };
 
 /** The fields on the way to one that people have put elsewhere, which is the last. */
