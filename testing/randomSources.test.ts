@@ -10,6 +10,7 @@ import { recordOrEmpty } from '../model/objects.ts';
 import { listFields } from '../model/treeWalks.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { getItemByPath, isReference } from '../modelling/navigation.ts';
+import { replaceByAttributes } from '../ui/editing/fields/addReferences.ts';
 import { changeFieldBusinessName } from '../ui/editing/fields/fieldNames.ts';
 import { cutPasteDroppedFields } from '../ui/editing/fields/moveFields.ts';
 import { removeFields } from '../ui/editing/fields/removeFields.ts';
@@ -100,7 +101,9 @@ const edit = (pick: Pick, mainModel: Model): Model => {
     });
     const move = () => cutPasteDroppedFields({ paths: [path], targetPath: pick(places).path, losses: 'known' });
     const rename = () => changeFieldBusinessName({ path, value: `${itemOf(path).name} of ours` });
-    dispatch(pick([rename, move, move, () => removeFields({ paths: [path] })])());
+    const remove = () => removeFields({ paths: [path] });
+    const putInPlace = () => replaceByAttributes({ path });
+    dispatch(pick(isReference(itemOf(path)) ? [rename, move, putInPlace] : [rename, move, move, remove])());
   }
   return getState().mainModel;
 };
@@ -123,7 +126,9 @@ test('what people have renamed, moved and deleted is there once, or named, when 
     const { model: unedited } = await readOrder(jsonTarget, content === next ? empty : imported, content);
     const counts = paths.map((path) => {
       const count = (each: Model): number =>
-        listAll(each).filter(({ id, name }) => (original.get(id) ?? name) === path.split('.').at(-1)).length;
+        listAll(each).filter(
+          ({ id, name }) => (original.get(id) ?? name?.replace(' of ours', '')) === path.split('.').at(-1),
+        ).length;
       return { path, before: count(known), after: count(model), anew: count(unedited) };
     });
     const isNamed = (path: string): boolean =>

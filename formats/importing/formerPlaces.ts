@@ -5,6 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText } from '../../model/sourceDigest.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -76,7 +77,7 @@ export const listFormerPlaces = (
 
 /**
  * Creates a function that lists where the source may have had the fields below a place: there, in the lists and choices
- * that are noted there, and in the definition that the model still refers to.
+ * that are noted there, and in the definition that was there.
  */
 const createHolderFinder = (
   target: TargetConfigs,
@@ -89,12 +90,17 @@ const createHolderFinder = (
     ...types.map((type) => `alternative ${type}`),
     ...['', 'multiple', 'any', ...types].map((type) => `item ${type}`),
   ];
+  const definitions = [...(own.definitions?.properties ?? []), ...(model.definitions?.properties ?? [])];
   const listShared = (place: string): readonly string[] => {
     const known = findOrigin(place);
-    if (!known || !isReference(known)) return [];
-    const { id } = getShownDefinition(model, known);
+    const isNotedAs = (definition: Field): boolean =>
+      digest.hasSaid({ place: joinPlace(place, 'type'), value: `#/definitions/${getName(definition)}` });
+    // People may have put its content in place.
+    const shared = known && isReference(known) ? getShownDefinition(model, known) : definitions.find(isNotedAs);
+    if (!shared) return [];
     // People may have given it another name.
-    return [findText(digest, digest.find(noteOf(`id ${id}`)) ?? '') ?? listPlaces(own).get(id) ?? []].flat();
+    const noted = findText(digest, digest.find(noteOf(`id ${shared.id}`)) ?? '');
+    return [noted ?? listPlaces(own).get(shared.id) ?? []].flat();
   };
   const list = (place: string, above: readonly string[] = []): readonly string[] => {
     if (above.includes(place)) return [];

@@ -20,9 +20,9 @@ import { listShownEntities } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFinderWithin, listNamed } from './namesOfModel.ts';
+import { createFieldFinder, createFinderWithin, listNamed } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
-import { joinPlace, listFieldStatements, type Places } from './statements.ts';
+import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
 
 // People drag columns into documents, or to other tables, while their source still has them where they were. The notes
 // know which field was made of which column, so none is there twice after the next import.
@@ -120,7 +120,11 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
   const properties = read.properties?.flatMap((field): readonly Field[] => {
     const path = [...at.path, field.id];
     if (isMultipleStructureField(field)) return [takeOut(scope, { own, read: field }, { ...at, path })];
-    const match = partners.get(field.id);
+    const place = scope.places.get(field.id);
+    const origin = partners.get(field.id);
+    const isOfOthers =
+      origin && !idsHere.has(origin.id) && place?.startsWith('#') && listPlaces(scope.own).get(origin.id) === place;
+    const match = isOfOthers ? findCopy(scope, place) : origin;
     // The model may lack a list or a choice that the source has around the same fields by now.
     if (!match && !field.name) return [takeOut(scope, { own: at.holder, read: field }, { ...at, path })];
     if (!match) return isHidden(scope, field) || isElsewhere(scope, field, at) ? [] : [field];
@@ -139,6 +143,13 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
   return isSame && properties?.every((field, index) => field === read.properties?.[index]) !== false
     ? read
     : { ...read, properties };
+};
+
+/** Finds what people have put in place of a reference, while others still use its definition. */
+const findCopy = ({ own, digest }: Scope, place: string | undefined): Field | undefined => {
+  const { definitions: _, ...inPlace } = own;
+  const fields = [...indexFields(inPlace).values()].map(({ field }) => field);
+  return createFieldFinder(digest, fields, listPlaces(own))(place);
 };
 
 const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, at: Position): Field => {
