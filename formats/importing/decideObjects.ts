@@ -4,7 +4,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { changeById, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
@@ -300,7 +300,8 @@ export const alignWithModel = <Item extends TreeItem>(
   const isView = indexById(model.views).has(decision.existing.id);
   const named = withFieldNamesOf({ own: shown, read: moved.item, places: placesBefore }, { ...joining, model });
   const { movedFields } = moved;
-  const search = { model, file: joining.file, digest, places: placesBefore, naming: joining, movedFields };
+  const file = withDefinitionsOf(joining.file, inOwnWords, moved.item);
+  const search = { model, file, digest, places: placesBefore, naming: joining, movedFields };
   const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
   joining.keptNames.push(...(toldWords?.lostNames ?? []));
   // The file has no words for others.
@@ -317,6 +318,12 @@ export const alignWithModel = <Item extends TreeItem>(
   const { own, read, ...kept } = placeFields(search, sides, placing);
   return { ...decision, ...kept, item: toModel(read), arranged: toModel(own) };
 };
+
+/** The file without what people have moved out of the definitions of an object, to which its fields refer. */
+const withDefinitionsOf = (file: Model, before: TreeItem, { id, definitions }: TreeItem): Model =>
+  definitions?.properties === before.definitions?.properties || !file.collections
+    ? file
+    : { ...file, collections: changeById(file.collections, id, (entity) => ({ ...entity, definitions })) };
 
 /** What a definition has said before counts for its content, where the model has that in place. */
 const withFormerPlaces = (places: Places, digest: ObjectDigest, formerPlaces: Places): Places => {

@@ -49,7 +49,9 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
   const { target } = joining;
   if (read.properties && own.properties && !isPlainValue(target, read)) {
     if (getHeldType(target, own) !== getHeldType(target, read)) return false;
-    if (own.properties.length === 0 || read.properties.length === 0) return true;
+    // People may have put all that was read elsewhere.
+    const isMoved = ({ id }: Field): boolean => search.movedFields?.has(id) === true;
+    if (own.properties.length === 0 || read.properties.every(isMoved)) return true;
     const shown = own.properties.every(isTransparent) ? { ...own, properties: listNamed(search.model, own) } : own;
     const partners = findPartnersInPlace(search, { own: shown, read });
     // The definition may have a text where this place has a document.

@@ -10,7 +10,7 @@ import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { digestPlace, digestValue, type Digest } from '../../model/sourceDigest.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, isStructureType, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
@@ -20,7 +20,7 @@ import { listShownEntities } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder, createFinderWithin, listNamed } from './namesOfModel.ts';
+import { createFieldFinder, listNamed } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
 
@@ -46,6 +46,8 @@ export interface MovedField {
 
 interface Scope extends Following {
   readonly own: TreeItem;
+  /** Its definitions, also those that people have made definitions of the model since. */
+  readonly definitions: readonly Field[];
   readonly digest: ObjectDigest;
   /** Where the file has the fields, also by the ids that they have in the model. */
   readonly places: Map<Id, string>;
@@ -67,7 +69,13 @@ export const followMovedFields = <Item extends TreeItem>(
 ): { readonly item: Item; readonly places: Places; readonly movedFields: ReadonlyMap<Id, MovedField> } => {
   const digest = readNotes(following.model, own.id, following);
   const places = new Map(following.places);
-  const findOrigin = createFinderWithin(digest, own);
+  const shared = listShared(following.model, { read, places, digest });
+  const definitions = [...(own.definitions?.properties ?? []), ...shared];
+  const findOrigin = createFieldFinder(
+    digest,
+    [own, ...shared].flatMap((item) => [...indexFields(item).values()].map(({ field }) => field)),
+    listPlaces(own),
+  );
   const origins = new Map(
     [...indexFields(read).values()].flatMap(({ field }) => {
       const origin = field.name ? findOrigin(places.get(field.id)) : undefined;
@@ -76,7 +84,7 @@ export const followMovedFields = <Item extends TreeItem>(
     }),
   );
   const keepsQuery = isQueryKept(digest, { own, read });
-  const scope: Scope = { ...following, own, digest, places, origins, movedFields: new Map(), keepsQuery };
+  const scope: Scope = { ...following, own, definitions, digest, places, origins, movedFields: new Map(), keepsQuery };
   const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holder: own });
   const item = takeOutDefinitions(scope, { own, read: taken });
   addNamingRows(scope, read);
@@ -156,7 +164,7 @@ const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, a
   const { id, name } = read;
   // The source may have the content of one of the object's definitions in place.
   const shown = getShownDefinition(scope.model, match) as Field;
-  const own = !isReference(read) && indexById(scope.own.definitions?.properties).has(shown.id) ? shown : match;
+  const own = !isReference(read) && indexById(scope.definitions).has(shown.id) ? shown : match;
   // The content of one that has got another type is the model's own.
   const isSameType = listTypes(own).some((type) => listTypes(read).includes(type));
   const isOther =
@@ -167,11 +175,26 @@ const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, a
   return takeOut(scope, { own, read }, { names, holder: name ? own : at.holder, path: [...at.path, id] });
 };
 
+/** The definitions of the model that have fields of a read object: people have shared what was its own. */
+const listShared = (
+  { definitions }: Model,
+  { read, places, digest }: { readonly read: TreeItem; readonly places: Places; readonly digest: Digest },
+): readonly Field[] => {
+  if (!definitions?.properties?.length) return [];
+  const found = [...indexFields(read).keys()].flatMap((id) => {
+    const noted = digest.findPlaces(places.get(id)).flatMap((place) => listNotedPaths(definitions).get(place) ?? []);
+    return (
+      noted.map((each) => findFieldById(definitions, each)).find((field) => field && !isStructureType(field)) ?? []
+    );
+  });
+  return [...new Set(found)];
+};
+
 const listTaken = memoize((origins: Scope['origins']) => new Set(origins.values()));
 
 /** The model's field for each read one: what was made of it, or else the one that has its name. */
 const findOrigins = (
-  { origins, ...naming }: Scope,
+  { origins, own: object, ...naming }: Scope,
   own: readonly Field[] = [],
   read: readonly Field[] = [],
 ): ReadonlyMap<Id, Field> => {
@@ -180,9 +203,12 @@ const findOrigins = (
     read,
     naming,
   );
+  // What stands in another definition of the model isn't the object's own.
+  const isNear = (field: Field): boolean => indexFields(object).has(field.id) || own.includes(field);
   return new Map(
     read.flatMap(({ id }) => {
-      const match = origins.get(id) ?? partners.get(id);
+      const origin = origins.get(id);
+      const match = origin && isNear(origin) ? origin : partners.get(id);
       return match ? [[id, match] as const] : [];
     }),
   );
@@ -207,12 +233,13 @@ const isHidden = ({ keepsQuery, hiddenIds, returnedIds }: Scope, { id, refIdPath
 const takeOutDefinitions = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeItem, Item>): Item => {
   const { definitions } = read;
   if (!definitions?.properties?.length) return read;
-  const partners = findOrigins(scope, own.definitions?.properties, definitions.properties);
+  const partners = findOrigins(scope, scope.definitions, definitions.properties);
   const { id, appTarget, modelName } = scope.model;
   const used = listUsed({ id, appTarget, modelName, collections: [read as TreeItem as Entity] });
   const at = { path: [read.id, definitions.id], names: [getName(own)], holder: own };
+  const isOwn = (field: Field | undefined): boolean => indexById(own.definitions?.properties).has(field?.id ?? '');
   const isGone = (definition: Field): boolean =>
-    !partners.has(definition.id) && !used.has(definition.id) && isElsewhere(scope, definition, at);
+    !isOwn(partners.get(definition.id)) && !used.has(definition.id) && isElsewhere(scope, definition, at);
   const takeOutOf = (definition: Field): Field => {
     const match = partners.get(definition.id);
     return match ? takeOutBelow(scope, { own: match, read: definition }, at) : definition;

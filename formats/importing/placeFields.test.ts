@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
@@ -10,7 +11,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
+import { mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { withoutItems } from '../deletion/withoutItems.ts';
@@ -771,3 +772,45 @@ test.each([
   expect(model.definitions?.properties?.[0]?.properties).toEqual(edited.definitions?.properties?.[0]?.properties);
   expect(await takeIn(model, describe(next))).toEqual(model);
 });
+
+test.each([
+  ['renamed', (model: Model) => mapFields(model, (each) => (each.name === 'lat' ? { ...each, name: 'north' } : each))],
+  [
+    'taken out of',
+    (model: Model, path: IdPath) =>
+      moveField({ target: jsonTarget, model }, path, { parentPath: [model.collections![0]!.id] }).model,
+  ],
+  [
+    'deleted from',
+    (model: Model, path: IdPath) => withoutItems({ target: jsonTarget, model }, [path]),
+    'order.geo.lat',
+  ],
+])(
+  'what people have %s a definition that has gone along with a shared one isn’t doubled, and is named when it is back',
+  async (_, edit, ...returned) => {
+    const geo = { $ref: '#/definitions/geo' };
+    const schema = {
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { home: { $ref: '#/definitions/address' }, at: geo },
+      definitions: { address: { type: 'object', properties: { geo } }, geo: { properties: { lat: {}, lon: {} } } },
+    };
+    const known = await takeIn(getEmptyModel(jsonTarget), schema);
+    const [{ id = '', definitions } = {}] = known.collections!;
+    const block = [known.id, known.definitions!.id];
+    const path = [id, definitions!.id, definitions!.properties![0]!.id];
+    const shared = moveField({ target: jsonTarget, model: known }, path, { parentPath: block }).model;
+    const { id: geoId, properties: [lat] = [] } = shared.definitions!.properties!.find(({ name }) => name === 'geo')!;
+    const edited = edit(shared, [...block, geoId, lat!.id]);
+    const read = await readOrder(jsonTarget, edited, schema);
+
+    const expected = returned.length > 0 ? shared : edited;
+    const outline = ({ collections, definitions: ofModel }: Model) =>
+      outlineParts({ collections, definitions: ofModel!.properties });
+    expect([outline(read.model), read.returnedNames]).toEqual([outline(expected), returned]);
+    expect(outline(shared)).toEqual([
+      'order { home #address, at #geo }',
+      '#address object { geo #geo }',
+      '#geo object { lat any, lon any }',
+    ]);
+  },
+);

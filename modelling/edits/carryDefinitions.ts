@@ -4,10 +4,12 @@ import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { deepPickBy, isBlank, omit } from '../../model/objects.ts';
 import { definitionOnlyKeys, nameKeys, pointingKeys } from '../../model/propertyRoles.ts';
+import { copyNotesOfFields } from '../../model/sourceDigest.ts';
+import { mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import {
   convertEntityToField,
   convertReferenceToAttribute,
@@ -17,16 +19,19 @@ import {
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { isSamePath } from '../itemPaths.ts';
 import { createNamer } from '../names/freeNames.ts';
 import { getDefinitionByReference, isReference, isThere } from '../navigation.ts';
+import type { PathChange } from '../paths/rewritePaths.ts';
 import { findAllReferences } from '../references/allReferences.ts';
 import { getShownDefinition } from '../references/chains.ts';
 import { createRefText, findReceivingDefinition } from '../references/definitions.ts';
 import { toOwnDefinitions } from '../references/presentPath.ts';
 import { getReferenceNames } from '../references/referenceNames.ts';
-import { getStoredPath } from './changeItemAt.ts';
-import { changeField, findChild, getChildren, insertFields } from './fieldTree.ts';
+import { changeItemAt, getStoredPath } from './changeItemAt.ts';
+import { changeChildren, changeField, findChild, getChildren, insertFields } from './fieldTree.ts';
 import { redirectLinks } from './referenceUse.ts';
+import { replaceMovedPaths } from './replaceMovedPaths.ts';
 
 // What refers to a definition can go where that is out of reach: the definitions of an entity are only its own, and
 // another model has none of this one's. They go along then, as definitions of the model, unless it has the same already.
@@ -38,6 +43,8 @@ export interface Carrying {
   readonly model: Model;
   /** The entity that takes the fields, whose own definitions they can refer to. */
   readonly ownerId?: Id | undefined;
+  /** Whether entities leave definitions of their own to the model, which then go along as they are. */
+  readonly isShared?: boolean;
 }
 
 export interface Carrier {
@@ -47,11 +54,14 @@ export interface Carrier {
   readonly addTo: (model: Model) => Model;
   /** From the ids in those definitions to the ones that they have here. */
   readonly idMap: IdMap;
+  /** Where definitions of entities are that these leave to the model. */
+  readonly moves: readonly PathChange[];
 }
 
-export const createCarrier = ({ target, source, model, ownerId }: Carrying): Carrier => {
+export const createCarrier = ({ target, source, model, ownerId, isShared = false }: Carrying): Carrier => {
   const found = new Map<string, IdPath>();
   const idMap: Record<Id, Id> = {};
+  const moves: PathChange[] = [];
   let present: Model = model.definitions ? model : { ...model, definitions: getEmptyDefinitions() };
   // The definitions of a derived entity lie in its polyglot definition, among the definitions of the model.
   const origin = indexById(model.collections).get(ownerId ?? '')?.ref;
@@ -75,6 +85,11 @@ export const createCarrier = ({ target, source, model, ownerId }: Carrying): Car
       definitionOnlyKeys,
     ) as Field;
     const { path: holderPath } = findReceivingDefinition(target, present, typeOf(own));
+    const { refIdPath: oldPath = [] } = reference;
+    const [entityId = '', blockId] = oldPath;
+    // A reference may also lead to a field of a definition, which stays there.
+    const isOwn = oldPath.length === 3 && indexById(source.collections).get(entityId)?.definitions?.id === blockId;
+    const isLeft = isShared && isOwn;
     const siblings = getChildren(present, holderPath);
     const same = siblings.find(
       (each) =>
@@ -85,11 +100,17 @@ export const createCarrier = ({ target, source, model, ownerId }: Carrying): Car
       const path = [...holderPath, same.id];
       found.set(key, path);
       pairIds(own, same, idMap);
+      if (isLeft) {
+        moves.push({ oldPath, newPath: path });
+        // Those that it refers to are the same, too.
+        fit(own);
+      }
       return path;
     }
 
-    const renewed = renewIds(own);
+    const renewed = isLeft ? { item: own, idMap: {} } : renewIds(own);
     const path = [...holderPath, renewed.item.id];
+    if (isLeft) moves.push({ oldPath, newPath: path });
     // Its content may lead back to it.
     found.set(key, path);
     Object.assign(idMap, renewed.idMap);
@@ -131,6 +152,7 @@ export const createCarrier = ({ target, source, model, ownerId }: Carrying): Car
     },
     addTo: (changed) => (found.size > 0 ? { ...changed, definitions: present.definitions } : changed),
     idMap,
+    moves,
   };
 };
 
@@ -138,13 +160,16 @@ export const createCarrier = ({ target, source, model, ownerId }: Carrying): Car
 const isCarried = ({ refType, referenceDiff }: Field): boolean =>
   !referenceDiff && refType !== 'external' && refType !== 'vodaravo';
 
-/** Lets a field that has come from another entity take the definitions of that along. */
+/**
+ * Lets a field that has come from another entity take the definitions of that along. Those that a definition of the model
+ * needs are the model's from then on, for that entity, too: two of them would soon differ.
+ */
 export const takeDefinitionsAlong = (target: TargetConfigs, model: Model, path: IdPath): Model => {
   const field = findChild(model, path);
   if (!field) return model;
 
   const [ownerId] = getStoredPath(model, path);
-  const carrier = createCarrier({ target, source: model, model, ownerId });
+  const carrier = createCarrier({ target, source: model, model, ownerId, isShared: ownerId === model.id });
   const fitted = carrier.fit(field);
   if (fitted === field) return model;
 
@@ -158,7 +183,40 @@ export const takeDefinitionsAlong = (target: TargetConfigs, model: Model, path: 
       ? [{ oldPath: [...at, ref], newPath: [...at, present], idMap: carrier.idMap }]
       : [];
   });
-  return redirectLinks({ target, model: changeField(carrier.addTo(model), path, () => fitted) }, moves);
+  const carried = redirectLinks({ target, model: changeField(carrier.addTo(model), path, () => fitted) }, moves);
+  return leaveToModel(target, carried, carrier);
+};
+
+/** Lets entities refer to definitions of the model in place of their own ones. */
+const leaveToModel = (target: TargetConfigs, model: Model, { moves, idMap }: Carrier): Model => {
+  if (moves.length === 0) return model;
+  const entityIds = [...new Set(moves.flatMap(({ oldPath }) => oldPath[0] ?? []))];
+  const newIds = new Map(moves.map(({ oldPath, newPath }) => [oldPath.at(-1) ?? '', newPath.at(-1) ?? '']));
+  const links = entityIds.flatMap((id) =>
+    findAllReferences(indexById(model.collections).get(id) ?? { id }).flatMap(({ reference: { ref = '' }, path }) => {
+      const newId = newIds.get(ref) ?? ref;
+      return newId === ref ? [] : [{ oldPath: [...path, ref], newPath: [...path, newId], idMap }];
+    }),
+  );
+  const referring = moves.reduce((changed, move) => {
+    const isLeft = ({ id }: Field): boolean => id === move.oldPath.at(-1);
+    const left = changeChildren(changed, move.oldPath.slice(0, -1), (children) => without(children, isLeft));
+    return referToModel(left, move.oldPath[0] ?? '', move);
+  }, model);
+  const moved = replaceMovedPaths(target, referring, moves);
+  if (links.length === 0) return moved;
+  const noted = entityIds.reduce((changed, id) => copyNotesOfFields(changed, id, idMap), moved);
+  return redirectLinks({ target, model: noted }, links);
+};
+
+/** Lets an entity refer to what was a definition of its own as one of the model. */
+export const referToModel = (model: Model, entityId: Id, { oldPath, newPath }: PathChange): Model => {
+  const $ref = createRefText('model', getReferenceNames(model, newPath));
+  const change = <Item extends TreeItem>(item: Item): Item =>
+    item.refType === 'internal' && isSamePath(item.refIdPath ?? [], oldPath)
+      ? { ...item, refType: 'model', $ref, refIdPath: newPath, ref: newPath.at(-1) }
+      : item;
+  return changeItemAt(model, [entityId], (entity) => mapPropertiesWithDefinitions(entity, withDifferences(change)));
 };
 
 interface Defined {

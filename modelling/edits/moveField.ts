@@ -7,7 +7,7 @@ import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
-import { mapProperties, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
+import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
 import { getContainerKeyMarks } from '../convert/containerKeys.ts';
 import { type Renewed, renewIds } from '../items/duplicate.ts';
@@ -17,8 +17,6 @@ import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { resetEntityKeys, resetPrimaryKey } from '../keys/fieldKeys.ts';
 import { listConstraintKeywords } from '../names/constraintNames.ts';
 import { createNamer } from '../names/freeNames.ts';
-import { createRefText } from '../references/definitions.ts';
-import { getReferenceNames } from '../references/referenceNames.ts';
 import { withRelationships } from '../relationships/fieldLinks.ts';
 import { getDefinitionsBlock } from '../structure.ts';
 import {
@@ -30,11 +28,11 @@ import {
   type FieldPlace,
 } from './fieldTree.ts';
 import { findKeyPath } from './keyPaths.ts';
-import { changeItemAt, getStoredPath } from './changeItemAt.ts';
+import { getStoredPath } from './changeItemAt.ts';
 import { replaceMovedPaths } from './replaceMovedPaths.ts';
 import { removeFromKeys, removeFromRelationships } from './removeFieldUses.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
-import { takeDefinitionsAlong } from './carryDefinitions.ts';
+import { referToModel, takeDefinitionsAlong } from './carryDefinitions.ts';
 import { redirectLinks } from './referenceUse.ts';
 import { replaceReferencesTo } from './withoutField.ts';
 import type { NamingConvention } from '../names/conventions/namingOptions.ts';
@@ -95,17 +93,10 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
             newPath,
           );
   const whole = takeDefinitionsAlong(target, linked, newPath);
-  return { model: becomesModels ? referToModel(whole, path[0], newPath) : whole, path: newPath };
-};
-
-/** Lets an entity refer to what was a definition of its own as one of the model. */
-const referToModel = (model: Model, entityId = '', definitionPath: IdPath): Model => {
-  const $ref = createRefText('model', getReferenceNames(model, definitionPath));
-  const change = <Item extends TreeItem>(item: Item): Item =>
-    item.refType === 'internal' && isSamePath(item.refIdPath ?? [], definitionPath)
-      ? { ...item, refType: 'model', $ref }
-      : item;
-  return changeItemAt(model, [entityId], (entity) => mapPropertiesWithDefinitions(entity, withDifferences(change)));
+  return {
+    model: becomesModels ? referToModel(whole, path[0] ?? '', { oldPath: newPath, newPath }) : whole,
+    path: newPath,
+  };
 };
 
 interface MovedField {
