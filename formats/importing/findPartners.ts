@@ -164,4 +164,4 @@ export const getFieldKey = (field: Field, displayName: NameKind): string => {
   return `${field.isPatternField ? 'pattern' : 'field'} ${getObjectName(field, displayName)}`;
 };
 
-export const plainTypes: ReadonlySet<string> = new Set(['string', 'numeric', 'number', 'integer', 'boolean', 'null']);
+const plainTypes: ReadonlySet<string> = new Set(['string', 'numeric', 'number', 'integer', 'boolean', 'null']);

@@ -298,7 +298,10 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   if (hasNews(scope, field)) missedNames.push(name);
   idMap[field.id] = id;
   // Nothing is joined with a definition, but with what refers to it.
-  if (elsewhere[0] === model.definitions?.id) return true;
+  if (elsewhere[0] === model.definitions?.id) {
+    scope.movedFields.set(id, { read: field, names });
+    return true;
+  }
   scope.moves.push({ oldPath: [...path, field.id], newPath: elsewhere });
   for (const below of indexFields(field).keys()) {
     const place = places.get(below) ?? '';

@@ -14,7 +14,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
-import { foldCase, getFieldKey, listTwins, type Naming, plainTypes } from './findPartners.ts';
+import { foldCase, getFieldKey, listTwins, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
@@ -182,27 +182,21 @@ export const withFieldNamesOf = <Item extends TreeItem>(
   { model, ignoresCase, ...source }: NotedSource & Pick<Naming, 'ignoresCase'> & { readonly model: Model },
 ): Item => {
   const digest = readNotes(model, own.id, source);
-  return renameBelow({ model, digest, places, ignoresCase, idsInFile: indexFields(read) }, own, read);
+  return renameBelow({ model, digest, places, ignoresCase }, own, read);
 };
 
 interface Renaming extends Pick<Naming, 'ignoresCase'> {
   readonly model: Model;
   readonly digest: Digest;
   readonly places: Places;
-  /** What people have moved has its id in the model, wherever the source has it. */
-  readonly idsInFile: Pick<ReadonlyMap<Id, unknown>, 'has'>;
 }
 
-const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item => {
-  // What people have put into a plain value has no room in a document.
-  const isGone = plainTypes.has(own.type ?? '') && own.type !== read.type;
-  const existing = isGone ? [] : listNamed(renaming.model, own);
-  return withChanges<TreeItem>(read, {
-    ...(read.properties && { properties: renameFields(renaming, existing, read.properties) }),
+const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item =>
+  withChanges<TreeItem>(read, {
+    ...(read.properties && { properties: renameFields(renaming, listNamed(renaming.model, own), read.properties) }),
     ...(read.definitions &&
       own.definitions && { definitions: renameBelow(renaming, own.definitions, read.definitions) }),
   }) as Item;
-};
 
 /** What the source called a field counts before what it is called now: people exchange names, and sources take them. */
 const renameFields = (renaming: Renaming, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
@@ -214,7 +208,7 @@ const renameFields = (renaming: Renaming, existing: readonly Field[], read: read
       return own && !isOther ? [[field, own] as const] : [];
     }),
   );
-  const taken = new Set([...origins.values(), ...existing.filter(({ id }) => renaming.idsInFile.has(id))]);
+  const taken = new Set(origins.values());
   const left = existing.filter((own) => !taken.has(own));
   const findRenamed = createNameFinder({ existing: left, incoming: read, ignoresCase: renaming.ignoresCase });
   const renamedFields = new Map(

@@ -814,3 +814,33 @@ test.each([
     ]);
   },
 );
+
+test.each(['document', 'definition', 'shared definition'])(
+  'a new field gets a name of its own where people have put another one of its name into its %s',
+  async (kind) => {
+    const describe = (properties: object, address: object) => ({
+      $schema: 'http://json-schema.org/draft-07/schema#',
+      properties: { ...properties, home: kind === 'document' ? address : { $ref: '#/definitions/address' } },
+      definitions: kind === 'document' ? {} : { address },
+    });
+    const [note, address] = [{ note: { type: 'string' } }, { type: 'object', properties: { zip: {} } }];
+    const withNote = { ...address, properties: { zip: {}, note: { type: 'number' } } };
+    const known = await takeIn(getEmptyModel(jsonTarget), describe(note, address));
+    const [{ id = '', properties: [first, home] = [], definitions } = {}] = known.collections!;
+    const own = [id, definitions?.id ?? '', definitions?.properties?.[0]?.id ?? ''];
+    const block = [known.id, known.definitions!.id];
+    const isShared = kind === 'shared definition';
+    const shared = isShared ? moveField({ target: jsonTarget, model: known }, own, { parentPath: block }).model : known;
+    const parentPath = { document: [id, home!.id], definition: own }[kind] ?? [...block, own.at(-1)!];
+    const { model } = moveField({ target: jsonTarget, model: shared }, [id, first!.id], { parentPath });
+
+    const outline = async (content: object) => {
+      const { collections, definitions: ofModel } = await takeIn(model, content);
+      const all = [...(collections![0]!.definitions?.properties ?? []), ...(ofModel?.properties ?? [])];
+      return outlineParts({ collections, definitions: all }).join();
+    };
+    expect(await outline(describe(note, withNote))).toContain('{ zip any, note string, note_1 number }');
+    // The source has moved it, too.
+    expect(await outline(describe({}, withNote))).toContain('{ zip any, note number }');
+  },
+);

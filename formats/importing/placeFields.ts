@@ -15,6 +15,7 @@ import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
+import { createNamer } from '../../modelling/names/freeNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -430,7 +431,10 @@ const addField = (scope: Scope, place: Place, given: Field, next?: Field): void 
   const isTelling = scope.keeping && place.use === 'own';
   // A key of several fields marks them itself, if it comes.
   const own = (read['compositePrimaryKey'] ? omit<Field>(read, [...keyMarks]) : read) as Field;
-  const field = isTelling || isFirst || !own.required ? own : { ...own, required: false };
+  // People may have put another one of its name there.
+  const isNameTaken = Boolean(own.name) && properties.some((each) => getName(each) === getName(own));
+  const named = isNameTaken ? createNamer('name', properties)(own) : own;
+  const field = isTelling || isFirst || !own.required ? named : { ...named, required: false };
   for (const id of collectIds(field)) {
     newIds.add(id);
     if (!isTelling) joining.idMap[id] ??= id;
