@@ -43,7 +43,7 @@ import type { ChooseStrategy } from './conflicts.ts';
 import { describeReplaced } from './describeReplaced.ts';
 import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
-import { placeInKeyTables } from './keyTables.ts';
+import { placeInKeyTables, withTypesOfJoinedKeys } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
 import { findHome, followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
@@ -271,7 +271,8 @@ const completeModel = async (
 ): Promise<Model> => {
   await breathe();
   const whole = withEdges({ target, model: joinNodes({ target, model: repairContainers(joined) }) });
-  const model = mapFields(fitToKeys({ target, before }, whole), withoutMarks);
+  const typed = withTypesOfJoinedKeys({ target, before }, whole);
+  const model = mapFields(fitToKeys({ target, before }, typed), withoutMarks);
   await breathe();
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>

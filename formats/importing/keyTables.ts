@@ -1,16 +1,20 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeById, changeByIds } from '../../model/lists.ts';
+import { changeById, changeByIds, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { takeType } from '../../modelling/columnTypes/takeType.ts';
+import { mapColumns } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { hasSameWords } from '../../modelling/names/splitWords.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { hasKnownType } from './compareTypes.ts';
+import { hasKnownType, isGuess } from './compareTypes.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { listNames, withNamesOf } from './namesOfModel.ts';
@@ -123,6 +127,43 @@ const withEarlierKey = (
       childField: [[holder.id, key.id]],
     })),
   };
+};
+
+/** Keys that were made for documents without ids are new to the model, and take the types of the keys that they are joined with. */
+export const withTypesOfJoinedKeys = (
+  { target, before }: { readonly target: TargetConfigs; readonly before: Model },
+  model: Model,
+): Model => {
+  const listColumns = ({ collections = [] }: Model): readonly Field[] =>
+    collections.flatMap(({ properties = [] }) => properties);
+  const all = listColumns(model);
+  const guessed = all.filter(isGuess);
+  const known = indexById(guessed.length > 0 ? listColumns(before) : []);
+  const made = new Set(guessed.flatMap(({ id }) => (known.has(id) ? [] : id)));
+  if (made.size === 0) return model;
+
+  const joined = (model.relationships ?? []).flatMap(({ parentField, childField }) => {
+    const children = findEnds(childField);
+    return findEnds(parentField).flatMap((parent, place) => {
+      const child = children[place] ?? '';
+      return [[parent, child] as const, [child, parent] as const];
+    });
+  });
+  const columns = indexById(all.filter((column) => !isReference(column)));
+  const typed = new Map<Id, Field>();
+  const findKeyOf = (id: Id): Field | undefined => (made.has(id) ? typed.get(id) : columns.get(id));
+  const findNext = () => joined.find(([id, other]) => made.has(id) && !typed.has(id) && findKeyOf(other));
+  // One made key may be joined with the next.
+  for (let next = findNext(); next; next = findNext()) {
+    const [id, other] = next;
+    const key = findKeyOf(other);
+    if (key) typed.set(id, key);
+  }
+  const takeTypes = (field: Field): Field => {
+    const key = typed.get(field.id);
+    return key ? takeType(target, field, key) : field;
+  };
+  return { ...model, collections: mapList(model.collections ?? [], (entity) => mapColumns(entity, takeTypes)) };
 };
 
 const findEnds = (end: RelationshipRecord['childField']): readonly Id[] =>
