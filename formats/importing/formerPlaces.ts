@@ -2,6 +2,7 @@ import { memoizeFew } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText } from '../../model/sourceDigest.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
@@ -64,9 +65,21 @@ export const listFormerPlaces = (
       const origins = possible.filter((place) => digest.findPlaces(place).length > 0);
       return [...new Set([...origins, ...possible.filter((place) => isNoted(digest, place)), to + key])];
     };
+    // Alternatives may have gone into definitions.
+    const findInPlace = (field: Field): string | undefined => {
+      if (!field.subschema || !isReference(field)) return undefined;
+      const definition = indexById(item.definitions?.properties).get(field.ref ?? '');
+      const value = describeType(target, field);
+      const possible = [...holders, ...around];
+      const said = possible.find((place) => digest.hasSaid({ place: joinPlace(place, 'type'), value }));
+      if (!definition?.properties || said !== undefined) return said;
+      const compareAt = (at: string): number => compare(target, { field: definition, at, digest });
+      const [best = ''] = possible.toSorted((one, next) => compareAt(next) - compareAt(one));
+      return compareAt(best) * 2 > definition.properties.length ? best : undefined;
+    };
     const numbers = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
     for (const field of fields) {
-      const known = renamed.get(field.id) ?? numbers.get(field.id);
+      const known = renamed.get(field.id) ?? findInPlace(field) ?? numbers.get(field.id);
       move(field, known === undefined ? find(field) : [known], isNamed(field) ? [] : [...holders, ...around]);
     }
     if (definitions) move(definitions, [`${to}#`]);
@@ -121,6 +134,8 @@ const listNumbered = (digest: Digest, place: string): readonly string[] => {
   return noted;
 };
 
+const keyOfField = (field: Field): string => getFieldKey(field, 'technical').toLowerCase();
+
 const getDefinition = (place: string): string | undefined => /^#[/][^/]+/.exec(place)?.[0];
 
 /** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */
@@ -137,7 +152,7 @@ interface Alternatives {
 
 const findNumbers = (target: TargetConfigs, { fields, place, digest }: Alternatives): ReadonlyMap<Id, string> => {
   const found = new Map<Id, string>();
-  for (const [key, alike] of Map.groupBy(fields, (field) => getFieldKey(field, 'technical').toLowerCase())) {
+  for (const [key, alike] of Map.groupBy(fields, keyOfField)) {
     const noted = listNumbered(digest, `${place}/${key}`);
     // Plain values have nothing to be recognized by, and go by their order.
     const isPlain = alike.some(({ properties, $ref }) => !properties?.length && !$ref);
@@ -174,7 +189,7 @@ const compare = (
   if (properties.length === 0)
     return digest.hasSaid({ place: joinPlace(at, 'type'), value: describeType(target, field) }) ? 1 : 0;
   const counts = properties.map((child) => {
-    const place = `${at}/${getFieldKey(child, 'technical').toLowerCase()}`;
+    const place = `${at}/${keyOfField(child)}`;
     const value = getOnlyValue(child);
     // This one may tell which is which.
     if (value !== undefined && digest.hasSaid({ place: joinPlace(place, 'enum'), value: [value] }))

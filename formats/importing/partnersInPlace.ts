@@ -3,15 +3,15 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick } from '../../model/objects.ts';
+import { pick, withChanges } from '../../model/objects.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { renameChoice } from './arrangeChoices.ts';
-import { findPartners, isAlternative, type Naming } from './findPartners.ts';
+import { findPartners, getFieldKey, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import type { MovedField } from './movedFields.ts';
-import { createFieldFinder, createNameFinder } from './namesOfModel.ts';
+import { createFieldFinder, createNameFinder, withNamesOf } from './namesOfModel.ts';
 import type { Places } from './statements.ts';
 
 /** Both sides of an object, before the read one has the names of the model. */
@@ -57,9 +57,23 @@ export const findPartnersInPlace = (
       const properties = without(field.properties ?? [], isLeftOut);
       return properties.length > 0 ? { ...field, properties } : field;
     });
+  // What the source has put into a definition is called there what it was called in place.
+  const findOriginIn = createFieldFinder(
+    digest,
+    left.flatMap((field) => (isAlternative(field) ? (field.properties ?? []) : [])),
+  );
+  const nameAsOwn = (field: Field): Field => {
+    if (!isAlternative(field) || isReference(field) || !isReference(indexById(others).get(field.id) ?? field))
+      return field;
+    const at = places.get(field.id);
+    const properties = field.properties?.map((child) =>
+      withNamesOf(findOriginIn(`${at}/${getFieldKey(child, 'technical').toLowerCase()}`), child),
+    );
+    return withChanges(field, { properties });
+  };
   const named = findPartners(
     leaveOut(show(model, left, others), isAdded),
-    leaveOut(show(file, others, left), isMoved),
+    leaveOut(show(file, others, left).map(nameAsOwn), isMoved),
     naming,
   );
   const findRenamed = createNameFinder({ existing: left, incoming: others, ignoresCase: naming.ignoresCase });

@@ -553,6 +553,11 @@ test.each(['moved', 'added'])('an alternative isn’t another one by a field tha
   );
 });
 
+const describePay = ({ pay, definitions }: { readonly pay: object; readonly definitions?: object }) => ({
+  $schema: 'http://json-schema.org/draft-07/schema#',
+  properties: { pay },
+  definitions,
+});
 const describeKinds = (isUp: boolean, { isLeft = false, isShared = false } = {}) => {
   const kind = { kind: { type: 'string' } };
   const [card, cash] = ['card', 'cash'].map((name) => ({
@@ -582,21 +587,39 @@ test.each([
     { pay: { type: 'object', properties: { id, plate }, ...ifCar } },
   ],
 ])('a model has what a new one would where a schema puts a field beside %s', async (_, before, after) => {
-  const describe = ({ pay, definitions }: { readonly pay: object; readonly definitions?: object }) => ({
-    $schema: 'http://json-schema.org/draft-07/schema#',
-    properties: { pay },
-    definitions,
-  });
   const empty = getEmptyModel(jsonTarget);
-  const known = await takeIn(empty, describe(before));
+  const known = await takeIn(empty, describePay(before));
   const outline = ({ collections }: Model) => outlineParts({ collections });
-  const next = await takeIn(known, describe(after));
-  expect(outline(next)).toEqual(outline(await takeIn(empty, describe(after))));
-  expect(await takeIn(next, describe(after))).toEqual(next);
+  const next = await takeIn(known, describePay(after));
+  expect(outline(next)).toEqual(outline(await takeIn(empty, describePay(after))));
+  expect(await takeIn(next, describePay(after))).toEqual(next);
 
   const noted = mapFields(known, (each) => (each.name === 'kind' ? { ...each, comments: 'Ours' } : each));
   const count = (model: Model) => JSON.stringify(model).split('Ours').length;
-  expect(count(await takeIn(noted, describe(after)))).toBe(count(noted));
+  expect(count(await takeIn(noted, describePay(after)))).toBe(count(noted));
+});
+
+test.each([
+  ['puts them into definitions', false],
+  ['has the content of their definitions in place', true],
+])('alternatives with fields that people have renamed are there once where a schema %s', async (_, isShared) => {
+  const [before, after] = [isShared, !isShared].map((each) => describeKinds(false, { isShared: each }));
+  const known = await takeIn(getEmptyModel(jsonTarget), describePay(before!));
+  const names = new Map([
+    ['kind', 'type'],
+    ['card', 'number'],
+  ]);
+  // A definition may have the name of its field.
+  const edited = mapFields(known, (each) =>
+    names.has(each.name ?? '') && each.type === 'string' ? { ...each, name: names.get(each.name!)! } : each,
+  );
+  const next = await takeIn(edited, describePay(after!));
+  expect(next.collections).toEqual(edited.collections);
+
+  const { pay, definitions } = after!;
+  const { collections } = await takeIn(next, describePay({ pay: { type: 'array', items: pay }, definitions }));
+  const [list, first] = [collections, edited.collections].map((each) => outlineParts({ collections: each })[0]);
+  expect(list).toBe(first!.replace('pay any { oneOf', 'pay array { any { oneOf').replace(/ }$/, ' } }'));
 });
 
 const line = { type: 'object', properties: { sku: { type: 'string' }, count: { type: 'integer', maximum: 9 } } };
