@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { changeField, insertFields } from '../../modelling/edits/fieldTree.ts';
+import { changeChildren, changeField, insertFields } from '../../modelling/edits/fieldTree.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -95,6 +95,23 @@ test('what a file has told both models is there once after an update, as people 
   const { model } = deriveOrUpdate({ target, model: updated.model, polyglotModel: call('price') });
   expect(outline(model)[0]).toBe('orders { id!* int, price int }');
   expect(JSON.stringify(listShownEntities(model))).toContain('"description":"mine"');
+});
+
+test.each([
+  ['only its polyglot model reads files', false],
+  ['it has read one itself', true],
+])('what its polyglot model gets back from a file is in a derived model again, where %s', async (_, isReader) => {
+  const polyglotModel = await mergeOrder(polyglotTarget, getEmptyModel(polyglotTarget), schema({}));
+  const derive = (from: Model, model: Model): Model =>
+    deriveOrUpdate({ target: jsonTarget, model, polyglotModel: from }).model;
+  const edited = edit(jsonTarget, derive(polyglotModel, getEmptyModel(jsonTarget)));
+  const derived = isReader ? await mergeOrder(jsonTarget, edited, schema({ more: { type: 'string' } })) : edited;
+
+  const path = find(polyglotModel, 'id');
+  const lacking = changeChildren(polyglotModel, path.slice(0, -1), (fields) => fields.slice(1));
+  const later = await mergeOrder(polyglotTarget, lacking, schema({}));
+  expect(outline(derive(later, derived))).toEqual(outline(derived));
+  expect(outline(derive(later, derive(lacking, derived)))[0]).toContain('{ id string, home ');
 });
 
 test('what people have added to both models by hand is two things', async () => {

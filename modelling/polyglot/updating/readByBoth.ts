@@ -11,13 +11,16 @@ import { getFieldPaths, type RelationshipRecord } from '../../../model/relations
 import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
 import {
   copyNotesOfFields,
+  digestPlace,
   digestValue,
+  findEntry,
   getPlaceOfEntry,
   getSourceNotes,
   placeOfColumn,
   placeOfNote,
   readDigest,
   splitDigest,
+  toldToPolyglot,
 } from '../../../model/sourceDigest.ts';
 import { withoutAddedMark } from '../../edits/moveField.ts';
 import { getName } from '../../items/idToNames.ts';
@@ -50,7 +53,11 @@ export const deriveReadByBoth = (request: UpdateRequest): Model => {
 
   const offered = listOffered(model, source);
   const addedIds = findAddedIds(request);
-  const pairing: Pairing = { model, source: source.model, idMap: {} };
+  const defined = collectIds(model.vodaravoDefinitions);
+  const own = (model.collections ?? []).flatMap((each) => (getOriginId(each) ? listAdded(each.referenceDiff) : each));
+  const ownIds = [...collectIds(own)].filter((id) => !defined.has(id));
+  const ownPlaces = new Set(ownIds.map((id) => digestPlace(placeOfField(id))));
+  const pairing: Pairing = { model, source: source.model, idMap: {}, ownPlaces };
   /** What the source has told both, by the ids of the derived model's objects. */
   const definitions = new Map<Id, ObjectDefinition>();
   for (const [id = '', [object]] of findDerivedObjects(model)) {
@@ -139,6 +146,8 @@ interface Pairing {
   readonly source: Model;
   /** From the ids of the derived model's fields to those that they have in the source. */
   readonly idMap: Record<Id, Id>;
+  /** Where notes have the fields that aren't from the source. */
+  readonly ownPlaces: ReadonlySet<string>;
 }
 
 /** What the sources of an object have called it, or what it is called now, and where. */
@@ -156,6 +165,8 @@ interface Reading extends Pick<Pairing, 'idMap'> {
   readonly isSame: (own: TreeItem, other: TreeItem) => boolean;
   /** Whether the derived model has read a field of the source, too. If it lacks that, a person has deleted it. */
   readonly isKnown: (other: TreeItem) => boolean;
+  /** Whether it still has that, wherever people have put it. */
+  readonly isHeld: (other: TreeItem) => boolean;
   /** Whether a field of the derived model is still called as in a file. */
   readonly isCalled: (own: TreeItem, place: string) => boolean;
   readonly ownId: Id;
@@ -165,28 +176,33 @@ interface Reading extends Pick<Pairing, 'idMap'> {
   readonly formerIds?: ReadonlySet<Id>;
 }
 
-const createReading = ({ model, source, idMap }: Pairing, ownId: Id, id: Id): Reading => {
+const createReading = ({ model, source, idMap, ownPlaces }: Pairing, ownId: Id, id: Id): Reading => {
   const [own, others] = [getSourceNotes(model, ownId), getSourceNotes(source, id)];
   const files = Object.keys(own).flatMap((name) => {
-    const places = new Set(splitDigest(own[name]).map((entry) => entry.slice(getPlaceOfEntry(entry).length)));
-    return Object.hasOwn(others, name) ? { own: readDigest(own[name]), others: readDigest(others[name]), places } : [];
+    if (!Object.hasOwn(others, name) || findEntry(own[name] ?? '', toldToPolyglot.place)) return [];
+    const entries = Map.groupBy(splitDigest(own[name]), (entry) => entry.slice(getPlaceOfEntry(entry).length));
+    return { own: readDigest(own[name]), others: readDigest(others[name]), entries };
   });
-  const placeOfField = (field: TreeItem): string => placeOfNote(`id ${field.id}`);
+  const findEntries = (other: TreeItem): readonly string[] =>
+    files.flatMap(({ others: there, entries }) => entries.get(there.find(placeOfField(other.id)) ?? '') ?? []);
   return {
     idMap,
     ownId,
     isSame: (field, other) => {
       // The items of lists and alternatives have no names.
-      if (!getName(field) || !getName(other)) return getName(field) === getName(other);
+      if (!getName(field) || !getName(other)) return files.length > 0 && getName(field) === getName(other);
       return files.some((file) => {
-        const [place, placeThere] = [file.own.find(placeOfField(field)), file.others.find(placeOfField(other))];
+        const [place, placeThere] = [file.own.find(placeOfField(field.id)), file.others.find(placeOfField(other.id))];
         return place && placeThere && (place === placeThere || getName(field) === getName(other));
       });
     },
-    isKnown: (other) => files.some((file) => file.places.has(file.others.find(placeOfField(other)) ?? '')),
-    isCalled: (field, place) => files.some((file) => file.own.find(placeOfField(field)) === digestValue(place)),
+    isKnown: (other) => findEntries(other).length > 0,
+    isHeld: (other) => findEntries(other).some((entry) => ownPlaces.has(getPlaceOfEntry(entry))),
+    isCalled: (field, place) => files.some((file) => file.own.find(placeOfField(field.id)) === digestValue(place)),
   };
 };
+
+const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
 
 interface Versions<Item> {
   readonly own: TreeItem;
@@ -210,7 +226,8 @@ const withRead = <Item extends TreeItem>(
   const [added, found] = [own, now].map(({ properties = [] }) =>
     properties.filter(({ id }) => !reading.formerIds?.has(id)),
   );
-  const read = listRead({ own: added, now: found }, reading, place);
+  // What the source has lost, and got back, is new again.
+  const read = listRead({ own: added, now: found }, reading, place, reading.isHeld);
   const [block, blockNow] = [own.definitions, now.definitions];
   const definitions =
     block && blockNow && before.definitions
@@ -227,11 +244,12 @@ const listRead = (
   { own = [], now = [] }: { readonly own?: readonly Field[] | undefined; readonly now?: readonly Field[] | undefined },
   reading: Reading,
   place: string,
+  isKnown = reading.isKnown,
 ): readonly Field[] => {
   const free = new Set(own);
   return now.flatMap((field) => {
     const twin = own.find((each) => free.has(each) && reading.isSame(each, field));
-    if (!twin) return reading.isKnown(field) ? field : [];
+    if (!twin) return isKnown(field) ? field : [];
     free.delete(twin);
     reading.idMap[twin.id] = reading.isView ? getAssociatedId(field.id, reading.ownId) : field.id;
     const at = getPlaceBelow(place, twin);
