@@ -147,12 +147,12 @@ test.each([
 });
 
 test.each([
-  ['DROP TABLE orders; ALTER TABLE new RENAME TO orders;'],
-  ['ALTER TABLE orders RENAME TO old; ALTER TABLE new RENAME TO orders; DROP TABLE old;'],
-  ['ALTER TABLE orders RENAME TO old; ALTER TABLE new RENAME TO orders;'],
+  ['DROP TABLE orders; ALTER TABLE new RENAME TO orders;', []],
+  ['ALTER TABLE orders RENAME TO old; ALTER TABLE new RENAME TO orders; DROP TABLE old;', []],
+  ['ALTER TABLE orders RENAME TO old; ALTER TABLE new RENAME TO orders;', ['old { n int, x int }']],
 ])(
   'a table that takes the place of another one is the same, with all that people have written: %s',
-  async (exchange) => {
+  async (exchange, left) => {
     const dump = 'CREATE TABLE b (id int PRIMARY KEY); CREATE TABLE orders (n int REFERENCES b (id), x int);';
     const { model } = await readDump(getEmptyModel(exampleTarget), dump);
     const described = mapFields(model, (field) => ({ ...field, description: `About ${field.name}` }));
@@ -169,9 +169,14 @@ test.each([
     const edited = { ...described, collections };
     for (const scripts of [[creation + exchange], [creation, exchange], [creation, exchange, exchange]]) {
       const migrated = await migrate(edited, ...scripts);
-      const { collections: tables = [], relationships } = migrated.model;
-      expect(outlineParts({ collections: tables })).toEqual(['b { id!* int }', 'purchases { n int, x bigint, y int }']);
-      expect(relationships).toEqual(model.relationships);
+      const { collections: tables = [], relationships = [] } = migrated.model;
+      expect(outlineParts({ collections: tables })).toEqual([
+        'b { id!* int }',
+        'purchases { n int, x bigint, y int }',
+        ...left,
+      ]);
+      expect(relationships.slice(0, 1)).toEqual(model.relationships);
+      expect(relationships.slice(1)).toMatchObject(left.map(() => ({ childCollection: tables[2]!.id })));
       expect(tables[1]!.properties!.map(({ description = '' }) => description)).toEqual(['About n', 'About x', '']);
       expect(migrated.warnings).toEqual([]);
     }
@@ -189,6 +194,32 @@ test('a table that gets the name of another one with other columns is another ta
     ['purchases { n int }', 'orders { x int }'],
     ['purchases { n int, m int }', 'orders { x int, y int }'],
   ]);
+});
+
+test.each([
+  ['RENAME TO old', 'V3.sql', 'postgres'],
+  ['RENAME TO old', 'V1.sql', 'postgres'],
+  ['RENAME TO OLD', 'V3.sql', 'snowflake'],
+  ['SET SCHEMA old', 'V3.sql', 'postgres'],
+  ['SET SCHEMA old', 'V1.sql', 'postgres'],
+])('after a table has had to %s, a new one of its name in %s is another one (%s)', async (change, path, dialect) => {
+  const dump = 'CREATE TABLE orders (n int); CREATE TABLE b (id int);';
+  const { model } = await readDump(getEmptyModel(exampleTarget), dump, { dialect });
+  const described = mapFields(model, (field) => ({ ...field, description: 'mine' }));
+  const migration = `ALTER TABLE Orders ${change};`;
+  const migrated = (await readDump(described, migration, { dialect, path: 'V2.sql' })).model;
+  // An old dump means the renamed one.
+  expect((await readDump(migrated, dump, { dialect })).model.collections).toEqual(migrated.collections);
+
+  const old = change.startsWith('SET') ? 'old.orders' : 'old';
+  const all = `CREATE TABLE orders (n int, x int); CREATE TABLE ${old} (n int); CREATE TABLE b (id int);`;
+  const created = path === 'V1.sql' ? all : 'CREATE TABLE orders (n int, x int);';
+  const next = (await readDump(migrated, created, { dialect, path })).model;
+  const describe = ({ collections = [] }: Model) =>
+    collections.map(({ properties = [] }) => properties.map(({ name, description = '' }) => `${name} ${description}`));
+  expect(describe(next).toSorted()).toEqual([['id mine'], ['n ', 'x '], ['n mine']]);
+  for (const text of [migration, all])
+    expect(describe((await readDump(next, text, { dialect, path: 'V2.sql' })).model)).toEqual(describe(next));
 });
 
 test.each([

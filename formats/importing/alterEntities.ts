@@ -1,5 +1,5 @@
 import { inSlices } from '../../common/breathe.ts';
-import { isEqual, mapValues } from '../../common/records.ts';
+import { isEqual } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -23,12 +23,11 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { listNamingRows } from '../following/followMoves.ts';
 import { followNames } from '../following/followNames.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
-import { withRenamedObjects } from '../reading/namesInSource.ts';
-import { note, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
+import { listCases, withRenamedObjects } from '../reading/namesInSource.ts';
+import { listNotes, note, placeOf, printOrigin, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../reading/reader.ts';
 import type { Joining } from './joining.ts';
 import { findHome, isMovedAway } from './movedObjects.ts';
@@ -62,6 +61,7 @@ export const alterEntities = async (
   };
   for (const after of altered) {
     const before = indexById(model.collections).get(after.id);
+    joining.idMap[after.id] = after.id;
     if (!before || isEqual(before, after)) continue;
     const known = indexById(before.properties);
     const names = indexById(named.get(after.id)?.properties);
@@ -138,14 +138,21 @@ const nameLostRows = (edit: ModelOfTarget, { before, after, lost }: Alteration):
  * Notes the new names of tables and columns, under which the next dump has them, whatever people call them. What sources
  * have said of a column is noted of its new name, too.
  */
-const noteNames = (model: Model, { renamed = [], collections = [] }: ModelParts, joining: Joining): Model => {
+const noteNames = (model: Model, { renamed = [] }: ModelParts, joining: Joining): Model => {
   const extend = (items: readonly Renamed[], entityId: Id): SourceNotes => {
     const { own, others } = splitNotes(getSourceNotes(model, entityId), joining);
     const { find } = readNotes(model, entityId, joining);
     const statements = items.flatMap(({ id, before, after }): readonly Statement[] => {
       if (id === entityId) {
         const schema = { place: placeOf('schema'), value: find(placeOf('schema')), isLegible: true };
-        return [note('name', after), joining.sourceContainers?.get(id) ?? schema];
+        const now = [note('name', after), joining.sourceContainers?.get(id) ?? schema];
+        const names = listCases(before).map((name) => digestStatement(note('name', name)));
+        const former = listNotes(model, id, placeOf('name')).filter(
+          (text) =>
+            names.includes(findEntry(text, placeOf('name'))) &&
+            printOrigin(text) !== printOrigin(extendDigest('', now)),
+        );
+        return [...now, ...former.map((text) => note(`former ${printOrigin(text)}`, true))];
       }
       const [old, now] = [before, after].map(placeOfColumn) as [string, string];
       const field = findInLists(model.collections?.map(({ properties }) => properties) ?? [], id);
@@ -156,23 +163,8 @@ const noteNames = (model: Model, { renamed = [], collections = [] }: ModelParts,
       });
       return [note(`id ${id}`, now), ...known];
     });
-    return { ...mapValues(others, withoutTaken(items, entityId)), [joining.source]: extendDigest(own, statements) };
+    return { ...others, [joining.source]: extendDigest(own, statements) };
   };
-  // Another table may have got the old name.
-  const taken = new Set([
-    ...collections.map((table) => getObjectName(table, 'technical')),
-    ...renamed.map(({ after }) => after),
-  ]);
-  const withoutTaken =
-    (items: readonly Renamed[], entityId: Id) =>
-    (text: string): string => {
-      const table = items.find(({ id }) => id === entityId);
-      const isTaken =
-        table &&
-        taken.has(table.before) &&
-        findEntry(text, placeOf('name')) === digestStatement(note('name', table.before));
-      return isTaken ? extendDigest(text, [note('name', table.after)]) : text;
-    };
   if (renamed.length === 0) return model;
   const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, items]) => [id, extend(items, id)]);
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });

@@ -4,14 +4,14 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { digestStatement, digestValue, findEntry, type Statement } from '../../model/sourceDigest.ts';
+import { digestStatement, digestValue, type Statement } from '../../model/sourceDigest.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
 import { createSpeller, groupByOrigin, listNames } from './namesOfModel.ts';
 import type { Joining } from './joining.ts';
-import { note, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
+import { note, placeOf, printOrigin, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { moveToContainers, type PlacedParts } from './placeParts.ts';
 import { describeName } from './statements.ts';
 
@@ -124,7 +124,6 @@ export const findHome = ({ target, model }: ModelOfTarget, container: Container)
 
 /** Creates a search for the model's objects that come from this place. */
 const createOwnSearch = ({ target, model }: ModelOfTarget, parts: ModelParts, source: NotedSource) => {
-  const places = [placeOf('schema'), placeOf('name')];
   const ignoresCase = areNamesWithoutCase(target);
   const spell = createSpeller(listEntitiesAndViews(parts), { ignoresCase });
   const spellContainer = createSpeller(parts.buckets ?? [], { ignoresCase });
@@ -144,7 +143,7 @@ const createOwnSearch = ({ target, model }: ModelOfTarget, parts: ModelParts, so
     ...source,
     items: listEntitiesAndViews(model),
     place: placeOf('schema'),
-    keyOf: (_, notes) => places.map((place) => findEntry(notes, place)).join(' '),
+    keyOf: (_, notes) => printOrigin(notes),
     isRead: (place) => read.has(place),
   });
   return (container: Container, item: TreeItem): readonly TreeItem[] =>

@@ -13,7 +13,7 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
+import { isFormerName, listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { foldCase, getFieldKey, listTwins, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
@@ -88,24 +88,31 @@ interface Origins<Item> extends Pick<NotedSource, 'source'> {
 
 /**
  * Groups the model's items by what they are called in the source that is read. One that it doesn't have any more under
- * that name is known by those of others, too: a migration may have renamed it.
+ * that name is known by those of others, too: a migration may have renamed it, and another one may have the old name.
  */
 export const groupByOrigin = <Item extends TreeItem>(
   model: Model,
   { items, place, source, keyOf, isRead }: Origins<Item>,
 ): ReadonlyMap<string, readonly Item[]> => {
-  const group = (some: readonly Item[], of: NotedSource) => {
-    const noted = some.flatMap((item) =>
-      listNotes(model, item.id, place, of).map((notes) => ({ item, key: keyOf(item, notes) })),
-    );
-    return [...Map.groupBy(noted, ({ key }) => key)].map(
+  const listKeys = (item: Item, of: NotedSource): readonly string[] => {
+    const notes = listNotes(model, item.id, place, of);
+    const present = notes.filter((text) => !isFormerName(model, item.id, text));
+    return (present.length > 0 ? present : notes).map((text) => keyOf(item, text));
+  };
+  const group = (some: readonly Item[], list: (item: Item) => readonly string[]) => {
+    const named = some.flatMap((item) => list(item).map((key) => ({ item, key })));
+    return [...Map.groupBy(named, ({ key }) => key)].map(
       ([key, found]) => [key, [...new Set(found.map((each) => each.item))]] as const,
     );
   };
-  const own = group(items, { source });
+  const listOwn = (item: Item): readonly string[] => {
+    const [own, present] = [{ source }, {}].map((of) => listKeys(item, of)) as [readonly string[], readonly string[]];
+    return !own.some((key) => present.includes(key)) && present.some(isRead) ? present : own;
+  };
+  const own = group(items, listOwn);
   const read = new Set(own.flatMap(([key, found]) => (isRead(key) ? found : [])));
   const left = items.filter((item) => !read.has(item));
-  return new Map([...group(left, {}), ...own]);
+  return new Map([...group(left, (item) => listKeys(item, {})), ...own]);
 };
 
 interface OriginSearch<Item> {

@@ -28,7 +28,7 @@ import { foldName } from '../sql/dialectNames.ts';
 import { listNames } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { isSampled, type AboutFile, type Joining } from './joining.ts';
-import { note, placeOf, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
+import { note, placeOf, printOrigin, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
   describeEnds,
@@ -158,9 +158,7 @@ export const listReturnedObjects = (before: Model, after: Model): readonly strin
     ...(model.definitions?.properties ?? []),
   ];
   const listOrigins = (model: Model, id: Id): readonly string[] =>
-    Object.values(getSourceNotes(model, id))
-      .filter(describesObject)
-      .map((notes) => `${findEntry(notes, placeOf('schema'))} ${findEntry(notes, placeOf('name'))}`);
+    Object.values(getSourceNotes(model, id)).filter(describesObject).map(printOrigin);
   const there = indexById(listObjects(before));
   const noted = Object.keys(before.quorvelanMeta?.sourceDigests ?? {});
   const gone = new Set(noted.filter((id) => !there.has(id)).flatMap((id) => listOrigins(before, id)));

@@ -11,7 +11,7 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import type { View } from '../../model/view.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
-import { listNotes, note, placeOf, readNotes } from './objectNotes.ts';
+import { isFormerName, listNotes, note, placeOf, readNotes } from './objectNotes.ts';
 import type { Renamed } from './reader.ts';
 
 // People rename tables and columns, and move them elsewhere. A script that has only some of them still refers to the
@@ -39,7 +39,9 @@ const findByName = <Item extends TreeItem>(
   // A script may name no schemas at all.
   const schemas = ['', ...listCases(schemaName).map((each) => digestStatement(note('schema', each)))];
   const isThere = ({ notes }: Named<Item>): boolean => schemas.includes(findEntry(notes, placeOf('schema')));
-  const possible = schemaName ? found.filter(isThere) : found;
+  const inSchema = schemaName ? found.filter(isThere) : found;
+  const present = inSchema.filter(({ isFormer }) => !isFormer);
+  const possible = present.length > 0 ? present : inSchema;
   const written = possible.filter(
     ({ notes }) => findEntry(notes, placeOf('name')) === digestStatement(note('name', name)),
   );
@@ -48,18 +50,23 @@ const findByName = <Item extends TreeItem>(
 };
 
 /** As it is written, and as databases store names without quotes. */
-const listCases = (name = ''): readonly string[] =>
+export const listCases = (name = ''): readonly string[] =>
   name ? [...new Set([name, name.toLowerCase(), name.toUpperCase()])] : [];
 
 /** Two sources may call a table otherwise. */
 interface Named<Item> {
   readonly item: Item;
   readonly notes: string;
+  readonly isFormer: boolean;
 }
 
 const groupByName = <Item extends TreeItem>(model: Model, items: readonly Item[] = []) => {
   const listNamed = (item: Item): readonly Named<Item>[] =>
-    listNotes(model, item.id, placeOf('name')).map((notes) => ({ item, notes }));
+    listNotes(model, item.id, placeOf('name')).map((notes) => ({
+      item,
+      notes,
+      isFormer: isFormerName(model, item.id, notes),
+    }));
   return Map.groupBy(items.flatMap(listNamed), ({ notes }) => findEntry(notes, placeOf('name')));
 };
 const groupTables = memoize((model: Model) => groupByName(model, model.collections));

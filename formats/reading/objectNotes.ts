@@ -19,6 +19,8 @@ import {
  */
 interface ObjectNotes {
   readonly name: string;
+  /** Where a migration has taken it away, as notes have its schema and name. Another object may be there since. */
+  readonly [name: `former ${string}`]: true;
   /** The places of its fields. */
   readonly 'primary key': readonly string[];
   /** Where the source has a field of the model, by which it is found again under any name. */
@@ -118,4 +120,14 @@ export const listNotes = (model: Model, id: Id, place: string, { source }: Noted
   const notes = Object.entries(getSourceNotes(model, id)).filter(([, text]) => findEntry(text, place));
   const own = notes.filter(([each]) => each === source);
   return (own.length > 0 ? own : notes).map(([, text]) => text);
+};
+
+/** The schema and the name that a source has noted of an object. */
+export const printOrigin = (notes: string): string =>
+  [placeOf('schema'), placeOf('name')].map((place) => findEntry(notes, place)).join(' ');
+
+/** Whether a migration has renamed or moved the object since. */
+export const isFormerName = (model: Model, id: Id, notes: string): boolean => {
+  const place = placeOf(`former ${printOrigin(notes)}`);
+  return Object.values(getSourceNotes(model, id)).some((text) => findEntry(text, place));
 };

@@ -75,7 +75,7 @@ export const objectHandlers = {
       name: newName,
     });
     // The model has both from a newer dump, or that comes with its migrations.
-    if (namesake && namesake !== before && (!before || before.current.id || namesake.current.id)) {
+    if (namesake && namesake !== before && (!before || before.current.id)) {
       const { current } = namesake;
       namesake.current = { ...current, formerNames: [...(current.formerNames ?? []), nameOf(place)] };
       return;

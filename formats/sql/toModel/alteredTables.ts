@@ -255,21 +255,37 @@ export const findReplaced = (
     return shared.length * 2 > (old?.length ?? 0) || !left.some((each) => each.id === before.id);
   });
 
-/** Makes tables of the model, with their foreign keys, new ones of the script, which drops the former. */
+/** A copy has the names of its source, by which the next dump finds its columns. */
+export const withNamesOfSource = ({ properties }: Entity, table: ParsedTable): readonly Field[] | undefined => {
+  const names = new Map(table.tableContent.rows.map(({ id, name }) => [id, name]));
+  return properties?.map((field) => {
+    const name = names.get(field.id);
+    return name === undefined || name === getObjectName(field, 'technical') ? field : { ...field, name, code: '' };
+  });
+};
+
+interface NewTables {
+  /** Those that have taken the place of others, and go. */
+  readonly renewed: readonly Entity[];
+  /** Those that live on under another name, while a new one has their place with all that people have written. */
+  readonly copied: readonly Entity[];
+}
+
+/** Makes tables of the model, with their foreign keys, new ones of the script. */
 export const renewTables = (
   { relationships = [] }: Model,
-  tables: readonly Entity[],
+  { renewed, copied }: NewTables,
   parts: ModelParts,
 ): ModelParts => {
-  if (tables.length === 0) return parts;
-  const former = indexById(tables);
+  if (renewed.length + copied.length === 0) return parts;
+  const [former, kept] = [renewed, copied].map(indexById) as [ReadonlyMap<Id, Entity>, ReadonlyMap<Id, Entity>];
   const isOfTables = ({ parentCollection = '', childCollection = '' }: RelationshipRecord): boolean =>
-    former.has(parentCollection) || former.has(childCollection);
+    former.has(parentCollection) || former.has(childCollection) || kept.has(childCollection);
   const keys = relationships.filter(isOfTables);
-  const idMap = Object.fromEntries([...collectIds([tables, keys])].map((id) => [id, getNewGuid()]));
+  const idMap = Object.fromEntries([...collectIds([renewed, copied, keys])].map((id) => [id, getNewGuid()]));
   return {
     ...replaceIdsByMap(idMap, { ...parts, relationships: [...(parts.relationships ?? []), ...keys] }),
-    droppedIds: [...(parts.droppedIds ?? []), ...tables.map(({ id }) => id)],
+    droppedIds: [...(parts.droppedIds ?? []), ...renewed.map(({ id }) => id)],
     renamed: parts.renamed,
   };
 };

@@ -1,6 +1,13 @@
 import { indexById } from '../../../model/indexById.ts';
 import type { DdlProperties, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { alterTable, findReplaced, listFormerNames, listRenamed, renewTables } from './alteredTables.ts';
+import {
+  alterTable,
+  findReplaced,
+  listFormerNames,
+  listRenamed,
+  renewTables,
+  withNamesOfSource,
+} from './alteredTables.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { textOf } from '../../../model/objects.ts';
@@ -74,18 +81,23 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const altered: Entity[] = [];
   const renamed: Renamed[] = [];
   const renewed: Entity[] = [];
+  const copied: Entity[] = [];
   const alter = (after: ParsedTable, before: ParsedTable): void => {
     const entity = indexById(request.model.collections).get(before.id ?? '');
-    if (!entity || replaced.has(before.id)) return;
-    renamed.push(...listRenamed(before, after));
+    const isReplaced = replaced.has(before.id);
+    // Two tables with the same columns have exchanged their names.
+    if (!entity || (isReplaced && replacing.has(after))) return;
+    if (!isReplaced) renamed.push(...listRenamed(before, after));
     const { indexes, ...around } = place(nameOf(after));
     const convertNew = (table: ParsedTable, added: readonly DdlProperties[]) =>
       convertTable(conversion, { table, indexes: added, ...around });
     const newBucketId = isInSameSchema(after, before) ? undefined : around.bucketId;
     const successor = alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew });
-    if (replacing.has(after)) {
-      renewed.push(entity);
-      entities.set(after, { ...successor, collectionName: after.tableName, code: '', bucketId: around.bucketId });
+    if (replacing.has(after) || isReplaced) {
+      (isReplaced ? copied : renewed).push(entity);
+      const properties = isReplaced ? withNamesOfSource(successor, after) : successor.properties;
+      const names = { collectionName: after.tableName, code: '' };
+      entities.set(after, { ...successor, ...names, bucketId: around.bucketId, ...(properties && { properties }) });
     } else altered.push(successor);
   };
   const convert = (table: ParsedTable): void => {
@@ -130,17 +142,21 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
   const droppedIds = (request.droppedKeys ?? []).flatMap((key) => (created.has(printEnds(key)) ? [] : key.id));
 
   return {
-    parts: renewTables(request.model, renewed, {
-      buckets,
-      collections,
-      views,
-      relationships,
-      definitions,
-      modelProperties,
-      ...(altered.length > 0 && { altered }),
-      ...(renamed.length > 0 && { renamed }),
-      ...(droppedIds.length > 0 && { droppedIds }),
-    }),
+    parts: renewTables(
+      request.model,
+      { renewed, copied },
+      {
+        buckets,
+        collections,
+        views,
+        relationships,
+        definitions,
+        modelProperties,
+        ...(altered.length > 0 && { altered }),
+        ...(renamed.length > 0 && { renamed }),
+        ...(droppedIds.length > 0 && { droppedIds }),
+      },
+    ),
     warnings: getWarnings(conversion),
   };
 };
