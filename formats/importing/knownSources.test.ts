@@ -1,8 +1,13 @@
 import { expect, test } from 'vitest';
+import { jsonTarget } from '../../config/builtInTargets.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
+import { readJson } from '../documents/readFile.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
@@ -45,4 +50,22 @@ test('two scripts of one name in different folders are two sources, though they 
   const first = await readBoth(getEmptyModel(target));
   expect(first.collections?.[0]?.properties?.[1]).toMatchObject({ required: true, default: 5 });
   expect(await readBoth(first)).toEqual(first);
+});
+
+test('the schema that the application has written of a model is another source than the one of its name that people have read', async () => {
+  const read = async (model: Model, path: string, schema: object): Promise<Model> => {
+    const result = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, model, path });
+    return mergeFile(jsonTarget, model, { path, format: 'json', result });
+  };
+  const given = { type: 'object', properties: { temp: { type: 'number' }, place: { type: 'string' } } };
+  const first = await read(getEmptyModel(jsonTarget), '/supplier/weather.json', given);
+  const values = new Map([
+    ['temp', { name: 'temperature' }],
+    ['place', { maxLength: 80 }],
+  ]);
+  const edited = mapFields(first, (field) => ({ ...field, ...values.get(field.name ?? '') }));
+  const written = convertEntityToJsonSchema({ target: jsonTarget, model: edited, collection: edited.collections![0]! });
+  const both = await read(edited, '/written/weather.json', written);
+  expect(both.collections).toEqual(edited.collections);
+  expect((await read(both, '/supplier/weather.json', given)).collections).toEqual(edited.collections);
 });
