@@ -70,6 +70,16 @@ test.each([
     ],
   ],
   [
+    'a new table that refers to the key of its holder, whatever that is called',
+    'CREATE TABLE people (people_no smallint PRIMARY KEY, name varchar(9));',
+    { name: 'x', cars: [{ wheels: 4 }] },
+    [
+      'people { people_no!* smallint, name varchar }',
+      'cars { id!* bigint, wheels! int, people_id smallint }',
+      'cars.people_id -> people.people_no (n)',
+    ],
+  ],
+  [
     'a table of its own without a foreign key',
     `${address}${people});`,
     documents,

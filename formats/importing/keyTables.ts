@@ -29,7 +29,8 @@ interface Placed {
  * In a target without nesting, the document `home` becomes a table, and its holder gets the foreign key `home_id`. If the
  * model has that key already, the document belongs to the table that the key refers to, whatever that is called.
  */
-export const placeInKeyTables = (model: Model, parts: ModelParts, joining: Joining): Placed => {
+export const placeInKeyTables = (model: Model, read: ModelParts, joining: Joining): Placed => {
+  const parts = withOwnKeys(model, read);
   const owners = new Map<Id, Entity>();
   const placed = (parts.relationships ?? []).reduce((changed, { id }) => {
     const relationship = indexById(changed.relationships).get(id);
@@ -60,6 +61,24 @@ export const placeInKeyTables = (model: Model, parts: ModelParts, joining: Joini
     };
   }, parts);
   return { parts: placed, owners };
+};
+
+/** Documents without an id belong to rows that have one, whatever the model's table calls it. */
+const withOwnKeys = (model: Model, parts: ModelParts): ModelParts => {
+  const idMap: Record<Id, Id> = {};
+  const collections = parts.collections?.map((read): Entity => {
+    const made = read.properties?.find((field) => field.primaryKey && isGuess(field));
+    const [own, ...others] = made ? (model.collections?.filter((each) => isCalled(each, read)) ?? []) : [];
+    const [key, ...moreKeys] = own?.properties?.filter(({ primaryKey }) => primaryKey) ?? [];
+    if (!made || !key || others.length > 0 || moreKeys.length > 0) return read;
+    const told = read.properties?.find((field) => field !== made && isCalled(key, field));
+    if (told) idMap[made.id] = told.id;
+    const properties = read.properties?.flatMap((field) =>
+      field !== made ? field : told ? [] : withNamesOf(key, field),
+    );
+    return { ...read, properties };
+  });
+  return { ...parts, collections, relationships: replaceIdsByMap(idMap, parts.relationships) };
 };
 
 const isCalled = (own: TreeItem, read: TreeItem): boolean => listNames(own).includes(getObjectName(read, 'technical'));
