@@ -57,6 +57,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     listing,
     serverPlaces: listing && listServerPlaces(listing, parts),
     ownWords: result.ownWords,
+    isWritten: result.isWritten,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };

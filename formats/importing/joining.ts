@@ -31,6 +31,8 @@ export interface AboutFile {
   readonly isWhole?: boolean | undefined;
   /** The name of the file or the connection. The next dump of a database may have another one. */
   readonly sourceName?: string | undefined;
+  /** Whether the application has written it. */
+  readonly isWritten?: boolean | undefined;
   /** The name of its folder, if a script or a schema has one. */
   readonly folder?: string | undefined;
   /** Whether it has all objects of its database, as a dump does. Of a server, only some tables may be read. */

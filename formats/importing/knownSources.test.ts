@@ -1,13 +1,16 @@
 import { expect, test } from 'vitest';
 import { jsonTarget } from '../../config/builtInTargets.ts';
+import type { Entity } from '../../model/entity.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
+import { scriptOf } from '../../testing/scriptOf.ts';
 import { readJson } from '../documents/readFile.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
+import { getScriptHeader } from '../scripts/generationOptions.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
@@ -15,8 +18,8 @@ import { importParts } from './importParts.ts';
 const read = (model: Model, path: string, tables: string) =>
   merge(model, path, [...tables].map((name) => `CREATE TABLE ${name} (id int);`).join(' '));
 
-const merge = async (model: Model, path: string, text: string) => {
-  const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
+const merge = async (model: Model, path: string, text: string, dialect = 'postgres') => {
+  const result = await readText(readDdl, { text, target, options: { dialect } });
   const files = [getFileParts(target, model, { path, format: 'ddl', result })];
   return importParts({ target, model, files, choose: async () => 'merge' });
 };
@@ -33,6 +36,21 @@ test.each([
 
   const again = await read(next.model, path.replace('30', '31'), tables);
   expect([again.keptNames, again.model]).toEqual([expected, next.model]);
+});
+
+test('the script that the application has written of a model is another source than the dump with the same tables', async () => {
+  const tables = 'abcdefghij';
+  const { model: first } = await read(getEmptyModel(target), 'dump.sql', tables);
+  const rename = (table: Entity) => (table.collectionName === 'a' ? { ...table, collectionName: 'mine' } : table);
+  const edited = { ...first, collections: first.collections!.map(rename) };
+  const written = await scriptOf({ target, model: edited, kindKey: 'DdlScript' });
+  const both = await merge(
+    edited,
+    'written.sql',
+    `${getScriptHeader({ target, ignored: [], appVersion: '' })}\n${written}`,
+    'mssql',
+  );
+  expect((await read(both.model, 'dump.sql', tables)).model.collections).toEqual(edited.collections);
 });
 
 test('two scripts of one name in different folders are two sources, though they share a table', async () => {

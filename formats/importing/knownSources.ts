@@ -28,7 +28,8 @@ export interface SourceFinder {
 /**
  * A file was read before if only the date in its name differs, and it has an object in common with that source. So was a
  * script with another name, if it has nearly all objects of that source, and those are more than a handful. The same goes
- * for one in another folder: two projects may share a table.
+ * for one in another folder: two projects may share a table. A script of the application has the model's names, and would
+ * let the next dump double what people have renamed.
  */
 export const createSourceFinder = (model: Model): SourceFinder => {
   const { sizes, sources } = listKnown(model);
@@ -42,14 +43,14 @@ export const createSourceFinder = (model: Model): SourceFinder => {
   };
 
   const findKnown = (file: ReadSource) => {
-    const { isOfDatabase, folder, sourceContainers } = file;
+    const { isOfDatabase, isWritten, folder, sourceContainers } = file;
     const shared = listObjects(file).flatMap(
       (item) => sources.get(printPlace(item, sourceContainers?.get(item.id))) ?? [],
     );
     const counts = [...Map.groupBy(shared, String)].map(([source, { length }]) => ({ source, count: length }));
     const free = counts.filter(({ source }) => !taken.has(source)).toSorted((one, other) => other.count - one.count);
     const isRenamed = ({ source, count }: { readonly source: string; readonly count: number }): boolean =>
-      Boolean(isOfDatabase) &&
+      Boolean(isOfDatabase && !isWritten) &&
       !source.startsWith(markOfFiles) &&
       count > aHandful &&
       count >= (sizes.get(source) ?? 0) * mostOfIt;

@@ -6,6 +6,7 @@ import type { DdlRequest, DdlWarning, ParsedDdl } from './parsedDdl.ts';
 import { createReadFailure } from '../reading/readFailure.ts';
 import type { ModelParts, PartsRequest, Reader, ReadOptions, ReadResult, ReadWarning } from '../reading/reader.ts';
 import { withRenamedObjects } from '../reading/namesInSource.ts';
+import { hasScriptHeader } from '../writing/scriptHeader.ts';
 import type { SourceFile } from '../reading/sourceFile.ts';
 import type { DdlCommand } from './commands/commands.ts';
 import { foldScripts } from './commands/foldCommands.ts';
@@ -118,6 +119,7 @@ type SharedDialect = { readonly common?: string };
 interface ReadScript extends ParsedScript {
   readonly dialect: SqlDialect;
   readonly path?: string;
+  readonly isWritten: boolean;
   /** Reads the script again, with this schema for everything that names none. */
   readonly readIn: (schemaName: string) => Promise<ParsedScript>;
 }
@@ -217,6 +219,7 @@ const convertScripts = async (
     },
 
     ...(ownWords && { ownWords }),
+    isWritten: scripts.every(({ isWritten }) => isWritten),
     containerName: findDialectOf(request.target)?.defaultSchemaName,
     ...(request.options.dialect === undefined && { readAs: dialect.title }),
   };
@@ -313,7 +316,7 @@ const readScript = async (
   });
   const readIn = async (defaultSchemaName: string) =>
     withWarnings(await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers, defaultSchemaName }));
-  return { ...withWarnings(script), dialect, readIn };
+  return { ...withWarnings(script), dialect, readIn, isWritten: hasScriptHeader(ddl) };
 };
 
 const binaryDump =
