@@ -223,6 +223,32 @@ test.each([
 });
 
 test.each([
+  ['V3.sql', 'n', 'ALTER TABLE a ADD n varchar(9);'],
+  ['V3.sql', 'amount', 'ALTER TABLE a ADD n varchar(9);'],
+  ['V1.sql', 'n', 'CREATE TABLE a (m int, n varchar(9));'],
+  ['V1.sql', 'amount', 'CREATE TABLE a (m int, n varchar(9));'],
+])(
+  'after a column has got another name, a new one of its name in %s arrives, whatever people call the first: %s',
+  async (...given) => {
+    const [path, name, script] = given;
+    const { model } = await readDump(getEmptyModel(exampleTarget), 'CREATE TABLE a (n int);');
+    const edited = mapFields(model, (field) => ({ ...field, name, description: 'mine' }));
+    const migration = 'ALTER TABLE a RENAME COLUMN n TO m;';
+    const migrated = (await readDump(edited, migration, { path: 'V2.sql' })).model;
+    const next = await readDump(migrated, script, { path });
+    const renamed = { name: name === 'n' ? 'm' : name, childType: 'int', description: 'mine' };
+    expect(next).toMatchObject({
+      model: { collections: [{ properties: [renamed, { name: 'n', length: 9 }] }] },
+      keptNames: [],
+      returnedNames: [],
+    });
+    expect((await readDump(next.model, migration, { path: 'V2.sql' })).model.collections).toEqual(
+      next.model.collections,
+    );
+  },
+);
+
+test.each([
   ['V1.sql', 'purchases', 'CREATE TABLE sales (m int, x int); CREATE VIEW w AS SELECT m FROM sales;'],
   ['V1.sql', 'orders', 'CREATE TABLE sales (m int, x int); CREATE VIEW w AS SELECT m FROM sales;'],
   ['V3.sql', 'purchases', 'CREATE TABLE sales (m int, x int); CREATE VIEW w AS SELECT m FROM sales;'],

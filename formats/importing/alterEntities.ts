@@ -1,5 +1,5 @@
 import { inSlices } from '../../common/breathe.ts';
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
@@ -10,9 +10,11 @@ import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import {
   digestStatement,
+  digestValue,
   extendDigest,
   findEntry,
   getSourceNotes,
+  readDigest,
   placeOfColumn,
   withSourceDigests,
   type SourceNotes,
@@ -34,17 +36,18 @@ import { findHome, isMovedAway } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
 import { getRowName, isRows, type Row } from './pairIds.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
-import { listFieldStatements, listPlaces, listStatements } from './statements.ts';
+import { describeName, listFieldStatements, listPlaces, listStatements } from './statements.ts';
 
 /**
  * Replaces entities by what a migration has made of them. Nobody is asked: it changes what is there, as it does in a
  * database, and texts that name the entities and their fields follow.
  */
 export const alterEntities = async (
-  model: Model,
+  given: Model,
   parts: ModelParts,
   joining: Joining & Pick<Parameters<typeof nameParts>[1], 'kind'>,
 ): Promise<Model> => {
+  const model = noteNewColumns(given, parts, joining);
   const { target, changed, breathe } = joining;
   const { altered = [], renamed = [], droppedIds = [], buckets: schemas } = parts;
   const named = indexById((await nameParts({ collections: altered }, joining)).collections);
@@ -142,17 +145,17 @@ const noteNames = (model: Model, { renamed = [] }: ModelParts, joining: Joining)
   const extend = (items: readonly Renamed[], entityId: Id): SourceNotes => {
     const { own, others } = splitNotes(getSourceNotes(model, entityId), joining);
     const { find } = readNotes(model, entityId, joining);
+    const schema = { place: placeOf('schema'), value: find(placeOf('schema')), isLegible: true };
+    const originOf = (name: string) => [note('name', name), joining.sourceContainers?.get(entityId) ?? schema];
     const statements = items.flatMap(({ id, before, after }): readonly Statement[] => {
       if (id === entityId) {
-        const schema = { place: placeOf('schema'), value: find(placeOf('schema')), isLegible: true };
-        const now = [note('name', after), joining.sourceContainers?.get(id) ?? schema];
         const names = listCases(before).map((name) => digestStatement(note('name', name)));
         const former = listNotes(model, id, placeOf('name')).filter(
           (text) =>
             names.includes(findEntry(text, placeOf('name'))) &&
-            printOrigin(text) !== printOrigin(extendDigest('', now)),
+            printOrigin(text) !== printOrigin(extendDigest('', originOf(after))),
         );
-        return [...now, ...former.map((text) => note(`former ${printOrigin(text)}`, true))];
+        return [...originOf(after), ...former.map((text) => note(`former ${printOrigin(text)}`, true))];
       }
       const [old, now] = [before, after].map(placeOfColumn) as [string, string];
       const field = findInLists(model.collections?.map(({ properties }) => properties) ?? [], id);
@@ -161,12 +164,45 @@ const noteNames = (model: Model, { renamed = [] }: ModelParts, joining: Joining)
         const value = find(place);
         return value === undefined ? [] : [{ place: now + place.slice(old.length), value, isLegible: true }];
       });
-      return [note(`id ${id}`, now), ...known];
+      return [note(`id ${id}`, now), note(`left ${id} ${old}`, true), ...known];
     });
-    return { ...others, [joining.source]: extendDigest(own, statements) };
+    // It may get back a name that it had before.
+    const returned = items.map(({ id, after }) => {
+      const now = id === entityId ? (`former ${printOrigin(extendDigest('', originOf(after)))}` as const) : undefined;
+      return { place: placeOf(now ?? `left ${id} ${placeOfColumn(after)}`), value: undefined };
+    });
+    const withReturned = (text: string): string =>
+      returned.some(({ place }) => findEntry(text, place)) ? extendDigest(text, returned) : text;
+    return { ...mapValues(others, withReturned), [joining.source]: extendDigest(withReturned(own), statements) };
   };
   if (renamed.length === 0) return model;
   const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, items]) => [id, extend(items, id)]);
+  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+};
+
+/**
+ * A source that has a column under the name that a migration has given it may have another one under the old. That is a
+ * new one then.
+ */
+const noteNewColumns = (model: Model, { collections = [] }: ModelParts, { source }: Joining): Model => {
+  const tables = new Map(collections.map((table) => [digestStatement(describeName(table)), table]));
+  const digests = (model.collections ?? []).flatMap(({ id: tableId, properties = [] }) => {
+    const notes = getSourceNotes(model, tableId);
+    const { [source]: own } = notes;
+    const names = Object.values(notes).map((text) => findEntry(text, placeOf('name')));
+    const table = names.length > 1 ? tables.get(names.find((name) => tables.has(name)) ?? '') : undefined;
+    if (!own || !table) return [];
+    const places = new Map([...listPlaces(table).values()].map((place) => [digestValue(place), place]));
+    const [digest, ...others] = [own, ...Object.values(notes)].map(readDigest);
+    const renamed = properties.flatMap(({ id }): readonly Statement[] => {
+      const place = placeOf(`id ${id}`);
+      const before = places.get(digest?.find(place) ?? '');
+      const now = before && others.find(({ has }) => has(placeOf(`left ${id} ${before}`)))?.find(place);
+      return now && places.has(now) ? [{ place, value: now, isLegible: true }] : [];
+    });
+    return renamed.length > 0 ? [[tableId, { ...notes, [source]: extendDigest(own, renamed) }] as const] : [];
+  });
+  if (digests.length === 0) return model;
   return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
 };
 

@@ -76,9 +76,13 @@ const groupViews = memoize((model: Model) => groupByName(model, model.views));
 export const findColumnOfSource = (model: Model, table: Entity, name: string): IdPath | undefined => {
   const places = new Set(readNotes(model, table.id, {}).findPlaces(placeOfColumn(name)));
   const isNoted = (id: Id): boolean => places.has(digestPlace(placeOf(`id ${id}`)));
-  const fields = places.size > 0 ? [...indexFields(table).values()] : [];
-  return fields.find(({ field }) => isNoted(field.id))?.path;
+  const fields = places.size > 0 ? [...indexFields(table).values()].filter(({ field }) => isNoted(field.id)) : [];
+  return (fields.find(({ field }) => !hasLeft(model, table, field.id, name)) ?? fields[0])?.path;
 };
+
+/** Whether a migration has given the column another name. A new one may have got the old. */
+const hasLeft = (model: Model, table: Entity, id: Id, name: string): boolean =>
+  readNotes(model, table.id, {}).has(placeOf(`left ${id} ${placeOfColumn(name)}`));
 
 /**
  * What sources call the columns that people have renamed, by their ids.
@@ -86,13 +90,16 @@ export const findColumnOfSource = (model: Model, table: Entity, name: string): I
  */
 export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<string>): ReadonlyMap<Id, string> => {
   const digest = readNotes(model, table.id, {});
-  const noted = new Map([...words].flatMap((word) => digest.findPlaces(placeOfColumn(word)).map((id) => [id, word])));
+  const noted = Map.groupBy(
+    [...words].flatMap((word) => digest.findPlaces(placeOfColumn(word)).map((place) => ({ place, word }))),
+    ({ place }) => place,
+  );
   return new Map(
     (table.properties ?? []).flatMap(({ id, name = '', code }) => {
       const place = digestPlace(placeOf(`id ${id}`));
       const isOwnName = digest.findPlaces(placeOfColumn(code || name)).includes(place);
-      const word = noted.get(place);
-      return word && !isOwnName ? [[id, word] as const] : [];
+      const present = noted.get(place)?.findLast(({ word }) => !hasLeft(model, table, id, word));
+      return present && !isOwnName ? [[id, present.word] as const] : [];
     }),
   );
 };

@@ -21,6 +21,8 @@ interface ObjectNotes {
   readonly name: string;
   /** Where a migration has taken it away, as notes have its schema and name. Another object may be there since. */
   readonly [name: `former ${string}`]: true;
+  /** Where a migration has taken a column away in the same manner. */
+  readonly [field: `left ${Id} ${string}`]: true;
   /** The places of its fields. */
   readonly 'primary key': readonly string[];
   /** Where the source has a field of the model, by which it is found again under any name. */
