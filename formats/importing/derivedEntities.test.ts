@@ -95,6 +95,12 @@ test('what a file has told both models is there once after an update, as people 
   const { model } = deriveOrUpdate({ target, model: updated.model, polyglotModel: call('price') });
   expect(outline(model)[0]).toBe('orders { id!* int, price int }');
   expect(JSON.stringify(listShownEntities(model))).toContain('"description":"mine"');
+
+  const moved = moveField({ target, model: own }, find(own, 'total'), { parentPath: find(own, 'note').slice(0, 1) });
+  expect(outline(deriveOrUpdate({ target, model: moved.model, polyglotModel: later }).model).slice(0, 2)).toEqual([
+    'orders { id!* int }',
+    'lines { id!* int, order_id int, note varchar, total int }',
+  ]);
 });
 
 test.each([

@@ -62,10 +62,11 @@ export const deriveReadByBoth = (request: UpdateRequest): Model => {
   const definitions = new Map<Id, ObjectDefinition>();
   for (const [id = '', [object]] of findDerivedObjects(model)) {
     const [before, now] = [findDefinition(model, id), indexById(offered).get(id)];
-    if (!object || !before || !now || listAdded(object.referenceDiff).length === 0) continue;
+    if (!object || !before || !now) continue;
+    const reading = createReading(pairing, object.id, id);
+    if (!reading.isShared) continue;
     const own = resolveDiffOfTree(before, object.referenceDiff);
-    const reading = { ...createReading(pairing, object.id, id), formerIds: collectIds(before) };
-    const known = withRead({ own, before, now }, reading, '');
+    const known = withRead({ own, before, now }, { ...reading, formerIds: collectIds(before) }, '');
     if (known !== before) definitions.set(object.id, known as ObjectDefinition);
   }
   const added = offered.filter(({ id }) => addedIds.has(id));
@@ -161,6 +162,8 @@ const listNames = (model: Model, item: TreeItem, isNow = false): readonly string
 
 /** What the files that both models have read tell of the fields of an object. */
 interface Reading extends Pick<Pairing, 'idMap'> {
+  /** Whether there is such a file. */
+  readonly isShared: boolean;
   /** Whether a field of the derived model and one of the source are the same in a file. */
   readonly isSame: (own: TreeItem, other: TreeItem) => boolean;
   /** Whether the derived model has read a field of the source, too. If it lacks that, a person has deleted it. */
@@ -188,9 +191,10 @@ const createReading = ({ model, source, idMap, ownPlaces }: Pairing, ownId: Id, 
   return {
     idMap,
     ownId,
+    isShared: files.length > 0,
     isSame: (field, other) => {
       // The items of lists and alternatives have no names.
-      if (!getName(field) || !getName(other)) return files.length > 0 && getName(field) === getName(other);
+      if (!getName(field) || !getName(other)) return getName(field) === getName(other);
       return files.some((file) => {
         const [place, placeThere] = [file.own.find(placeOfField(field.id)), file.others.find(placeOfField(other.id))];
         return place && placeThere && (place === placeThere || getName(field) === getName(other));
