@@ -34,8 +34,11 @@ export const arrangeChoice = (target: TargetConfigs, own: Field, read: Field): F
 /** The plain field within a choice like that of another field, if that has one alternative of its type. */
 const putIntoChoice = (target: TargetConfigs, field: Field, like: Field): Field | undefined => {
   const choice = getOnlyChoice(like);
-  const [alternative, ...others] = listAlternatives(target, like, field);
-  if (!choice || !alternative || others.length > 0) return undefined;
+  const countShared = createCounter(withoutNull(field));
+  const [alternative, next] = listAlternatives(target, like, field).toSorted(
+    (one, other) => countShared(other) - countShared(one),
+  );
+  if (!choice || !alternative || (next && countShared(next) === countShared(alternative))) return undefined;
 
   const value = { ...omit(withoutNull(field), keysOfPlace), ...pick(alternative, ['id', 'subschema']) };
   const alternatives = choice.properties?.map((each) => (each === alternative ? value : each));
@@ -57,9 +60,14 @@ const listAlternatives = (target: TargetConfigs, field: Field, plain: Field): re
   const value = withoutNull(plain);
   const type = getHeldType(target, value);
   const ofType = getOnlyChoice(field)?.properties?.filter((each) => getHeldType(target, each) === type) ?? [];
-  const names = new Set(value.properties?.map(({ name }) => name));
-  const sharing = ofType.filter(({ properties }) => properties?.some(({ name }) => name && names.has(name)));
+  const sharing = ofType.filter(createCounter(value));
   return sharing.length === 1 ? sharing : ofType;
+};
+
+/** Creates a function that counts the fields which a document has in common with this one. */
+const createCounter = ({ properties: known }: Field): ((document: Field) => number) => {
+  const names = new Set(known?.map(({ name }) => name));
+  return ({ properties = [] }) => properties.filter(({ name }) => name && names.has(name)).length;
 };
 
 /** If the field is of one type or null, the field with only that type. */

@@ -3,8 +3,10 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText } from '../../model/sourceDigest.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -35,10 +37,12 @@ export const listFormerPlaces = (
   const uses = Map.groupBy(findAllReferences(item), ({ reference }) => reference.ref);
   const present = new Set(placesNow.values());
   const places = new Map<Id, string>();
+  const placesAnew = new Map<Id, string>();
   /** @param noted each source may have its own words for one place */
   const move = (below: TreeItem, noted: readonly string[], around: readonly string[] = []): void => {
     const [to = ''] = noted;
     places.set(below.id, to);
+    placesAnew.set(below.id, noted.at(-1) ?? '');
     const { properties: fields = [], definitions } = below;
     const keyOf = ({ id }: Field): string => (placesNow.get(id) ?? '').slice(placesNow.get(below.id)?.length);
     const inPlace = uses.get(below.id)?.flatMap(({ reference }) => placesNow.get(reference.id) ?? []) ?? [];
@@ -63,7 +67,9 @@ export const listFormerPlaces = (
         : here.flatMap((place) => [key, ...listOtherKeys(field, key)].map((each) => place + each));
       // Documents don't take back the types that they have shown elsewhere.
       const origins = possible.filter((place) => digest.findPlaces(place).length > 0);
-      return [...new Set([...origins, ...possible.filter((place) => isNoted(digest, place)), to + key])];
+      const isSaid = createTypeCheck(target, { field, digest });
+      const alike = origins.toSorted((one, next) => Number(isSaid(next)) - Number(isSaid(one)));
+      return [...new Set([...alike, ...possible.filter((place) => isNoted(digest, place)), to + key])];
     };
     // Alternatives may have gone into definitions.
     const findInPlace = (field: Field): string | undefined => {
@@ -85,7 +91,34 @@ export const listFormerPlaces = (
     if (definitions) move(definitions, [`${to}#`]);
   };
   move(item, ['']);
+  separateOthers(target, { item, places, placesAnew, digest });
   return places;
+};
+
+interface Found {
+  readonly item: TreeItem;
+  readonly places: Map<Id, string>;
+  /** Where the fields would be if nothing had been noted of them. */
+  readonly placesAnew: Places;
+  readonly digest: Digest;
+}
+
+/** A document that is one of several by now may share names with the others. What has another type there is new. */
+const separateOthers = (target: TargetConfigs, { item, places, placesAnew, digest }: Found): void => {
+  const definitions = indexById(item.definitions?.properties);
+  const listIn = (holder: TreeItem, above: readonly TreeItem[] = []): readonly Field[] => {
+    const shown = definitions.get(holder.ref ?? '') ?? holder;
+    const fields = above.includes(shown) ? [] : (shown.properties ?? []);
+    return fields.flatMap((field) => (isNamed(field) ? field : listIn(field, [...above, shown])));
+  };
+  const holders = [item, ...[...indexFields(item).values()].flatMap(({ field }) => (isNamed(field) ? field : []))];
+  for (const alike of holders.flatMap((each) => [...Map.groupBy(listIn(each), ({ id }) => places.get(id)).values()])) {
+    const place = places.get(alike[0]?.id ?? '') ?? '';
+    const isSaid = (field: Field): boolean => createTypeCheck(target, { field, digest })(place);
+    if (alike.length < 2 || !alike.some(isSaid)) continue;
+    for (const field of without(alike, isSaid))
+      for (const id of [field.id, ...indexFields(field).keys()]) places.set(id, placesAnew.get(id) ?? '');
+  }
 };
 
 /**
@@ -121,6 +154,15 @@ const createHolderFinder = (
     return [place, ...[...below, ...listShared(place)].flatMap((each) => list(each, [...above, place]))];
   };
   return memoizeFew((place: string) => list(place));
+};
+
+/** Creates a function that tells whether the source has said before that a field in a place has the type of this one. */
+const createTypeCheck = (
+  target: TargetConfigs,
+  { field, digest }: { readonly field: Field; readonly digest: Digest },
+): ((place: string) => boolean) => {
+  const value = describeType(target, field);
+  return (place) => digest.hasSaid({ place: joinPlace(place, 'type'), value });
 };
 
 const isNoted = (digest: Digest, place: string): boolean => digest.has(joinPlace(place, 'type'));

@@ -573,20 +573,32 @@ const describeKinds = (isUp: boolean, { isLeft = false, isShared = false } = {})
 const ifCar = { if: { properties: { id: { const: 'car' } } }, then: { properties: { plate: { type: 'string' } } } };
 const id = { type: 'string' };
 const plate = { type: 'string', description: 'In capitals' };
+const { pay: kinds, definitions: shared } = describeKinds(false, { isShared: true });
+const other = { type: 'object', properties: { kind: { type: 'integer' }, cash: {} } };
 test.each([
-  ['a choice, too', describeKinds(false), describeKinds(true, { isLeft: true })],
-  ['a choice, out of all alternatives', describeKinds(false), describeKinds(true)],
+  ['puts a field beside a choice, too', describeKinds(false), describeKinds(true, { isLeft: true })],
+  ['puts a field beside a choice, out of all alternatives', describeKinds(false), describeKinds(true)],
   [
-    'a choice, out of all definitions in it',
+    'puts a field beside a choice, out of all definitions in it',
     describeKinds(false, { isShared: true }),
     describeKinds(true, { isShared: true }),
   ],
   [
-    'a condition, too',
+    'puts a field beside a condition, too',
     { pay: { type: 'object', properties: { id }, ...ifCar } },
     { pay: { type: 'object', properties: { id, plate }, ...ifCar } },
   ],
-])('a model has what a new one would where a schema puts a field beside %s', async (_, before, after) => {
+  [
+    'has another document beside one with the same field',
+    { pay: shared!.card! },
+    { pay: { oneOf: [shared!.card, other] } },
+  ],
+  [
+    'has another document beside a definition with the same field',
+    { pay: kinds.oneOf[0]!, definitions: shared },
+    { pay: { oneOf: [kinds.oneOf[0]!, other] }, definitions: shared },
+  ],
+])('a model has what a new one would where a schema %s', async (_, before, after) => {
   const empty = getEmptyModel(jsonTarget);
   const known = await takeIn(empty, describePay(before));
   const outline = ({ collections }: Model) => outlineParts({ collections });
@@ -620,6 +632,29 @@ test.each([
   const { collections } = await takeIn(next, describePay({ pay: { type: 'array', items: pay }, definitions }));
   const [list, first] = [collections, edited.collections].map((each) => outlineParts({ collections: each })[0]);
   expect(list).toBe(first!.replace('pay any { oneOf', 'pay array { any { oneOf').replace(/ }$/, ' } }'));
+});
+
+test.each([
+  ['in place', false],
+  ['in a definition', true],
+])('a field that people have moved out of a document %s isn’t another one in an alternative', async (_, isShared) => {
+  const card = { type: 'object', properties: { kind: { type: 'string' }, card: {} } };
+  const item = isShared ? { $ref: '#/definitions/card' } : card;
+  const describe = (pay: object) => describePay({ pay, definitions: { card } });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(item));
+  const [order] = known.collections!;
+  const holder = isShared ? [order!.definitions!, order!.definitions!.properties![0]!] : [order!.properties![0]!];
+  const path = [...holder.map(({ id: each }) => each), holder.at(-1)!.properties![0]!.id];
+  const edited = moveField({ target: jsonTarget, model: known }, [order!.id, ...path], {
+    parentPath: [order!.id],
+  }).model;
+
+  const next = { oneOf: [{ type: 'array', items: item }, other, item] };
+  const { collections } = await takeIn(edited, describe(next));
+  const alternatives = `array { ${isShared ? '#card' : 'object { card any }'} }, object { kind integer, cash any }`;
+  expect(outlineParts({ collections })[0]).toContain(
+    `order { pay any { oneOf { ${alternatives}, ${isShared ? '#card' : 'object { card any }'} } }, kind string`,
+  );
 });
 
 const line = { type: 'object', properties: { sku: { type: 'string' }, count: { type: 'integer', maximum: 9 } } };

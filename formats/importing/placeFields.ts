@@ -32,7 +32,17 @@ import type { Sides } from './keepValues.ts';
 import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
-import { change, findHolder, follow, listBelow, look, type Place, putTogether, type Scope } from './places.ts';
+import {
+  change,
+  findHolder,
+  follow,
+  listBelow,
+  look,
+  type Place,
+  putTogether,
+  type Scope,
+  withoutBelow,
+} from './places.ts';
 import { joinPlace, keyMarks, listFieldStatements, listPlaces } from './statements.ts';
 import { tellField } from './tellField.ts';
 import { widenField } from './widenField.ts';
@@ -420,7 +430,12 @@ const chooseDocument = (scope: Scope, place: Place, read: TreeItem): Place => {
 /** Adds a field in front of the next one that the documents have, too. Other documents may lack it. */
 const addField = (scope: Scope, place: Place, given: Field, next?: Field): void => {
   const { joining, places, search, newIds } = scope;
-  const read = withoutMoved(scope, place, given);
+  // What people have put elsewhere stays there, also if the source has something new around it.
+  const read = withoutBelow(given, (field, item) => {
+    const isMoved = search.movedFields?.has(field.id) === true;
+    if (isMoved) scope.waiting.push({ place: { ...place, item }, field });
+    return isMoved;
+  });
   if (place.use === 'elsewhere') {
     const isNew = !search.digest.has(joinPlace(places.get(read.id) ?? '', 'type'));
     if (isNew) joining.missedNames.push([...place.names, getName(read)].join('.'));
@@ -451,16 +466,6 @@ const insert = (properties: readonly Field[], field: Field, next: Field | undefi
   const known = properties.findIndex(({ id }) => id === next?.id);
   const last = properties.findLastIndex(({ choice, conditional }) => !choice && !conditional) + 1;
   return properties.toSpliced(known < 0 ? last : known, 0, field);
-};
-
-/** What people have put elsewhere stays there, also if the source has something new around it. */
-const withoutMoved = (scope: Scope, place: Place, read: Field): Field => {
-  const properties = read.properties?.flatMap((field) => {
-    if (!scope.search.movedFields?.has(field.id)) return withoutMoved(scope, place, field);
-    scope.waiting.push({ place: { ...place, item: read }, field });
-    return [];
-  });
-  return withChanges(read, properties && { properties });
 };
 
 /** A field that some of the documents lack isn't required, unless a person has decided that. */

@@ -1,6 +1,6 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import { withChanges } from '../../model/objects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -71,6 +71,12 @@ export const putTogether = <Item extends TreeItem>(item: Item, find: (item: Tree
     ...(properties && { properties: mapList(properties, below) }),
     ...(definitions && { definitions: below(definitions) }),
   }) as Item;
+};
+
+/** A field without some of those below it, at any depth. */
+export const withoutBelow = (item: Field, isGone: (field: Field, holder: Field) => boolean): Field => {
+  const left = item.properties && without(item.properties, (field) => isGone(field, item));
+  return withChanges(item, left && { properties: mapList(left, (field) => withoutBelow(field, isGone)) });
 };
 
 export const look = ({ changed, definitions }: Scope, item: TreeItem): TreeItem =>

@@ -7,6 +7,7 @@ import { omit, pick } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -25,7 +26,7 @@ import type { Sides } from './keepValues.ts';
 import { isOwnOfObject } from './openReferences.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
-import { change, follow, look, type Opened, type Place, type Scope } from './places.ts';
+import { change, follow, look, type Opened, type Place, type Scope, withoutBelow } from './places.ts';
 import { describeType, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
 
 // A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
@@ -102,7 +103,8 @@ const putAround = (scope: Scope, { own, read }: Sides<Field, Field>, definition:
   const [only, ...others] = parts.filter(
     (each) => isAlternative(each) && Boolean(each.properties?.length) && fits(scope, { own: definition, read: each }),
   );
-  if (!only || others.length > 0) return undefined;
+  // One that it refers to itself is another one.
+  if (!only || others.length > 0 || parts.some(isReference)) return undefined;
   const reference = { ...pick(own, shownThroughKeys), ...pick(only, ['id', ...fieldRoleKeys]) } as Field;
   const around = mapFieldsBelow(read, (field) => (field.id === only.id ? reference : field));
   return { ...omit(around, keysOfPlace), ...pick(own, keysOfPlace) } as Field;
@@ -165,7 +167,7 @@ const tellContent = (scope: Scope, keeping: Keeping, { place, read }: Telling): 
  * @returns whether the model has room for what is below
  */
 const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Telling): boolean => {
-  const { joining, changed, said, toldWords } = scope;
+  const { joining, changed, said, toldWords, search } = scope;
   const { target } = joining;
   const own = look(scope, place.item) as Field;
   if (said.has(own.id)) return true;
@@ -179,8 +181,10 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
   const ofPlace = toldWords && own.isPatternField ? [...nameKeys, ...fieldRoleKeys] : fieldRoleKeys;
   const told = { ...omit<TreeItem>(kept.read, left), id: own.id, ...pick(own, ofPlace) } as Field;
   const isToldSame = toldWords?.isTold(given) && isEqual(describeType(target, own), describeType(target, read));
-  const arranged =
+  const asRead =
     hasOwnContent || isToldSame ? own : arrange(scope, own, { ...told, properties: read.properties } as Field);
+  // What the source has around the field by now may have what people have put elsewhere.
+  const arranged = withoutBelow(asRead, ({ id }) => search.movedFields?.has(id) === true && !indexFields(own).has(id));
   const [ofOwn = [], ofArranged = []] = [own, arranged].map((field) => getTypeKeywords(target, field));
   const before = {
     ...omit<TreeItem>(kept.own, ['properties', ...(arranged === own ? [] : ofOwn)]),
