@@ -73,13 +73,15 @@ export const findReadByBoth = (
   };
   for (const [name, field] of otherFields) {
     const twin = ownFields.get(name);
+    if (fields.has(idOf(field.id))) continue;
     if (twin) idMap[field.id] = twin.id;
     const right = locate(field);
     if (twin || isKnown(field, right)) add(twin?.id ?? field.id, field.order, { left: twin && locate(twin), right });
   }
   for (const [name, field] of ownFields) {
     const left = locate(field);
-    if (!otherFields.has(name) && isKnownToOther(field, left)) add(field.id, field.order, { left, right: undefined });
+    if (!otherFields.has(name) && !fields.has(field.id) && isKnownToOther(field, left))
+      add(field.id, field.order, { left, right: undefined });
   }
 
   const [ownNotes, otherNotes] = [gatherNotes(own), gatherNotes(other)];
@@ -176,7 +178,7 @@ interface NotedField {
   readonly order: number;
 }
 
-/** New fields by their places in the source, wherever they have gone since. */
+/** New fields by their places in each of their sources, wherever they have gone since. */
 const listFields = ({ model, base, news, idOf }: Reading): ReadonlyMap<string, NotedField & { readonly id: Id }> => {
   const notes = new Map<string, NotedField[]>();
   for (const [owner, sources] of news) {
@@ -198,13 +200,14 @@ const listFields = ({ model, base, news, idOf }: Reading): ReadonlyMap<string, N
       for (const [id, { path }] of indexFields(item)) {
         if (before && indexFields(before).has(id)) continue;
         const found = notes.get(digestPlace(placeOf(`id ${id}`))) ?? [];
-        const note = found.find(({ owner }) => owner === item.id) ?? found[0];
-        if (!note) continue;
+        const notesHere = found.filter(({ owner }) => owner === item.id);
         const parentId = path.at(-2) ?? item.id;
         const here = { place: places.get(id) ?? '', parentId, above: places.get(parentId) ?? '' };
-        const owner = idOf(note.owner);
-        const isHere = note.owner === item.id;
-        fields.set(`${owner} ${note.source} ${note.noted}`, { ...note, owner, id, here: isHere ? here : undefined });
+        for (const note of notesHere.length > 0 ? notesHere : found.slice(0, 1)) {
+          const owner = idOf(note.owner);
+          const isHere = note.owner === item.id;
+          fields.set(`${owner} ${note.source} ${note.noted}`, { ...note, owner, id, here: isHere ? here : undefined });
+        }
       }
     }
   }
