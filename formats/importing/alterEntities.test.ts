@@ -124,6 +124,21 @@ test.each([
   },
 );
 
+test('a migration names the checks and deletions of columns that people have put into another table', async () => {
+  const target = exampleTarget;
+  const { model } = await readDump(getEmptyModel(target), 'CREATE TABLE a (n int, m int); CREATE TABLE b ();');
+  const [a, b] = model.collections!;
+  const moved = moveField({ target, model }, [a!.id, a!.properties![0]!.id], { parentPath: [b!.id] }).model;
+  const text = 'ALTER TABLE a ADD CONSTRAINT c CHECK (n > m), ADD CONSTRAINT d CHECK (m > 0), DROP COLUMN n;';
+  const result = await readText(readDdl, { text, target, model: moved, options: { dialect: 'postgres' } });
+  expect(result.parts.altered).toMatchObject([{ chkConstr: [{ chkConstrName: 'd' }] }]);
+  expect(result.warnings?.map(({ skipped, names }) => [skipped, names])).toEqual([
+    ['deletion of a column', ['a.n']],
+    ['check', ['c']],
+  ]);
+  expect((await readDump(moved, text, { path: 'V2.sql' })).model.collections?.[1]).toEqual(moved.collections![1]);
+});
+
 test.each([
   ['before', 'RENAME TO sales', 'sales'],
   ['after', 'RENAME TO sales', 'sales'],

@@ -63,6 +63,8 @@ export interface ParsedTable {
   readonly formerNames?: readonly ObjectName[] | undefined;
   /** Columns that the script renames, and that people have moved to other tables of the model. */
   readonly renamedElsewhere?: readonly Renamed[];
+  /** The same for those that it drops. They stay there. */
+  readonly droppedElsewhere?: readonly string[];
   /** The query of a table that is made of one. */
   readonly asSelect?: string | undefined;
   readonly likes?: readonly LikeClause[] | undefined;

@@ -34,8 +34,8 @@ import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObje
 import { note, readNotes } from '../../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../../reading/reader.ts';
 import type { DdlProperties, ParsedRow, ParsedTable, ParsedView } from '../parsedDdl.ts';
-import { quoteLike, replaceNames } from '../writing/expressions.ts';
-import { type Conversion, type ConversionRequest, nameKnownObjects } from './conversion.ts';
+import { findNames, quoteLike, replaceNames } from '../writing/expressions.ts';
+import { type Conversion, type ConversionRequest, leaveOut, nameKnownObjects } from './conversion.ts';
 import { findGroup, fitValues, getDescriptors } from './fitValues.ts';
 
 // Migrations change tables that earlier ones have created. So a script that changes a table without creating it begins
@@ -79,7 +79,7 @@ export const listAlteredTables = (
     const entity = renamed.find(name) ?? findKnown(name);
     // A derived table has its columns from a definition, which other tables may have, too.
     if (!entity || isReference(entity) || isReplacedBefore(command)) continue;
-    const found = altered.get(entity.id) ?? { entity, name, texts: [], renamedElsewhere: [] };
+    const found = altered.get(entity.id) ?? { entity, name, texts: [], renamedElsewhere: [], droppedElsewhere: [] };
     altered.set(entity.id, found);
     found.texts.push(JSON.stringify(command));
     if (command.type === 'renameColumn' || command.type === 'replaceColumn') {
@@ -88,23 +88,32 @@ export const listAlteredTables = (
       const names = { before: command.columnName, after };
       if (id && !isSameName(names.before, after)) found.renamedElsewhere.push({ entityId: entity.id, id, ...names });
     }
+    if (command.type === 'removeColumn' && findMovedColumn(model, entity, command.columnName))
+      found.droppedElsewhere.push(command.columnName);
     if (command.type === 'renameTable') {
       const schemaName = command.newSchemaName || name.schemaName || dialect.defaultSchemaName;
       const newName = { schemaName, name: command.newName };
       const namesake = created.find(newName) ? undefined : findKnown(newName);
       if (namesake && !isReference(namesake) && !altered.has(namesake.id)) {
         const texts = [JSON.stringify(entity.properties?.map((field) => getObjectName(field, 'technical')))];
-        altered.set(namesake.id, { entity: namesake, name: newName, texts, renamedElsewhere: [] });
+        altered.set(namesake.id, {
+          entity: namesake,
+          name: newName,
+          texts,
+          renamedElsewhere: [],
+          droppedElsewhere: [],
+        });
       } else renamed.add(newName, entity);
       found.texts.push(JSON.stringify(created.find(name)) ?? '');
     }
   }
-  return [...altered.values()].map(({ entity, name, texts, renamedElsewhere }) => {
+  return [...altered.values()].map(({ entity, name, texts, renamedElsewhere, droppedElsewhere }) => {
     const words = new Set(texts.join(' ').match(/[\p{L}\p{N}_$]+/gu));
     return {
       ...describeTable(target, entity, listNamesOfColumns(model, entity, words)),
       ...toTableName(name),
       renamedElsewhere,
+      droppedElsewhere,
     };
   });
 };
@@ -114,6 +123,7 @@ interface FoundTable {
   readonly name: ObjectName;
   readonly texts: string[];
   readonly renamedElsewhere: Renamed[];
+  readonly droppedElsewhere: string[];
 }
 
 const toTableName = ({ schemaName, name: tableName }: ObjectName): Pick<ParsedTable, 'schemaName' | 'tableName'> => ({
@@ -461,8 +471,20 @@ interface Alteration {
 }
 
 /** The model's table with what the script has changed. */
-export const alterTable = ({ target }: Conversion, alteration: Alteration): Entity => {
+export const alterTable = (conversion: Conversion, alteration: Alteration): Entity => {
+  const { target, model } = conversion;
   const { entity, newBucketId, before, after, convert } = alteration;
+  const isMoved = (name: string): boolean =>
+    !after.tableContent.rows.some((row) => isSameName(row.name, name)) &&
+    findMovedColumn(model, entity, name) !== undefined;
+  // People have put one of its columns into another table.
+  const isWhole = ({ constrExpression, chkConstrName }: DdlProperties): boolean => {
+    const isLost = [...findNames(textOrEmpty(constrExpression))].some(isMoved);
+    if (isLost) leaveOut(conversion, 'check', chkConstrName || after.tableName);
+    return !isLost;
+  };
+  for (const name of before.droppedElsewhere ?? [])
+    leaveOut(conversion, 'deletion of a column', `${after.tableName}.${name}`);
   const indexes = [...listRows(after.data['Indxs']), ...alteration.indexes];
   const lists: Readonly<Record<string, readonly DdlProperties[]>> = {
     ...pick(after.data, listsOfKeys),
@@ -481,7 +503,8 @@ export const alterTable = ({ target }: Conversion, alteration: Alteration): Enti
         const now = rows.find((each) => isSame(each, row));
         if (now) known.set(String(row['id']), now);
       }
-      return [list, rows.filter((row) => !own.some((each) => isSame(row, each))).map(withColumns)];
+      const isNew = (row: DdlProperties): boolean => !own.some((each) => isSame(row, each)) && isWhole(row);
+      return [list, rows.filter(isNew).map(withColumns)];
     }),
   );
   const { Indxs: newIndexes = [], ...newKeys } = added;
