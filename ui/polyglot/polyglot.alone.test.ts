@@ -15,9 +15,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { couchbaseTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { intersects } from '../../diagrams/geometry/rectangles.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { denormalize } from '../../modelling/denormalization/denormalize.ts';
@@ -34,6 +36,7 @@ import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { findFaults, findRepeatedIds } from '../../testing/invariants.ts';
+import { mergeOrder } from '../../testing/mergeFile.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../testing/polyglotShop.ts';
 import { acceptUpdates } from '../../testing/acceptUpdates.ts';
 import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
@@ -260,6 +263,25 @@ test('the person sees what an update would change, and leaves out an entity', as
   expect(seen.slice(0, 4)).toEqual(['clients modified', 'fullName deleted', 'email added', 'purchases modified']);
   expect(seen).toContain('stock added');
   expect(outline().slice(0, 2)).toEqual([shop[0], 'purchases: orderId buyer tags']);
+});
+
+test('the person sees no difference in what both models have read from a file', async () => {
+  const read = (target: TargetConfigs, model: Model, names: readonly string[]) =>
+    mergeOrder(target, model, Object.fromEntries(names.map((name) => [name, 'x'])));
+  const source = await read(polyglotTarget, getEmptyModel(polyglotTarget), ['a']);
+  await writeSource(source);
+  await derive();
+  window.dispatch(modelReplaced({ model: await read(mongoDbTarget, getModel(), ['a', 'b']) }));
+  const later = await read(polyglotTarget, source, ['a', 'b']);
+  await writeSource(mapFields(later, (field) => (field.name === 'a' ? { ...field, description: 'New' } : field)));
+  const seen: string[] = [];
+  lookAtUpdate = () => {
+    const { differences = [] } = getShownFile(window.getState())?.comparison ?? {};
+    seen.push(...differences.map(({ item, types }) => `${getName(item)} ${types.join()}`));
+  };
+  await run(updateFromLinks());
+  expect(seen).toEqual(['a modified']);
+  expect(outline()).toEqual(['order: a b']);
 });
 
 test('a field that was deleted here can be brought back by an update', async () => {

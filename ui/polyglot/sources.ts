@@ -11,6 +11,8 @@ import type { Id } from '../../model/ids.ts';
 import { findInLists } from '../../model/indexById.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { isBlank } from '../../model/objects.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import type { View } from '../../model/view.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
@@ -105,7 +107,7 @@ export const convertSource = (
     };
   };
 
-export interface Changes extends Omit<UpdatedModel, 'model' | 'before'> {
+export interface Changes extends Omit<UpdatedModel, 'model'> {
   /** The person has left out some of what the sources have. */
   readonly isPartial?: boolean;
 }
@@ -139,7 +141,8 @@ export const updateFromSources = (
     if (review && done.document.model !== before.model) {
       const reading = { target: getTarget(getState()), model: before.model };
       const kept = new Set(wishes.flatMap((wish) => [...findKept({ ...reading, ...wish })]));
-      const leftOut = hasChanges(changes) ? await dispatch(review(before, done.document, kept)) : kept;
+      const former = { ...before, model: done.steps.reduce(withNewIds, before.model) };
+      const leftOut = hasChanges(changes) ? await dispatch(review(former, done.document, kept)) : kept;
       if (!leftOut || getState().openFile.session !== session) return undefined;
       const keep = (wish: Wish): Wish => ({ ...wish, kept: new Set([...(wish.kept ?? []), ...leftOut]) });
       if (leftOut.size > 0) return dispatch(updateFromSources(title, wishes.map(keep)));
@@ -148,6 +151,10 @@ export const updateFromSources = (
     const isLeft = ({ skipped, kept }: Wish): boolean => [skipped, kept].some((ids) => ids && ids.size > 0);
     return { ...changes, isPartial: wishes.some(isLeft) };
   };
+
+/** The former model, in which fields have the ids that they have after the update. */
+const withNewIds = (model: Model, { newIds }: Changes): Model =>
+  isBlank(newIds) ? model : replaceIdsByMap(newIds ?? {}, model);
 
 const followSources = (
   before: Document,
@@ -187,7 +194,8 @@ const logUpdate = (before: Model, { wish, changes }: { readonly wish: Wish; read
   };
 
 export const joinChanges = (steps: readonly Partial<Changes>[]): Changes => {
-  const join = (key: keyof Omit<Changes, 'isPartial'>): readonly string[] => steps.flatMap((step) => step[key] ?? []);
+  const join = (key: keyof Omit<Changes, 'isPartial' | 'newIds'>): readonly string[] =>
+    steps.flatMap((step) => step[key] ?? []);
   const metChanges = join('metChanges');
   return {
     addedIds: join('addedIds'),
@@ -217,11 +225,7 @@ const updateAndArrange = (
 ): Thunk<Promise<Changes & { readonly document: Document }>> =>
   async function updateAndArrangeAction(dispatch, getState) {
     const target = getTarget(getState());
-    const {
-      model: updated,
-      before = document.model,
-      ...changes
-    } = isApiTarget(target)
+    const { model: updated, ...changes }: UpdatedModel = isApiTarget(target)
       ? deriveSchemas({ target, model: document.model }, wish)
       : await inSlices(updateFromSource({ target, model: document.model, ...wish }), createBreather(signal));
     if (updated === document.model) return { ...changes, document };
@@ -235,6 +239,7 @@ const updateAndArrange = (
           { ...document, layout: withoutBoxes(document.layout, new Set(changes.removedIds)) },
           updated,
         );
+    const before = withNewIds(document.model, changes);
     const { model: followed, gone } = followUpdate({ target, model: updated, before });
     // The window compares fields by their ids, and wouldn't find those that have others now.
     const sound = before === document.model ? followed : followNames({ target, model: followed, before });

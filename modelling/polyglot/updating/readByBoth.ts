@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
-import { getAssociatedId, type Id } from '../../../model/ids.ts';
+import { getAssociatedId, type Id, type IdMap } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
@@ -47,9 +47,10 @@ import { findAddedIds, type UpdateRequest } from './plan.ts';
  * last update is the same: the notes of the two tell. The derived model's one is derived then, and what it has otherwise
  * becomes a difference.
  */
-export const deriveReadByBoth = (request: UpdateRequest): Model => {
+export const deriveReadByBoth = (request: UpdateRequest): { readonly model: Model; readonly newIds: IdMap } => {
   const { model, source } = request;
-  if (isBlank(model.quorvelanMeta?.sourceDigests) || isBlank(source.model.quorvelanMeta?.sourceDigests)) return model;
+  if ([model, source.model].some(({ quorvelanMeta }) => isBlank(quorvelanMeta?.sourceDigests)))
+    return { model, newIds: {} };
 
   const offered = listOffered(model, source);
   const addedIds = findAddedIds(request);
@@ -85,7 +86,8 @@ export const deriveReadByBoth = (request: UpdateRequest): Model => {
       definitions.set(object.id, { ...known, ...pick(isRenamed ? twin : object, nameKeys) } as ObjectDefinition);
     }
   }
-  return deriveRelationships(definitions.size > 0 ? deriveObjects(pairing, definitions) : model, added);
+  const derived = definitions.size > 0 ? deriveObjects(pairing, definitions) : model;
+  return { model: deriveRelationships(derived, added), newIds: pairing.idMap };
 };
 
 /** The objects as derived from these definitions. */

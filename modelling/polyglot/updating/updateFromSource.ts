@@ -1,7 +1,7 @@
 import { mapSliced, type Sliced } from '../../../common/breathe.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Definition, TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
+import type { Id, IdMap } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
@@ -56,8 +56,8 @@ import { describeWaiting, skipWithDependents } from './waiting.ts';
 /** The result of an update, with the ids of all objects that it has concerned. */
 export interface UpdatedModel {
   readonly model: Model;
-  /** The former model, in which fields that both models have read since have the ids that they have now. */
-  readonly before?: Model | undefined;
+  /** The ids that fields have now which both models have read, by those that they had. */
+  readonly newIds?: IdMap | undefined;
   readonly addedIds: readonly Id[];
   readonly changedIds: readonly Id[];
   readonly removedIds: readonly Id[];
@@ -80,7 +80,7 @@ export function* updateFromSource(given: UpdateRequest): Sliced<UpdatedModel> {
   const join = (...lists: readonly (readonly Id[])[]): readonly Id[] => [...new Set(lists.flat())];
   return {
     model: rest.model,
-    before: updated.before,
+    newIds: updated.newIds,
     addedIds: updated.addedIds.filter((id) => remaining.has(id)),
     changedIds: join(updated.changedIds, rest.changedIds).filter((id) => remaining.has(id)),
     removedIds: join(updated.removedIds, rest.removedIds),
@@ -99,7 +99,8 @@ interface UpdatedOnce extends UpdatedModel {
 
 function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
   const named = { ...asked, source: nameFilesApart(asked.model, asked.source) };
-  const given = { ...named, model: deriveReadByBoth(named) };
+  const { model: known, newIds } = deriveReadByBoth(named);
+  const given = { ...named, model: known };
   const kept = given.kept ?? findKept(given);
   const holding = { ...given, kept, skipped: new Set([...(given.skipped ?? []), ...findWaiting(given, kept)]) };
   const request = { ...holding, skipped: skipWithDependents(holding) };
@@ -111,7 +112,7 @@ function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
   const isSame = plan.changedIds.size + plan.added.length === 0 && !hasMovedContent && given.model === asked.model;
   if (isSame && isPlanRecorded(model, plan)) {
     const nothing = { addedIds: [], changedIds: [], removedIds: [] };
-    return { model: request.model, before: request.model, ...nothing, warnings: waiting, metChanges: heldBack };
+    return { model: request.model, ...nothing, warnings: waiting, metChanges: heldBack };
   }
 
   const updated = yield* updateObjects(request, model, plan);
@@ -124,17 +125,17 @@ function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
   const remaining = new Set(listObjectIds(finished));
   const former = new Set(listObjectIds(request.model));
   const staying = indexById(splitKept(request, plan).kept);
-  const known = indexById(getObjects(model, 'modelDefinition'));
+  const definitions = indexById(getObjects(model, 'modelDefinition'));
   // Each further update must find a definition that has just lost its last use, so the repetition ends.
   const isIdle = (object: TreeItem): boolean =>
     staying.has(getOriginId(object) ?? '') &&
     isBlank(object.definitionRefs) &&
-    !isBlank(known.get(object.id)?.definitionRefs);
+    !isBlank(definitions.get(object.id)?.definitionRefs);
 
   return {
     leavesIdle: getObjects(checked, 'modelDefinition').some(isIdle),
     model: checked,
-    before: given.model,
+    newIds,
     addedIds: [...remaining].filter((id) => !former.has(id)),
     changedIds: [...new Set([...updated.changedIds, ...listTouched(request.model, finished)])].filter(
       (id) => former.has(id) && remaining.has(id),
