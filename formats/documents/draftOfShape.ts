@@ -74,7 +74,8 @@ const draftField = (
   const field: FieldDraft = only && children.length === 1 ? { ...only, name } : { kind: 'multiple', name, children };
   if (sampleName !== undefined) return withValues(field, { isPatternField: true, sampleName });
 
-  return shape.count === count && !shape.variants.has('null') ? withValues(field, { required: true }) : field;
+  if (shape.count < count) return field;
+  return shape.variants.has('null') ? { ...field, valuesFound: [null] } : withValues(field, { required: true });
 };
 
 const warnOfOverflow = ({ overflow, fields }: Variant, { target, warn, path }: Drafting): void => {

@@ -65,6 +65,7 @@ const withoutForbiddenChoice = (building: Building, draft: FieldDraft): readonly
 
 const buildField = (above: Building, { choices = [], ...draft }: FieldDraft): Field => {
   const field = buildPlainField(above, draft);
+  if (draft.valuesFound) above.valuesFound[field.id] ??= draft.valuesFound;
   if (choices.length === 0) return field;
 
   const path = draft.name === undefined ? above.path : [...above.path, draft.name];
@@ -99,7 +100,6 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   const given = draft.isAlwaysThere ? withNote(filled, 'isAlwaysThere', true) : filled;
   const noted = draft.isTypeUntold ? withNote(given, 'untoldType', typeOf(given)) : given;
   const field = draft.isGuess || !isTypeKnown ? { ...noted, _fallbackType: draft.isGuess ? 'guess' : true } : noted;
-  if (draft.valuesFound) building.valuesFound[field.id] = draft.valuesFound;
   if (kind !== 'document' && kind !== 'array') return field;
 
   if (!found) {

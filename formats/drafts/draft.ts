@@ -46,7 +46,7 @@ export interface FieldDraft {
   readonly isGuess?: boolean;
   /** Whether the program of the source gives the list or the document to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
-  /** Some of the values that documents have here. */
+  /** Some of the values that documents have here. Null is among them if none of the documents lacks the field. */
   readonly valuesFound?: readonly unknown[];
   /** How a date or a time is written: "YYYY-MM-DD hh:mm:ss.nnn". */
   readonly notation?: string;

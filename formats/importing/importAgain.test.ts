@@ -1390,3 +1390,22 @@ test.each([
     model = await mergeOrder(jsonTarget, model, describe('card', 'code', ...names));
   expect(outlineParts({ collections: model.collections! })).toEqual([expected]);
 });
+
+test('a field that may be null stays required where documents have null, and not where they lack it', async () => {
+  const nullable = { type: ['string', 'null'] };
+  const model = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), {
+    ...schema({
+      a: nullable,
+      b: { anyOf: [{ type: 'string' }, { type: 'null' }] },
+      c: nullable,
+      d: { type: 'string' },
+    }),
+    required: ['a', 'b', 'c', 'd'],
+  });
+  const documents = [
+    { a: null, b: null, c: null, d: null },
+    { a: 'x', b: 'x', d: 'x' },
+  ];
+  const { collections: [order] = [] } = await mergeOrder(jsonTarget, model, documents);
+  expect(order?.properties?.map(({ required }) => required)).toEqual([true, true, false, false]);
+});

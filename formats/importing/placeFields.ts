@@ -45,7 +45,7 @@ import {
 } from './places.ts';
 import { joinPlace, keyMarks, listFieldStatements, listPlaces } from './statements.ts';
 import { tellField } from './tellField.ts';
-import { widenField } from './widenField.ts';
+import { accepts, widenField } from './widenField.ts';
 
 // A source speaks of paths, such as `customer.home.street`. The model knows where a path lives: in the object itself, in a
 // definition behind references, in an alternative of a choice, in a list or a map. Each field is followed to its place
@@ -468,10 +468,21 @@ const insert = (properties: readonly Field[], field: Field, next: Field | undefi
   return properties.toSpliced(known < 0 ? last : known, 0, field);
 };
 
-/** A field that some of the documents lack isn't required, unless a person has decided that. */
+/**
+ * A field that some of the documents lack isn't required, unless a person has decided that. Where it could be null
+ * before, null is a value like others.
+ */
 const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): void => {
+  const before: Scope = { ...scope, changed: new Map(), definitions: new Map() };
+  const isThere = (field: Field, own: TreeItem): boolean =>
+    field.required ||
+    (scope.joining.valuesFound?.[field.id]?.includes(null) === true &&
+      accepts(before, findFieldById(scope.own, own.id) ?? own, { id: field.id, type: 'null' } as Field));
   const required = new Set(
-    read.properties?.flatMap((field) => (field.required ? (partners.get(field.id)?.id ?? []) : [])),
+    read.properties?.flatMap((field) => {
+      const own = partners.get(field.id);
+      return own && isThere(field, own) ? own.id : [];
+    }),
   );
   for (const field of listBelow(scope, place.item)) {
     const isRequired = scope.search.movedFields?.get(field.id)?.read.required ?? required.has(field.id);

@@ -89,7 +89,7 @@ const tellRefused = ({ own, joining }: Scope, [place]: readonly Place[], refused
 };
 
 /** Whether a field takes values of this type. What is in a document isn't compared here. */
-const accepts = (scope: Scope, item: TreeItem, value: Field, above: readonly Id[] = []): boolean => {
+export const accepts = (scope: Scope, item: TreeItem, value: Field, above: readonly Id[] = []): boolean => {
   const field = look(scope, isReference(item) ? getShownDefinition(scope.search.model, item) : item) as Field;
   if (above.includes(field.id)) return false;
   const isFitting = (alternative: Field): boolean => accepts(scope, alternative, value, [...above, field.id]);
