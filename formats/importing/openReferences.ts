@@ -20,7 +20,7 @@ import { getShownContent } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFinderWithin, listNamed, withFieldNamesOf } from './namesOfModel.ts';
+import { createFinderWithin, isNamed, listNamed, withFieldNamesOf } from './namesOfModel.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import { listPlaces, type Places } from './statements.ts';
 
@@ -114,6 +114,16 @@ const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): re
     const [held, ownType] = [shown, known].map((field) => getHeldType(joining.target, field));
     return !isReference(shown) && Boolean(known.properties?.length) && ownType === held;
   };
+  /** The references to the content of a document, in the list or the choice that the source has around it by now. */
+  const listAround = (known: Field, fields: readonly Field[], path: IdPath): readonly IdPath[] =>
+    fields.some((field) => isNamed(field) || field.choice === 'allOf' || field.choice === 'not')
+      ? []
+      : fields.flatMap((field): readonly IdPath[] => {
+          const below = [...path, field.id];
+          if (!isReference(field)) return listAround(known, field.properties ?? [], below);
+          const read = getShownDefinition(file, field);
+          return isHeld(known, field) && findPartnersInPlace(search, { own: known, read }).size > 0 ? [below] : [];
+        });
   const passed = new Set<string>();
   const listBelow = (sides: Sides<TreeItem, TreeItem>, path: IdPath): readonly IdPath[] => {
     // Alternatives may have the field, too.
@@ -126,7 +136,12 @@ const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): re
       const below = [...path, field.id];
       if (!known) return [];
       const shown = getShownDefinition(model, known);
-      if (!isReference(field)) return isReference(shown) ? [] : listBelow({ own: shown, read: field }, below);
+      if (!isReference(field)) {
+        const isDocument = !isReference(known) && known.properties?.some(isNamed);
+        const around = isDocument ? listAround(known, field.properties ?? [], below) : [];
+        if (around.length === 1) return around;
+        return isReference(shown) ? [] : listBelow({ own: shown, read: field }, below);
+      }
       if (!isReference(known)) return isHeld(known, field) ? [below] : [];
       // The model may have put the content of one definition into another.
       const way = `${field.ref} ${shown.id}`;
