@@ -767,14 +767,35 @@ test('what people have made of a field stays where its document becomes a list o
   const describe = (shape: object) => ({
     $schema: 'http://json-schema.org/draft-07/schema#',
     properties: { price: shape },
+    definitions: { price, rate: { type: 'object', properties: { rate: {} } } },
   });
   const known = await takeIn(getEmptyModel(jsonTarget), describe(price));
   const edited = mapFields(known, (each) => (each.name === 'amount' ? { ...each, type: 'boolean' } : each));
 
-  for (const shape of [{ type: 'array', items: price }, { anyOf: [price, { type: 'null' }] }]) {
+  const [shared, rate] = ['price', 'rate'].map((name) => ({ $ref: `#/definitions/${name}` }));
+  for (const shape of [
+    { type: 'array', items: price },
+    { anyOf: [price, { type: 'null' }] },
+    { type: 'array', items: shared },
+    { anyOf: [shared, { type: 'null' }] },
+    { oneOf: [rate, shared] },
+  ]) {
     const { collections } = await takeIn(edited, describe(shape));
     expect(outlineParts({ collections }).join()).toContain('{ amount boolean, currency string }');
   }
+});
+
+test('a field that people have moved out of an alternative, beside it, is the one that its schema has there by now', async () => {
+  const known = await takeIn(getEmptyModel(jsonTarget), describePay(describeKinds(false)));
+  const [order] = known.collections!;
+  const [pay] = order!.properties!;
+  const [choice] = pay!.properties!;
+  const [card] = choice!.properties!;
+  const path = [order!, pay!, choice!, card!, card!.properties![0]!].map((item) => item.id);
+  const { model } = moveField({ target: jsonTarget, model: known }, path, { parentPath: path.slice(0, 2) });
+
+  const { collections } = await takeIn(model, describePay(describeKinds(true, { isLeft: true })));
+  expect(outlineParts({ collections })[0]).toMatch(/\{ pay object \{ (?!.*kind_1).*kind string/);
 });
 
 test('no message says that people’s type was replaced where a schema has the choice of a definition in place', async () => {

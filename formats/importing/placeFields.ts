@@ -29,7 +29,7 @@ import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder, withNamesOf } from './namesOfModel.ts';
+import { createFieldFinder, listNamed, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import {
@@ -299,9 +299,10 @@ const isRenamed = (own: TreeItem, read: Field): boolean =>
   own.id !== read.id && !own.isPatternField && Boolean(read.name) && getName(own) !== getName(read);
 
 const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
+  const { search } = scope;
   const holder = findHolder(scope, place, read);
   const properties = listBelow(scope, holder.item);
-  const partners = new Map(findPartnersInPlace(scope.search, { own: { ...holder.item, properties }, read }));
+  const partners = new Map(findPartnersInPlace(search, { own: { ...holder.item, properties }, read }));
   const left = read.properties?.filter(({ id }) => !partners.has(id)) ?? [];
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
@@ -319,8 +320,14 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const isOnly = isPatternField && scope.toldWords && others.length === 0;
     const isShown = !scope.keeping || scope.toldWords;
     const pattern = isOnly ? onlyPattern : patterns.find((each) => isShown && boundedMatch(each.name ?? '', key));
+    // People may have moved it here, out of an alternative.
+    const isLifted = (each: Field): boolean =>
+      search.movedFields?.has(each.id) === true &&
+      getName(each) === name &&
+      indexById(listNamed(search.file, read)).has(each.id);
     const own =
       pattern ??
+      properties.find(isLifted) ??
       (name && !isPatternField ? findOrigin(`${above}/${getFieldKey(field, 'technical').toLowerCase()}`) : undefined);
     if (own) partners.set(id, own);
   }
