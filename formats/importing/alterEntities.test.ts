@@ -198,6 +198,25 @@ test.each([
   },
 );
 
+test.each([
+  ['(n int)', ['purchases { amount int }', 'old { n int }'], 'n > 0', []],
+  // Nothing tells what the database calls the column.
+  ['(LIKE old)', ['purchases { amount int }'], undefined, ['Left out: the table old']],
+])('a table that makes room for a new one %s has the names of its database', async (columns, outline, check, told) => {
+  const target = exampleTarget;
+  const { model } = await readDump(getEmptyModel(target), 'CREATE TABLE orders (n int CHECK (n > 0));');
+  const edited = mapFields(model, (field) => ({ ...field, name: 'amount' }));
+  const collections = edited.collections!.map((table) => ({ ...table, collectionName: 'purchases', code: '' }));
+  const renamed = followNames({ target, model: { ...edited, collections }, before: model });
+  const text = `ALTER TABLE orders RENAME TO old; CREATE TABLE orders ${columns};`;
+  const { warnings = [] } = await readText(readDdl, { text, target, model: renamed, options: { dialect: 'postgres' } });
+  expect(warnings.map(({ message }) => message)).toEqual(told);
+  const migrated = (await readDump(renamed, text, { path: 'V2.sql' })).model;
+  expect(outlineParts({ collections: migrated.collections })).toEqual(outline);
+  expect(listRows(getProperty(migrated.collections![1], 'chkConstr'))[0]?.['constrExpression']).toBe(check);
+  expect((await readDump(migrated, text, { path: 'V2.sql' })).model.collections).toEqual(migrated.collections);
+});
+
 test('a table that gets the name of another one with other columns is another table', async () => {
   const { model } = await readDump(getEmptyModel(exampleTarget), 'CREATE TABLE orders (n int);');
   const renamed = { ...model, collections: [{ ...model.collections![0]!, collectionName: 'purchases', code: '' }] };

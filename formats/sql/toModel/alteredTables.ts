@@ -10,6 +10,7 @@ import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
+import { digestValue, getSourceNotes, placeOfColumn, readDigest } from '../../../model/sourceDigest.ts';
 import type { View } from '../../../model/view.ts';
 import { getKeptKeywords } from '../../../modelling/convert/fieldType.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
@@ -31,7 +32,7 @@ import type { DdlCommand } from '../commands/commands.ts';
 import { getName } from '../commands/namedConstraints.ts';
 import { getColumnsOfIndex, nameOf } from '../commands/script.ts';
 import { isSameName, NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
-import { note, readNotes } from '../../reading/objectNotes.ts';
+import { note, placeOf, readNotes } from '../../reading/objectNotes.ts';
 import type { ModelParts, Renamed } from '../../reading/reader.ts';
 import type { DdlProperties, ParsedRow, ParsedTable, ParsedView } from '../parsedDdl.ts';
 import { findNames, quoteLike, replaceNames } from '../writing/expressions.ts';
@@ -265,13 +266,41 @@ export const findReplaced = (
     return shared.length * 2 > (old?.length ?? 0) || !left.some((each) => each.id === before.id);
   });
 
-/** A copy has the names of its source, by which the next dump finds its columns. */
-export const withNamesOfSource = ({ properties }: Entity, table: ParsedTable): readonly Field[] | undefined => {
-  const names = new Map(table.tableContent.rows.map(({ id, name }) => [id, name]));
-  return properties?.map((field) => {
-    const name = names.get(field.id);
-    return name === undefined || name === getObjectName(field, 'technical') ? field : { ...field, name, code: '' };
+/**
+ * A copy has the names of its source, by which the next dump finds its columns. Nothing if the script doesn't tell them
+ * all: the notes only have digests.
+ */
+export const withNamesOfSource = (
+  { target, model }: Conversion,
+  entity: Entity,
+  { before, after }: Readonly<Record<'before' | 'after', ParsedTable>>,
+): Entity | undefined => {
+  const digests = Object.values(getSourceNotes(model, entity.id)).map(readDigest);
+  const isKnown = ({ id = '', name }: ParsedRow): boolean =>
+    digests.every(({ find }) => [undefined, digestValue(placeOfColumn(name))].includes(find(placeOf(`id ${id}`))));
+  if (!before.tableContent.rows.every(isKnown)) return undefined;
+  const rows = indexById(after.tableContent.rows.map((row) => ({ ...row, id: row.id ?? '' })));
+  const renamed = new Map<string, string>();
+  const properties = entity.properties?.map((field) => {
+    const [own, name = own] = [getObjectName(field, 'technical'), rows.get(field.id)?.name];
+    if (name === own) return field;
+    renamed.set(own.toLowerCase(), name);
+    return { ...field, name, code: '' };
   });
+  const withNames = (value: unknown, keyword: string): unknown =>
+    typeof value === 'string' && /expression|where/i.test(keyword)
+      ? replaceNames(value, (name) => {
+          const now = renamed.get(name);
+          return now === undefined ? undefined : quoteLike(value, now);
+        })
+      : value;
+  const descriptors = getDescriptors(target, 'collection');
+  const lists = [listKeywords.checks, listKeywords.indexes].flatMap((keywords) => {
+    const list = findGroup(descriptors, keywords);
+    const own = list ? listRows(getProperty(entity, list)) : [];
+    return own.length > 0 ? [[list, own.map((row) => mapValues(row, withNames))] as const] : [];
+  });
+  return { ...entity, ...Object.fromEntries(lists), ...(properties && { properties }) };
 };
 
 interface NewTables {

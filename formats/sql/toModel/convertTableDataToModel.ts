@@ -93,11 +93,11 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
       convertTable(conversion, { table, indexes: added, ...around });
     const newBucketId = isInSameSchema(after, before) ? undefined : around.bucketId;
     const successor = alterTable(conversion, { entity, newBucketId, before, after, indexes, convert: convertNew });
+    const table = isReplaced ? withNamesOfSource(conversion, successor, { before, after }) : successor;
+    if (!table) return leaveOut(conversion, 'table', after.tableName);
     if (replacing.has(after) || isReplaced) {
       (isReplaced ? copied : renewed).push(entity);
-      const properties = isReplaced ? withNamesOfSource(successor, after) : successor.properties;
-      const names = { collectionName: after.tableName, code: '' };
-      entities.set(after, { ...successor, ...names, bucketId: around.bucketId, ...(properties && { properties }) });
+      entities.set(after, { ...table, collectionName: after.tableName, code: '', bucketId: around.bucketId });
     } else altered.push(successor);
   };
   const convert = (table: ParsedTable): void => {
