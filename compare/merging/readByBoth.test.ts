@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
-import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { followNames } from '../../formats/following/followNames.ts';
 import { readDdl } from '../../formats/sql/readDdl.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -15,13 +15,14 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
+import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { readText } from '../../testing/readText.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const target = exampleTarget;
 
-const read = async (model: Model, text: string): Promise<Model> => {
+const read = async (model: Model, text: string, target = exampleTarget): Promise<Model> => {
   const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
   return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
 };
@@ -279,4 +280,14 @@ test('a foreign key that somebody deletes after such a merge stays away', async 
   const { model } = merge(await read(empty, dump), await read(empty, dump), empty);
   expect(model.relationships).toHaveLength(1);
   expect((await read({ ...model, relationships: [] }, dump)).relationships).toEqual([]);
+});
+
+test('a foreign key that two branches of a derived model have got from their polyglot models is in the merged one', async () => {
+  const readHere = (model: Model, text: string) => read(model, text, polyglotTarget);
+  const derive = (model: Model, polyglotModel: Model): Model => deriveOrUpdate({ target, model, polyglotModel }).model;
+  const source = await readHere(getEmptyModel(polyglotTarget), old);
+  const base = derive(getEmptyModel(target), source);
+  const [left, right] = [await readHere(source, dump), await readHere(source, dump)];
+  const { model } = merge(derive(base, change(left, 'line', { name: 'row' })), derive(base, right), base);
+  expect(model.relationships).toHaveLength(1);
 });

@@ -15,9 +15,11 @@ import {
   digestPlace,
   digestStatement,
   digestValue,
+  findEntry,
   getPlaceOfEntry,
   getSourceNotes,
   splitDigest,
+  toldToPolyglot,
   type Statement,
 } from '../../model/sourceDigest.ts';
 import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -138,7 +140,8 @@ const listNews = (model: Model, base: Model): News =>
     Object.keys(model.quorvelanMeta?.sourceDigests ?? {}).flatMap((id) => {
       const before = getSourceNotes(base, id);
       const news = Object.entries(getSourceNotes(model, id)).flatMap(([source, text]) => {
-        if (text === before[source]) return [];
+        // What a polyglot model has read comes with its definitions, which have ids of their own.
+        if (text === before[source] || findEntry(text, toldToPolyglot.place)) return [];
         const known = new Set(splitDigest(before[source]));
         return [[source, splitDigest(text).filter((entry) => !known.has(entry))] as const];
       });
