@@ -52,7 +52,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     isSchema,
     isWhole: isOfDatabase || isSchema,
     sourceName: getFileName(origin ?? path),
-    folder: format === 'ddl' || isSchema ? getFolderName(lineage?.path ?? origin ?? path) : undefined,
+    folder: format === 'ddl' ? getFolderName(lineage?.path ?? origin ?? path) : undefined,
     hasAllObjects: isOfDatabase && format !== 'instance',
     listing,
     serverPlaces: listing && listServerPlaces(listing, parts),

@@ -33,7 +33,7 @@ export interface AboutFile {
   readonly sourceName?: string | undefined;
   /** Whether the application has written it. */
   readonly isWritten?: boolean | undefined;
-  /** The name of its folder, if a script or a schema has one. */
+  /** The name of its folder, if a script has one. */
   readonly folder?: string | undefined;
   /** Whether it has all objects of its database, as a dump does. Of a server, only some tables may be read. */
   readonly hasAllObjects?: boolean | undefined;

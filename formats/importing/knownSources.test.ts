@@ -75,7 +75,7 @@ test('the schema that the application has written of a model is another source t
     const result = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, model, path });
     return mergeFile(jsonTarget, model, { path, format: 'json', result });
   };
-  const given = { type: 'object', properties: { temp: { type: 'number' }, place: { type: 'string' } } };
+  const given = { type: 'object', properties: { temp: { type: 'number', minimum: -90 }, place: { type: 'string' } } };
   const first = await read(getEmptyModel(jsonTarget), '/supplier/weather.json', given);
   const values = new Map([
     ['temp', { name: 'temperature' }],
@@ -86,4 +86,9 @@ test('the schema that the application has written of a model is another source t
   const both = await read(edited, '/written/weather.json', written);
   expect(both.collections).toEqual(edited.collections);
   expect((await read(both, '/supplier/weather.json', given)).collections).toEqual(edited.collections);
+
+  const next = { ...given, properties: { ...given.properties, temp: { type: 'number' } } };
+  const [entity] = (await read(both, '/next/weather.json', next)).collections!;
+  expect(entity!.properties).toHaveLength(2);
+  expect(entity!.properties![0]).not.toHaveProperty('minimum');
 });
