@@ -87,7 +87,6 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
   return {
     parts: finishParts(request, { collections: [entity] }),
     warnings,
-    isWritten: 'GUID' in read,
     containerName: textOf(content['collectionName']) ?? textOf(content['title']),
     ...(copied.length > 0 && !keepsNesting && { origins: Object.fromEntries(copied) }),
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),

@@ -204,7 +204,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
       idMap: joining.idMap,
       missedNames: joining.missedNames,
     });
-    const joined = await noteStatements(showReturnedColumns(inWords, joining), opened, joiningFile);
+    const joined = await noteStatements(showReturnedColumns(inWords, joining), opened, { ...joiningFile, before });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }

@@ -70,7 +70,7 @@ test('two scripts of one name in different folders are two sources, though they 
   expect(await readBoth(first)).toEqual(first);
 });
 
-test('the schema that the application has written of a model is another source than the one of its name that people have read', async () => {
+test('the schema that the application has written of a model says nothing for the source of its name', async () => {
   const read = async (model: Model, path: string, schema: object): Promise<Model> => {
     const result = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, model, path });
     return mergeFile(jsonTarget, model, { path, format: 'json', result });
@@ -82,7 +82,8 @@ test('the schema that the application has written of a model is another source t
     ['place', { maxLength: 80 }],
   ]);
   const edited = mapFields(first, (field) => ({ ...field, ...values.get(field.name ?? '') }));
-  const written = convertEntityToJsonSchema({ target: jsonTarget, model: edited, collection: edited.collections![0]! });
+  const collection = edited.collections![0]!;
+  const written = convertEntityToJsonSchema({ target: jsonTarget, model: edited, collection, removeIds: true });
   const both = await read(edited, '/written/weather.json', written);
   expect(both.collections).toEqual(edited.collections);
   expect((await read(both, '/supplier/weather.json', given)).collections).toEqual(edited.collections);

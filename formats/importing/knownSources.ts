@@ -82,10 +82,9 @@ const listObjects = ({ parts }: ReadSource): readonly TreeItem[] => [
   ...(parts.definitions ?? []),
 ];
 
-const getMark = ({ path, sourceName = path, isOfDatabase, isOfDocuments, isWritten }: ReadSource): string => {
+const getMark = ({ path, sourceName = path, isOfDatabase, isOfDocuments }: ReadSource): string => {
   // A schema and its documents are often both called after their entity.
-  const markOfSchema = isWritten ? markOfWritten : markOfFiles;
-  const markOfKind = isOfDatabase ? '' : isOfDocuments ? markOfDocuments : markOfSchema;
+  const markOfKind = isOfDatabase ? '' : isOfDocuments ? markOfDocuments : markOfFiles;
   return markOfKind + digestValue(withoutDate(sourceName));
 };
 
@@ -94,9 +93,6 @@ const mostOfIt = 0.9;
 
 /** Files with documents or schemas are no dumps, although they may describe the same objects. */
 const markOfFiles = '.';
-
-/** The application’s own schemas have the names of the model, whoever has given the entity its first one. */
-const markOfWritten = '.=';
 
 /** The sources of a model by what they have, and how much that is. */
 const listKnown = (model: Model) => {

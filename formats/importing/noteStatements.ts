@@ -1,4 +1,5 @@
 import { memoizeFew } from '../../common/memoize.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
 import { findInLists, indexById } from '../../model/indexById.ts';
@@ -19,7 +20,7 @@ import {
   type SourceNotes,
   type Statement,
 } from '../../model/sourceDigest.ts';
-import { indexFields } from '../../modelling/fieldIndex.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
@@ -35,6 +36,7 @@ import {
   describeKey,
   describeName,
   joinPlace,
+  listFieldStatements,
   listOwnStatements,
   listPlaces,
   listStatements,
@@ -205,8 +207,15 @@ export const listGoneRelationships = (
   return before.relationships?.filter(isGone).map(getName) ?? [];
 };
 
-/** Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. */
-export const noteStatements = async (model: Model, parts: ModelParts, joining: Joining): Promise<Model> => {
+/**
+ * Notes what a file says of its objects, which are in the model by now. Those of deleted objects are forgotten. A schema
+ * that says all that the model does may have been written from it. So it only tells of fields that its source didn't have.
+ */
+export const noteStatements = async (
+  model: Model,
+  parts: ModelParts,
+  { before, ...joining }: Joining & { readonly before: Model },
+): Promise<Model> => {
   const { target, idMap, breathe, source, serverPlaces: places, isOfDatabase, isWhole } = joining;
   const digests = new Map<Id, SourceNotes | string>(Object.entries(model.quorvelanMeta?.sourceDigests ?? {}));
   const add = (id: Id, statements: readonly Statement[], listHeld?: () => readonly string[]): void => {
@@ -229,6 +238,19 @@ export const noteStatements = async (model: Model, parts: ModelParts, joining: J
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
     const isHeld = createHeldCheck(model, item.id, joining);
+    const { own } = readNotes(model, idOf(item.id), joining);
+    const [now, former] = [model, before].map((each) => findOwn(each, item.id, joining));
+    if (now && joining.isSchema && !own.isEmpty && isEqual(now, former)) {
+      const isNew = (id: Id): boolean => indexFields(now).has(id) && !own.has(placeOf(`id ${id}`));
+      const added = fields.filter(([id]) => isNew(idOf(id)));
+      const describe = ([id, place]: readonly [Id, string]): readonly Statement[] => {
+        const field = findFieldById(item, id);
+        const said = field ? listFieldStatements(target, field, { places: listPlaces(item), idOf, isHeld }) : [];
+        return [note(`id ${idOf(id)}`, place), ...said];
+      };
+      add(item.id, added.flatMap(describe));
+      continue;
+    }
     const definitions = item.definitions?.properties?.filter(({ id }) => isHeld(id)) ?? [];
     const statements = [
       { ...toldToPolyglot, value: undefined },

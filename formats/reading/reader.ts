@@ -93,7 +93,7 @@ export interface ReadResult {
   readonly parts: ModelParts;
   /** What the model itself says in the format of the file, as it would be read. */
   readonly ownWords?: ModelParts;
-  /** Whether the application has written the script or the schema itself. */
+  /** Whether the application has written the script, and no server. */
   readonly isWritten?: boolean;
   readonly warnings?: readonly ReadWarning[];
   /** Some of the values that documents have, by the ids of the fields or of their alternatives. */
