@@ -1,9 +1,13 @@
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { getProperty, isBlank } from '../../model/objects.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isAlike } from '../jsonSchema/copyIds.ts';
@@ -76,6 +80,24 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     isAlike(getProperty(own, keyword) ?? false, value) ||
     search.digest.hasSaid({ place: joinPlace(place, keyword), value });
   return (isRepeated || typeOf(own) === typeOf(read)) && lost.length === 0 && Object.entries(incoming).every(isSaid);
+};
+
+/** Whether a file has other types in a field than in the definition that others still use there. */
+export const isOwnInFile = (
+  target: TargetConfigs,
+  file: TreeItem,
+  { own: definition, read }: Sides<Field, Field>,
+): boolean => {
+  const shared = file.definitions?.properties?.find((each) => getName(each) === getName(definition));
+  const byName = new Map(shared?.properties?.map((field) => [getName(field), field]));
+  const isOther = (field: Field): boolean => {
+    const known = byName.get(getName(field));
+    return known !== undefined && !isEqual(describeType(target, known), describeType(target, field));
+  };
+  return (
+    findFieldById(file, read.id)?.properties?.some(isOther) === true &&
+    findAllReferences(file).some(({ reference }) => reference.ref === shared?.id)
+  );
 };
 
 /** Keywords that may differ from the definition. */

@@ -103,17 +103,13 @@ interface Found {
   readonly digest: Digest;
 }
 
-/** A document that is one of several by now may share names with the others. What has another type there is new. */
+/**
+ * A document that is one of several by now, or has its own content beside a definition, may share names with others. What
+ * has another type there is new.
+ */
 const separateOthers = (target: TargetConfigs, { item, places, placesAnew, digest }: Found): void => {
-  const definitions = indexById(item.definitions?.properties);
-  const listIn = (holder: TreeItem, above: readonly TreeItem[] = []): readonly Field[] => {
-    const shown = definitions.get(holder.ref ?? '') ?? holder;
-    const fields = above.includes(shown) ? [] : (shown.properties ?? []);
-    return fields.flatMap((field) => (isNamed(field) ? field : listIn(field, [...above, shown])));
-  };
-  const holders = [item, ...[...indexFields(item).values()].flatMap(({ field }) => (isNamed(field) ? field : []))];
-  for (const alike of holders.flatMap((each) => [...Map.groupBy(listIn(each), ({ id }) => places.get(id)).values()])) {
-    const place = places.get(alike[0]?.id ?? '') ?? '';
+  const fields = [...indexFields(item).values()].flatMap(({ field }) => (isNamed(field) ? field : []));
+  for (const [place = '', alike] of Map.groupBy(fields, ({ id }) => places.get(id))) {
     const isSaid = (field: Field): boolean => createTypeCheck(target, { field, digest })(place);
     if (alike.length < 2 || !alike.some(isSaid)) continue;
     for (const field of without(alike, isSaid))

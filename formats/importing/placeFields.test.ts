@@ -743,6 +743,31 @@ test('what people have renamed in a definition, or taken out of it, is there onc
   }
 });
 
+test.each([
+  ['a field', (home: object) => home, 'object { zip integer }'],
+  [
+    'a choice',
+    (home: object) => ({ anyOf: [home, { type: 'null' }] }),
+    'any { anyOf { object { zip integer }, null } }',
+  ],
+])('%s that has types of its own by now leaves the definition that others still use', async (_, put, expected) => {
+  const address = { type: 'object', properties: { zip: { type: 'string' } } };
+  const work = { $ref: '#/definitions/address' };
+  const describe = (home: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home, work },
+    definitions: { address },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), describe(work));
+  const home = put({ type: 'object', properties: { zip: { type: 'integer' } } });
+  const { collections } = await takeIn(known, describe(home));
+
+  expect(outlineParts({ collections, definitions: collections![0]!.definitions!.properties! })).toEqual([
+    `order { home ${expected}, work #address }`,
+    '#address object { zip string }',
+  ]);
+});
+
 test('what people have renamed in a definition is there once where its source has that in place in a list or a choice', async () => {
   const address = { type: 'object', properties: { zip: { type: 'string' }, city: {} } };
   const describe = (item: object) => ({

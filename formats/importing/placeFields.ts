@@ -51,8 +51,7 @@ import { accepts, widenField } from './widenField.ts';
 // definition behind references, in an alternative of a choice, in a list or a map. Each field is followed to its place
 // there, which is found once, for all kinds of sources.
 
-interface Placing extends Pick<Scope, 'joining' | 'definitions' | 'toldWords'> {
-  readonly asInFile: TreeItem;
+interface Placing extends Pick<Scope, 'joining' | 'definitions' | 'toldWords' | 'asInFile'> {
   /** Whether the source tells all of its fields, and doesn't only show some documents. */
   readonly tells: boolean;
 }
@@ -61,9 +60,9 @@ interface Placing extends Pick<Scope, 'joining' | 'definitions' | 'toldWords'> {
 export const placeFields = <Item extends TreeItem>(
   search: PartnerSearch,
   { own, read }: Sides<TreeItem, Item>,
-  { asInFile, tells, ...given }: Placing,
+  { tells, ...given }: Placing,
 ): Sides<TreeItem, Item> & Pick<Keeping, 'edits' | 'isKeyNew' | 'tellsSizes'> => {
-  const { joining } = given;
+  const { joining, asInFile } = given;
   const { target } = joining;
   const keeping = startKeeping({ model: search.model, own, asInFile, places: search.places }, joining);
   const { places, edits, isKeyNew, tellsSizes } = keeping;

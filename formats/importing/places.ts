@@ -20,6 +20,8 @@ export interface Scope {
   /** What sources have said of the object, or of a definition of the model. */
   readonly digestOf: (owner: TreeItem) => ObjectDigest;
   readonly own: TreeItem;
+  /** The object with the names and the definitions of the file. */
+  readonly asInFile: TreeItem;
   /** Where the file has the fields, also by the ids of the model. */
   readonly places: Map<Id, string>;
   /** What has changed below the object, by id. Each item lists its fields as they were until it is put together. */

@@ -19,7 +19,7 @@ import { arrangeTypes } from './arrangeAsRead.ts';
 import { arrangeChoice, getOnlyChoice } from './arrangeChoices.ts';
 import { hasKnownType } from './compareTypes.ts';
 import { getFieldKey, isAlternative } from './findPartners.ts';
-import { fits, hasAll, hasSaidType } from './fitsDefinition.ts';
+import { fits, hasAll, hasSaidType, isOwnInFile } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
@@ -74,7 +74,8 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   };
   const isToldSame = toldWords !== undefined && isReference(toldWords.takeOverField(own, read));
   const isFitting = content.use === 'elsewhere' ? hasAll(scope, shown) : !hasKnownType(now) || fits(scope, shown);
-  if (!isToldSame && !isFitting) {
+  const isOwn = !isReference(read) && isOwnInFile(target, scope.asInFile, shown);
+  if (!isToldSame && (!isFitting || isOwn)) {
     if (isReference(read) || toldWords) return tellContent(scope, keeping, { place, read });
     const inChoice = chooseNull(scope, read) ?? read;
     const around = putAround(scope, { own, read: inChoice }, shown.own);
@@ -101,7 +102,11 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
 const putAround = (scope: Scope, { own, read }: Sides<Field, Field>, definition: Field): Field | undefined => {
   const parts = (read.properties ?? []).flatMap((field) => (field.choice ? (field.properties ?? []) : field));
   const [only, ...others] = parts.filter(
-    (each) => isAlternative(each) && Boolean(each.properties?.length) && fits(scope, { own: definition, read: each }),
+    (each) =>
+      isAlternative(each) &&
+      Boolean(each.properties?.length) &&
+      fits(scope, { own: definition, read: each }) &&
+      !isOwnInFile(scope.joining.target, scope.asInFile, { own: definition, read: each }),
   );
   // One that it refers to itself is another one.
   if (!only || others.length > 0 || parts.some(isReference)) return undefined;
