@@ -948,3 +948,28 @@ test.each(['document', 'definition', 'shared definition'])(
     expect(await outline(describe({}, withNote))).toContain('{ zip any, note number }');
   },
 );
+
+const card = { type: 'object', properties: { number: {} } };
+test.each([
+  ['all of one definition', { allOf: [{ $ref: '#/definitions/home' }] }, { ...home, type: ['object', 'null'] }],
+  [
+    'one of several definitions',
+    { oneOf: [{ $ref: '#/definitions/home' }, { $ref: '#/definitions/card' }] },
+    { ...home, type: ['object', 'null'] },
+  ],
+  [
+    'a definition or null',
+    { anyOf: [{ $ref: '#/definitions/home' }, { type: 'null' }] },
+    { type: ['array', 'null'], items: home },
+  ],
+])('a field that was %s has only what its schema says by now', async (_, former, next) => {
+  const describe = (item: object) => ({
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home: item },
+    definitions: { home, card },
+  });
+  const outline = ({ collections = [] }: Model) => outlineParts({ collections });
+  const model = await takeIn(getEmptyModel(jsonTarget), describe(former));
+  const fresh = await takeIn(getEmptyModel(jsonTarget), describe(next));
+  expect(outline(await takeIn(model, describe(next)))).toEqual(outline(fresh));
+});

@@ -45,9 +45,7 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   const { search, joining, openedIds, moved, toldWords } = scope;
   const { target } = joining;
   const own = look(scope, place.item) as Field;
-  // A reference may only be null in a choice.
-  const isChosen = getOnlyChoice(own)?.properties?.some(isReference) === true;
-  const read = isChosen && !toldWords ? (chooseNull(scope, given) ?? given) : given;
+  const read = !toldWords && isReferenceOrNull(scope, own, given) ? (chooseNull(scope, given) ?? given) : given;
   const now = (isReference(read) ? getShownDefinition(search.file, read) : read) as Field;
   const alternative = isReference(read) ? findInChoice(search, own, { read, now }) : undefined;
   // A file without words for choices only says what the model would.
@@ -113,6 +111,15 @@ const putAround = (scope: Scope, { own, read }: Sides<Field, Field>, definition:
   const reference = { ...pick(own, shownThroughKeys), ...pick(only, ['id', ...fieldRoleKeys]) } as Field;
   const around = mapFieldsBelow(read, (field) => (field.id === only.id ? reference : field));
   return { ...omit(around, keysOfPlace), ...pick(own, keysOfPlace) } as Field;
+};
+
+/** Whether a field is a choice between null and a reference to what was read. A reference may only be null in a choice. */
+const isReferenceOrNull = ({ search, joining: { target } }: Scope, own: Field, read: Field): boolean => {
+  const choice = getOnlyChoice(own);
+  const [only, ...others] = choice?.properties?.filter(({ type }) => type !== 'null') ?? [];
+  if (!only || !isReference(only) || others.length > 0 || choice?.choice === 'allOf') return false;
+  const type = getHeldType(target, getShownDefinition(search.model, only) as Field);
+  return read.multipleTypes?.some((each) => getHeldType(target, each) === type) === true;
 };
 
 /** A document that may be null as a choice between both. */
