@@ -38,20 +38,35 @@ test.each([
   expect([again.keptNames, again.model]).toEqual([expected, next.model]);
 });
 
-test('the script that the application has written of a model is another source than the dump with the same tables', async () => {
+const header = getScriptHeader({ target, ignored: [], appVersion: '' });
+
+const write = (tables: string, rule = '') =>
+  [header, ...[...tables].map((name) => `CREATE TABLE ${name} (id int ${rule});`)].join('\n');
+
+test.each([
+  ['a dump', ''],
+  ['a dump that has followed such a script', write('abcdefghij')],
+])('the script that the application has written of a model is another source than %s', async (_, earlier) => {
   const tables = 'abcdefghij';
-  const { model: first } = await read(getEmptyModel(target), 'dump.sql', tables);
+  const empty = getEmptyModel(target);
+  const start = earlier ? (await merge(empty, 'earlier.sql', earlier)).model : empty;
+  const { model: first } = await read(start, 'dump.sql', tables);
   const rename = (table: Entity) => (table.collectionName === 'a' ? { ...table, collectionName: 'mine' } : table);
   const edited = { ...first, collections: first.collections!.map(rename) };
   const written = await scriptOf({ target, model: edited, kindKey: 'DdlScript' });
-  const both = await merge(
-    edited,
-    'written.sql',
-    `${getScriptHeader({ target, ignored: [], appVersion: '' })}\n${written}`,
-    'mssql',
-  );
+  const both = await merge(edited, 'written.sql', `${header}\n${written}`, 'mssql');
   expect((await read(both.model, 'dump.sql', tables)).model.collections).toEqual(edited.collections);
 });
+
+test.each(['v2/shop.sql', 'release.sql'])(
+  'the next script that the application has written of another model is known as such in %s',
+  async (path) => {
+    const first = await merge(getEmptyModel(target), 'v1/shop.sql', write('abcdefghij', 'NOT NULL'));
+    const next = await merge(first.model, path, write('abcdefghi'));
+    expect(next.keptNames).toEqual(['j']);
+    expect(next.model.collections![0]!.properties![0]!.required).toBeFalsy();
+  },
+);
 
 test('two scripts of one name in different folders are two sources, though they share a table', async () => {
   const write = (rule: string, other: string) =>

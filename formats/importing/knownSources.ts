@@ -28,8 +28,8 @@ export interface SourceFinder {
 /**
  * A file was read before if only the date in its name differs, and it has an object in common with that source. So was a
  * script with another name, if it has nearly all objects of that source, and those are more than a handful. The same goes
- * for one in another folder: two projects may share a table. A script of the application has the model's names, and would
- * let the next dump double what people have renamed.
+ * for one in another folder: two projects may share a table. A script of the application may have the model's names, and
+ * would let the next dump double what people have renamed. So it only follows another one.
  */
 export const createSourceFinder = (model: Model): SourceFinder => {
   const { sizes, sources } = listKnown(model);
@@ -42,6 +42,9 @@ export const createSourceFinder = (model: Model): SourceFinder => {
     return !noted || !folder || noted === digestStatement(note('folder', folder));
   };
 
+  const wasWritten = (source: string): boolean =>
+    findEntry(getSourceNotes(model, model.id)[source] ?? '', placeOf('written')) !== '';
+
   const findKnown = (file: ReadSource) => {
     const { isOfDatabase, isWritten, folder, sourceContainers } = file;
     const shared = listObjects(file).flatMap(
@@ -50,7 +53,8 @@ export const createSourceFinder = (model: Model): SourceFinder => {
     const counts = [...Map.groupBy(shared, String)].map(([source, { length }]) => ({ source, count: length }));
     const free = counts.filter(({ source }) => !taken.has(source)).toSorted((one, other) => other.count - one.count);
     const isRenamed = ({ source, count }: { readonly source: string; readonly count: number }): boolean =>
-      Boolean(isOfDatabase && !isWritten) &&
+      Boolean(isOfDatabase) &&
+      (!isWritten || wasWritten(source)) &&
       !source.startsWith(markOfFiles) &&
       count > aHandful &&
       count >= (sizes.get(source) ?? 0) * mostOfIt;

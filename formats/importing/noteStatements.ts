@@ -278,6 +278,7 @@ export const noteStatements = async (
   }
   const isPlaced = findEntry(getSourceNotes(model, model.id)[source] ?? '', placeOf('folder')) !== '';
   if (joining.folder && !isPlaced) add(model.id, [note('folder', joining.folder)]);
+  add(model.id, [{ place: placeOf('written'), value: joining.isWritten || undefined }]);
   if (!isBlank(parts.modelProperties)) add(model.id, listOwn(parts.modelProperties ?? {}, model.id));
 
   const present = new Set([model, ...getTopItems(model)].map(({ id }) => id));

@@ -33,6 +33,8 @@ interface ObjectNotes {
   readonly schema: string;
   /** The folder of a script, which is noted of the model as a whole. */
   readonly folder: string;
+  /** The same for whether the application has written the script. */
+  readonly written: true;
   /** Where a server lists it: the names of the server, of the container, and its own. */
   readonly container: readonly string[];
   readonly listed: readonly string[];
