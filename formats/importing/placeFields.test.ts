@@ -973,3 +973,19 @@ test.each([
   const fresh = await takeIn(getEmptyModel(jsonTarget), describe(next));
   expect(outline(await takeIn(model, describe(next)))).toEqual(outline(fresh));
 });
+
+test('a definition that people have shared doesn’t come back for another definition that refers to it', async () => {
+  const [toHome, toGeo] = ['home', 'geo'].map((name) => ({ $ref: `#/definitions/${name}` }));
+  const schema = {
+    $schema: 'http://json-schema.org/draft-07/schema#',
+    properties: { home: toHome },
+    definitions: { home: { type: 'object', properties: { geo: toGeo } }, geo: { properties: { lat: {}, lon: {} } } },
+  };
+  const known = await takeIn(getEmptyModel(jsonTarget), schema);
+  const [{ id = '', definitions } = {}] = known.collections!;
+  const geo = definitions!.properties!.find(({ name }) => name === 'geo')!;
+  const parentPath = [known.id, known.definitions!.id];
+  const { model } = moveField({ target: jsonTarget, model: known }, [id, definitions!.id, geo.id], { parentPath });
+  const { collections: [order] = [] } = await takeIn(model, schema);
+  expect(order?.definitions?.properties?.map(({ name }) => name)).toEqual(['home']);
+});

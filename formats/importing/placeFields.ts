@@ -163,9 +163,12 @@ const placeDefinitions = (scope: Scope, root: Place, read: TreeItem): void => {
   const now = listUsedBy({ ...read, properties: all as readonly Field[] });
   // One that nobody has referred to before stays, too.
   const isNew = ({ id }: Field): boolean => !partners.has(id) && !openedIds.has(id) && (!before.has(id) || now.has(id));
+  const place = (properties: readonly Field[]): void =>
+    placeBelow(scope, [{ ...root, item: block }], { ...definitions, properties });
+  // These may refer to others that people have made definitions of the model.
+  place(definitions.properties.filter(({ id }) => partners.has(id)));
   const added = new Set(definitions.properties.filter(isNew));
-  const properties = definitions.properties.filter((each) => partners.has(each.id) || added.has(each));
-  placeBelow(scope, [{ ...root, item: block }], { ...definitions, properties });
+  if (added.size > 0) place(definitions.properties.filter((each) => partners.has(each.id) || added.has(each)));
   // They may go along with a definition of the model, where the object itself doesn't have them.
   for (const id of collectIds([...added])) joining.idMap[id] ??= id;
   referAll();
