@@ -25,18 +25,25 @@ export const unknownSource = '';
 export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, SourceNotes | string>>): Model =>
   withNote(model, 'sourceDigests', sourceDigests);
 
-/** Copies of an object's fields are known to its sources like the originals. */
-export const copyNotesOfFields = (model: Model, ownerId: Id, idMap: IdMap): Model => {
+/** Copies of the fields of objects are known to their sources like the originals. */
+export const copyNotesOfFields = (model: Model, ownerIds: readonly Id[], idMap: IdMap): Model => {
+  const copies = new Map(
+    Object.entries(idMap).map(([id, copyId]) => [digestPlace(placeOfField(id)), digestPlace(placeOfField(copyId))]),
+  );
   const copy = (text: string): string => {
-    const copied = Object.entries(idMap).flatMap(([id, copyId]) => {
-      const entry = findEntry(text, placeOfField(id));
-      return entry ? digestPlace(placeOfField(copyId)) + entry.slice(placeLength) : [];
+    const copied = splitDigest(text).flatMap((entry) => {
+      const place = copies.get(getPlaceOfEntry(entry));
+      return place ? place + entry.slice(placeLength) : [];
     });
     return joinDigests(text, copied.join(''));
   };
-  const notes = getSourceNotes(model, ownerId);
-  if (isBlank(notes) || isBlank(idMap)) return model;
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, [ownerId]: mapValues(notes, copy) });
+  const noted = ownerIds.flatMap((id) => {
+    const notes = getSourceNotes(model, id);
+    return isBlank(notes) ? [] : [[id, mapValues(notes, copy)] as const];
+  });
+  return noted.length === 0 || copies.size === 0
+    ? model
+    : withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(noted) });
 };
 
 const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);

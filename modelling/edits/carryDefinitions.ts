@@ -205,7 +205,7 @@ const leaveToModel = (target: TargetConfigs, model: Model, { moves, idMap }: Car
   }, model);
   const moved = replaceMovedPaths(target, referring, moves);
   if (links.length === 0) return moved;
-  const noted = entityIds.reduce((changed, id) => copyNotesOfFields(changed, id, idMap), moved);
+  const noted = copyNotesOfFields(moved, entityIds, idMap);
   return redirectLinks({ target, model: noted }, links);
 };
 

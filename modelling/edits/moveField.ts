@@ -76,7 +76,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
   const inserted = insertFields(taken, place, [fitIntoParent({ ...placing, model: taken }, own, parentPath)]);
   // The new parent may have been removed with the field: a reference can show a field inside of itself.
   if (inserted === taken) return unmoved;
-  const placed = copyNotesOfFields(inserted, path[0] ?? '', idMap);
+  const placed = copyNotesOfFields(inserted, path.slice(0, 1), idMap);
 
   const newPath = [...parentPath, item.id];
   // A definition is referred to where it is kept, and not by way of a reference that shows it.

@@ -348,9 +348,11 @@ export const listFormerNames = (
   { model, dialect }: Pick<ConversionRequest, 'model' | 'dialect'>,
   table: ParsedTable,
 ): readonly Renamed[] => {
+  const { formerNames = [], tableName, tableContent } = table;
+  const rows = tableContent.rows.filter((row) => row.formerNames);
+  if (formerNames.length === 0 && rows.length === 0) return [];
   const find = ({ schemaName, name }: ObjectName) =>
     findTableOfSource(model, { name, schemaName: schemaName || dialect.defaultSchemaName });
-  const { formerNames = [], tableName, tableContent } = table;
   const present = find(nameOf(table));
   const former = present ? undefined : formerNames.find(find);
   const entity = present ?? (former && find(former));
@@ -358,7 +360,7 @@ export const listFormerNames = (
   const { id: entityId } = entity;
   const findId = (name: string): Id | undefined =>
     findColumnOfSource(model, entity, name)?.at(-1) ?? findMovedColumn(model, entity, name);
-  const columns = tableContent.rows.flatMap((row) => {
+  const columns = rows.flatMap((row) => {
     const before = findId(row.name) ? undefined : row.formerNames?.find(findId);
     const id = before && findId(before);
     return id ? { entityId, id, before, after: row.name } : [];

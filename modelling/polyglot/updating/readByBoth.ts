@@ -93,7 +93,7 @@ export const deriveReadByBoth = (request: UpdateRequest): { readonly model: Mode
 /** The objects as derived from these definitions. */
 const deriveObjects = ({ model, idMap }: Pairing, definitions: ReadonlyMap<Id, ObjectDefinition>): Model => {
   const replaced = replaceIdsByMap(idMap, model);
-  const noted = [...definitions.keys()].reduce((changed, id) => copyNotesOfFields(changed, id, idMap), replaced);
+  const noted = copyNotesOfFields(replaced, [...definitions.keys()], idMap);
   const known = withDefinitions(noted, [...definitions.values()]);
   const around = getSurroundings(known);
   const derived = changeObjects(known, (objects) =>
