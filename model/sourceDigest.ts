@@ -46,7 +46,8 @@ export const copyNotesOfFields = (model: Model, ownerIds: readonly Id[], idMap: 
     : withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(noted) });
 };
 
-const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
+/** Where it is noted what a source calls a field of the model. */
+export const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
 
 /** Where something is noted that no source says in these words, such as the name of an object. No field has such a place. */
 export const placeOfNote = (subject: string): string => `/ ${subject}`;

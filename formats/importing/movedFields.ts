@@ -20,7 +20,7 @@ import { listShownEntities } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFieldFinder, listNamed } from './namesOfModel.ts';
+import { createFinderWithin, listNamed } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
 
@@ -71,11 +71,7 @@ export const followMovedFields = <Item extends TreeItem>(
   const places = new Map(following.places);
   const shared = listShared(following.model, { read, places, digest });
   const definitions = [...(own.definitions?.properties ?? []), ...shared];
-  const findOrigin = createFieldFinder(
-    digest,
-    [own, ...shared].flatMap((item) => [...indexFields(item).values()].map(({ field }) => field)),
-    listPlaces(own),
-  );
+  const findOrigin = createFinderWithin(digest, own, [own, ...shared]);
   const origins = new Map(
     [...indexFields(read).values()].flatMap(({ field }) => {
       const origin = field.name ? findOrigin(places.get(field.id)) : undefined;
@@ -156,8 +152,7 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
 /** Finds what people have put in place of a reference, while others still use its definition. */
 const findCopy = ({ own, digest }: Scope, place: string | undefined): Field | undefined => {
   const { definitions: _, ...inPlace } = own;
-  const fields = [...indexFields(inPlace).values()].map(({ field }) => field);
-  return createFieldFinder(digest, fields, listPlaces(own))(place);
+  return createFinderWithin(digest, own, [inPlace])(place);
 };
 
 const takeOutBelow = (scope: Scope, { own: match, read }: Sides<Field, Field>, at: Position): Field => {

@@ -267,11 +267,11 @@ export const createFieldFinder = (digest: Digest, fields: readonly Field[], plac
   };
 };
 
-/** Creates the same search among all fields of an object, wherever people have put them. */
-export const createFinderWithin = (digest: Digest, own: TreeItem) =>
+/** Creates the same search among all fields of an object, or of some items in its place, wherever people have put them. */
+export const createFinderWithin = (digest: Digest, own: TreeItem, items: readonly TreeItem[] = [own]) =>
   createFieldFinder(
     digest,
-    [...indexFields(own).values()].map(({ field }) => field),
+    items.flatMap((item) => [...indexFields(item).values()].map(({ field }) => field)),
     listPlaces(own),
   );
 

@@ -238,9 +238,9 @@ export const noteStatements = async (
   for (const item of trees.flatMap((list): readonly TreeItem[] => list ?? [])) {
     const fields = [...listPlaces(item)].filter(([, place]) => place);
     const isHeld = createHeldCheck(model, item.id, joining);
-    const { own } = readNotes(model, idOf(item.id), joining);
-    const [now, former] = [model, before].map((each) => findOwn(each, item.id, joining));
-    if (now && joining.isSchema && !own.isEmpty && isEqual(now, former)) {
+    const own = joining.isSchema ? readNotes(model, idOf(item.id), joining).own : undefined;
+    const now = own && !own.isEmpty ? findOwn(model, item.id, joining) : undefined;
+    if (own && now && isEqual(now, findOwn(before, item.id, joining))) {
       const isNew = (id: Id): boolean => indexFields(now).has(id) && !own.has(placeOf(`id ${id}`));
       const added = fields.filter(([id]) => isNew(idOf(id)));
       const describe = ([id, place]: readonly [Id, string]): readonly Statement[] => {

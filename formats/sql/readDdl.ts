@@ -217,7 +217,6 @@ const convertScripts = async (
       ...(droppedIds.length > 0 && { droppedIds }),
       ...(renamed.length > 0 && { renamed }),
     },
-
     ...(ownWords && { ownWords }),
     isWritten: scripts.every(({ isWritten }) => isWritten),
     containerName: findDialectOf(request.target)?.defaultSchemaName,

@@ -87,7 +87,6 @@ export const objectHandlers = {
       return objectHandlers.renameView(script, { type: 'renameView', schemaName, viewName, newName });
     }
     const formerName = nameOf(table.current);
-
     script.tablesByName.remove(formerName, table);
     script.tablesByFormerName.add(formerName, table);
     table.current = {

@@ -17,6 +17,7 @@ import {
   getPlaceOfEntry,
   getSourceNotes,
   placeOfColumn,
+  placeOfField,
   placeOfNote,
   readDigest,
   splitDigest,
@@ -207,8 +208,6 @@ const createReading = ({ model, source, idMap, ownPlaces }: Pairing, ownId: Id, 
     isCalled: (field, place) => files.some((file) => file.own.find(placeOfField(field.id)) === digestValue(place)),
   };
 };
-
-const placeOfField = (id: Id): string => placeOfNote(`id ${id}`);
 
 interface Versions<Item> {
   readonly own: TreeItem;

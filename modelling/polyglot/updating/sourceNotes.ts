@@ -8,6 +8,7 @@ import {
   getPlaceOfEntry,
   getSourceNotes,
   joinDigests,
+  placeOfField,
   placeOfNote,
   splitDigest,
   toldToPolyglot,
@@ -54,9 +55,7 @@ export const takeOverNotes = (model: Model, source: Source): Model => {
       const added = withoutPlacesOf(text, known);
       const isRead = known && !findEntry(known, toldToPolyglot.place);
       if (!isRead) return [name, joinDigests(known, added + digestStatement(toldToPolyglot))];
-      const fields = new Set(
-        [...collectIds(findDefinition(model, id))].map((each) => digestPlace(placeOfNote(`id ${each}`))),
-      );
+      const fields = new Set([...collectIds(findDefinition(model, id))].map((each) => digestPlace(placeOfField(each))));
       const ofFields = splitDigest(added).filter((entry) => fields.has(getPlaceOfEntry(entry)));
       return [name, joinDigests(known, ofFields.join(''))];
     });
