@@ -1,11 +1,16 @@
 import { checkFeature } from '../../config/features/features.ts';
-import type { Definition } from '../../model/field.ts';
+import type { Definition, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modelling/convert/optionalAsNull.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isComplexType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
+import type { FindColumn } from '../../modelling/normalization/unfold.ts';
+import { getHeldType } from '../../modelling/typeMapping/findType.ts';
+import { findColumnOfSource, findTableOfSource, listCases } from '../reading/namesInSource.ts';
 import type { ModelParts, ReadOptions, PartsRequest } from '../reading/reader.ts';
 import { placePrimaryKey } from '../../modelling/keys/placePrimaryKey.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
@@ -16,8 +21,10 @@ export const finishParts = ({ target, model, options }: PartsRequest, read: Mode
   // Documents without ids say nothing about the keys that their tables may have already.
   const keyType = found && { ...found, values: { ...found.values, _fallbackType: 'guess' } };
   const { invertsDocuments } = options;
+  const hasTables = checkFeature(target, 'enableComplexTypesNormalization');
+  const findColumn = hasTables ? createColumnFinder({ target, model }) : undefined;
   const flat = isNormalizing(options)
-    ? { ...read, ...normalize({ target, model, keyType, invertsDocuments, ...read }) }
+    ? { ...read, ...normalize({ target, model, keyType, invertsDocuments, findColumn, ...read }) }
     : read;
   const parts = { ...flat, collections: flat.collections?.map((entity) => placePrimaryKey(target, entity)) };
 
@@ -26,6 +33,19 @@ export const finishParts = ({ target, model, options }: PartsRequest, read: Mode
 
 export const isNormalizing = ({ normalization, destination }: ReadOptions): boolean =>
   normalization === true && destination !== 'model_definition';
+
+/** Finds the model's columns for documents and arrays: these need no tables of their own. */
+const createColumnFinder =
+  ({ target, model }: Pick<PartsRequest, 'target' | 'model'>): FindColumn =>
+  (holder, field) => {
+    const isCalled = (own: TreeItem, read: TreeItem): boolean =>
+      listCases(getName(read)).some((name) => name === own.code || name === getName(own));
+    const table =
+      findTableOfSource(model, { name: getName(holder) }) ?? model.collections?.find((own) => isCalled(own, holder));
+    const noted = table && findColumnOfSource(model, table, getName(field))?.at(-1);
+    const column = table?.properties?.find((own) => own.id === noted || (!noted && isCalled(own, field)));
+    return column && isComplexType(target, getHeldType(target, column)) ? column : undefined;
+  };
 
 const withOptionalAsNull = (
   { target, model }: Pick<PartsRequest, 'target' | 'model'>,

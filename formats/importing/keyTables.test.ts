@@ -80,6 +80,26 @@ test.each([
     ],
   ],
   [
+    'the column that has room for it, which only gets fields if it has some',
+    `CREATE TABLE people (id int PRIMARY KEY, home STRUCT<street STRING, geo STRUCT<lat DOUBLE>>, tags json, raw json, note string);
+     CREATE TABLE cars (id int PRIMARY KEY, extra json);`,
+    {
+      id: 1,
+      home: { street: 'x', zip: 1, geo: { lat: 0.5, lon: 0.5 } },
+      tags: [1],
+      raw: { a: [{ b: 1 }] },
+      note: { text: 'x' },
+      cars: [{ extra: { c: 1 } }],
+    },
+    [
+      'people { id!* int, home json { street varchar, zip jsonNumber, geo json { lat float, lon jsonNumber } }, tags json, raw json, note varchar, note_id bigint }',
+      'cars { id!* int, extra json, people_id int }',
+      'note { id!* bigint, text! varchar }',
+      'people.note_id -> note.id (1)',
+      'cars.people_id -> people.id (n)',
+    ],
+  ],
+  [
     'a table of its own without a foreign key',
     `${address}${people});`,
     documents,
@@ -96,10 +116,10 @@ test.each([
   const path = 'people.json';
   const read = async (model: Model) => {
     const options = { normalization: true };
-    const result = await readText(readJson, { text: JSON.stringify(content), target, path, options });
+    const result = await readText(readJson, { text: JSON.stringify(content), target, path, options, model });
     return mergeFile(target, model, { path, format: 'json', result });
   };
-  const result = await readText(readDdl, { text: script, target, options: { dialect: 'mssql' } });
+  const result = await readText(readDdl, { text: script, target });
   const model = await read(await mergeFile(target, getEmptyModel(target), { path: 'a.sql', format: 'ddl', result }));
   expect(outlineParts({ collections: model.collections, relationships: model.relationships })).toEqual(outline);
   expect(await read(model)).toEqual(model);

@@ -14,6 +14,7 @@ import { getNewEntity, getEmptyDefinitions } from '../items/newEntities.ts';
 import { reorganizeCompositeKeys } from '../keys/compositeKeys.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { joinFields } from '../relationships/joinFields.ts';
+import { convertFieldTypes } from '../typeMapping/convertTypes.ts';
 import {
   addForeignKeys,
   findKeyBeside,
@@ -24,7 +25,7 @@ import {
   type Table,
 } from './foreignKeys.ts';
 import { getMadeId, getValuesId } from './madeIds.ts';
-import { copyAs, createUnfolder, type Unfolded } from './unfold.ts';
+import { copyAs, createUnfolder, type FindColumn, type Unfolded } from './unfold.ts';
 
 export interface Normalization extends Partial<Normalized>, KeyMaking {
   readonly model: Model;
@@ -33,6 +34,8 @@ export interface Normalization extends Partial<Normalized>, KeyMaking {
    * none.
    */
   readonly invertsDocuments?: boolean | undefined;
+  /** Documents and arrays stay in the columns that it finds. */
+  readonly findColumn?: FindColumn | undefined;
 }
 
 interface Normalized {
@@ -50,7 +53,8 @@ interface Normalized {
  */
 export const normalize = (normalization: Normalization): Normalized => {
   const { target, model, collections = [], definitions = [], relationships = [], views = [] } = normalization;
-  const { tables, links, findNewPath } = splitIntoTables(normalization, createUnfolder(collections, definitions));
+  const unfold = createUnfolder(collections, definitions, normalization.findColumn);
+  const { tables, links, findNewPath } = splitIntoTables(normalization, unfold);
 
   const repoint = (end: RelationshipRecord['parentField']): readonly IdPath[] => getFieldPaths(end).map(findNewPath);
   const updateShownPath = (field: Field): Field =>
@@ -86,7 +90,7 @@ export const normalize = (normalization: Normalization): Normalized => {
 };
 
 const splitIntoTables = (normalization: Normalization, unfold: (holder: TreeItem) => readonly Unfolded[]) => {
-  const { collections = [] } = normalization;
+  const { target, collections = [] } = normalization;
   const createEntity = createEntityMaker(normalization);
   const sources = new Map<Id, { readonly holder: TreeItem; readonly table: Table }>();
   const links: Link[] = [];
@@ -124,7 +128,12 @@ const splitIntoTables = (normalization: Normalization, unfold: (holder: TreeItem
       }
       // The fields of a definition may be copied to several entities.
       const id = pathsByField.has(field.id) ? idHere() : field.id;
-      table.fields.push({ ...copyAs(id, field), name: makeUnique(field.name ?? '') });
+      const [whole = field] = field.properties ? convertFieldTypes({ from: target, to: target }, [field]) : [];
+      table.fields.push({
+        ...copyAs(id, whole),
+        ...pick(field, ['_fallbackType']),
+        name: makeUnique(field.name ?? ''),
+      });
       pathsByField.set(id, [table.entity.id, id]);
     }
   }

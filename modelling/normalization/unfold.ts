@@ -20,6 +20,9 @@ export interface Unfolded {
   readonly holdsValues?: boolean;
 }
 
+/** Finds a column that has room for the whole document or array of a field. */
+export type FindColumn = (holder: TreeItem, field: Field) => Field | undefined;
+
 /**
  * Creates a function that returns the fields of an entity or a document, with references and choices replaced by their
  * content.
@@ -27,6 +30,7 @@ export interface Unfolded {
 export const createUnfolder = (
   entities: readonly Entity[],
   definitions: readonly Definition[],
+  findColumn: FindColumn = () => undefined,
 ): ((holder: TreeItem) => readonly Unfolded[]) => {
   const items = new Map<Id, TreeItem>();
   const register = (item: TreeItem): void => {
@@ -48,9 +52,11 @@ export const createUnfolder = (
 
   return (holder) => {
     const fields = listFlat(holder, resolve);
-    return [...Map.groupBy(fields, ({ name }) => name).values()].flatMap(([field]) =>
-      field ? [unfoldField(field, resolve)] : [],
-    );
+    return [...Map.groupBy(fields, ({ name }) => name).values()].flatMap(([field]) => {
+      if (!field) return [];
+      const column = resolve(field).properties?.length ? findColumn(holder, field) : undefined;
+      return [column ? { field: fitIntoColumn(field, column, resolve) } : unfoldField(field, resolve)];
+    });
   };
 };
 
@@ -91,6 +97,24 @@ const unfoldField = (field: Field, resolve: Resolve): Unfolded => {
   const value = { ...omit(first, ['arrayItem']), name };
   const nested = described({ id: getValuesId(content.id), name, code: field.code, properties: [value] });
   return { field, nested, isRepeated: true, holdsValues: true };
+};
+
+/** What is in a column without fields stays untold, unless the column is a new one. */
+const fitIntoColumn = (
+  field: Field,
+  column: Field | undefined,
+  resolve: Resolve,
+  above: readonly TreeItem[] = [],
+): Field => {
+  const content = resolve(field);
+  const plain = toPlainField(field, content);
+  if (!content.properties?.length || above.includes(content)) return plain;
+  const findSame = ({ name, arrayItem }: Field): Field | undefined =>
+    column?.properties?.find((own) => (arrayItem ? own.arrayItem : own.name === name));
+  const properties = flattenChoices(content.properties, { resolve }).map((each) =>
+    fitIntoColumn(each, findSame(each), resolve, [...above, content]),
+  );
+  return { ...plain, properties, ...(column && !column.properties?.length && { _fallbackType: true }) };
 };
 
 const toPlainField = (field: Field, content: TreeItem): Field => {
