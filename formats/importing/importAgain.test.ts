@@ -944,7 +944,7 @@ test('samples take no type away, and a validator beside them says what its own d
   const { collections } = await read(await read(getEmptyModel(target), 'double', 'double'), 'int32', 'int');
 
   const modes = collections?.map(({ properties }) => properties?.find(({ name }) => name === 'total')?.mode);
-  expect(modes).toEqual(['double', 'integer32']);
+  expect(modes).toEqual(['', 'integer32']);
 });
 
 test('a database changes nothing once a person has moved a list to another collection, whatever is in it', async () => {

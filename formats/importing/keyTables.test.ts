@@ -124,3 +124,14 @@ test.each([
   expect(outlineParts({ collections: model.collections, relationships: model.relationships })).toEqual(outline);
   expect(await read(model)).toEqual(model);
 });
+
+test('a value that is null belongs to the table that others of its name have become', async () => {
+  const options = { normalization: true };
+  const read = async (model: Model, content: object) => {
+    const result = await readText(readJson, { text: JSON.stringify(content), target, path: 'people.json', options });
+    return mergeFile(target, model, { path: 'people.json', format: 'json', result });
+  };
+  const model = await read(getEmptyModel(target), { id: 1, home: { zip: 1 }, tags: ['x'] });
+  const { collections } = await read(model, { id: 1, home: null, tags: null, note: null });
+  expect(outlineParts({ collections })[0]).toEqual('people { id!* int, home_id bigint, note varchar }');
+});

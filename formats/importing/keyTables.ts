@@ -3,9 +3,9 @@ import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeById, changeByIds, mapList } from '../../model/lists.ts';
+import { changeById, changeByIds, mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty } from '../../model/objects.ts';
+import { getProperty, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { takeType } from '../../modelling/columnTypes/takeType.ts';
@@ -66,19 +66,34 @@ export const placeInKeyTables = (model: Model, read: ModelParts, joining: Joinin
 /** Documents without an id belong to rows that have one, whatever the model's table calls it. */
 const withOwnKeys = (model: Model, parts: ModelParts): ModelParts => {
   const idMap: Record<Id, Id> = {};
-  const collections = parts.collections?.map((read): Entity => {
+  const collections = parts.collections?.map((given): Entity => {
+    const isOpen = given.properties?.every(hasKnownType) === false;
+    const [own, ...others] = isOpen ? (model.collections?.filter((each) => isCalled(each, given)) ?? []) : [];
+    const properties = own && given.properties && without(given.properties, (field) => hasTableFor(model, own, field));
+    const read = withChanges(given, properties && { properties });
     const made = read.properties?.find((field) => field.primaryKey && isGuess(field));
-    const [own, ...others] = made ? (model.collections?.filter((each) => isCalled(each, read)) ?? []) : [];
     const [key, ...moreKeys] = own?.properties?.filter(({ primaryKey }) => primaryKey) ?? [];
     if (!made || !key || others.length > 0 || moreKeys.length > 0) return read;
     const told = read.properties?.find((field) => field !== made && isCalled(key, field));
     if (told) idMap[made.id] = told.id;
-    const properties = read.properties?.flatMap((field) =>
-      field !== made ? field : told ? [] : withNamesOf(key, field),
-    );
-    return { ...read, properties };
+    const keyed = read.properties?.flatMap((field) => (field !== made ? field : told ? [] : withNamesOf(key, field)));
+    return { ...read, properties: keyed };
   });
   return { ...parts, collections, relationships: replaceIdsByMap(idMap, parts.relationships) };
+};
+
+/** Whether a value that is null in all documents is one that the model has a table for. */
+const hasTableFor = ({ collections, relationships }: Model, own: Entity, field: Field): boolean => {
+  if (hasKnownType(field) || own.properties?.some((each) => isCalled(each, field))) return false;
+  const key = findKey(own, { ...field, name: `${getObjectName(field, 'technical')}_id`, code: '' });
+  return Boolean(
+    relationships?.some(({ parentCollection, childCollection = '', childField }) => {
+      const child = indexById(collections).get(childCollection);
+      return key
+        ? findEnds(childField).includes(key.id)
+        : parentCollection === own.id && child !== undefined && isCalled(child, field);
+    }),
+  );
 };
 
 const isCalled = (own: TreeItem, read: TreeItem): boolean => listNames(own).includes(getObjectName(read, 'technical'));

@@ -989,3 +989,39 @@ test('a definition that people have shared doesn’t come back for another defin
   const { collections: [order] = [] } = await takeIn(model, schema);
   expect(order?.definitions?.properties?.map(({ name }) => name)).toEqual(['home']);
 });
+
+test('documents of a server widen each type that can’t hold their values, those of a file only where a text could not', async () => {
+  const [date, id] = [{ $date: '2026-12-31T00:00:00Z' }, { $oid: '65f000000000000000000001' }];
+  const read = async (format: 'instance' | 'json', model: Model, content: object) => {
+    const result = await readText(readJson, { text: JSON.stringify(content), target: mongoDbTarget, path: 'a.json' });
+    return mergeFile(mongoDbTarget, model, { path: 'a.json', format, result });
+  };
+  const first = { id, at: date, text: 'a', price: 5.5, count: 1, list: ['a'] };
+  const next = { id: 'x', at: 'soon', text: date, price: 3, count: 1, list: null };
+  const merge = async (format: 'instance' | 'json') => {
+    const model = await read(format, await read(format, getEmptyModel(mongoDbTarget), first), next);
+    expect(await read(format, model, next)).toEqual(model);
+    return outlineParts({ collections: model.collections });
+  };
+
+  const list = 'list array|null { items multipleArray { string } }';
+  expect(await merge('instance')).toEqual([
+    `a { id! objectId|string, at! date|string, text! string|date, price! numeric, count! integer32, ${list} }`,
+  ]);
+  expect(await merge('json')).toEqual([
+    `a { id! objectId, at! date, text! string|date, price! double, count! integer32, ${list} }`,
+  ]);
+});
+
+test('what a constant or a shared definition doesn’t allow is named, also if it is null', async () => {
+  const home = { type: 'object', properties: { zip: { type: 'string' } } };
+  const share = { $ref: '#/definitions/home' };
+  const schema = { properties: { kind: {}, home: share, work: share }, definitions: { home } };
+  const model = await takeIn(getEmptyModel(jsonTarget), schema);
+  const known = mapFields(model, (each) => (each.name === 'kind' ? { ...each, const: 'parcel' } : each));
+  const { warnings } = await readOrder(jsonTarget, known, { kind: 'letter', home: null });
+  expect(warnings).toEqual([
+    'Documents have values in order.kind that the model doesn’t allow: "letter".',
+    'home stays "object", though some documents have "null": others use the definition, too.',
+  ]);
+});

@@ -61,9 +61,9 @@ const openDocuments = (scope: Scope, places: readonly Place[], read: Field): rea
     return read.properties && accepts(scope, place.item, read) ? [place] : [];
   });
 
-/** One field for each type that was read. A value that happens to be null in all documents may be anything else. */
+/** One field for each type that was read. Where a target has no type for null, that says nothing. */
 const listValues = (read: Field): readonly { readonly value: Field; readonly id: Id }[] => {
-  if (read.type !== 'multiple') return hasKnownType(read) ? [{ value: read, id: read.id }] : [];
+  if (read.type !== 'multiple') return hasKnownType(read) || read.type === 'null' ? [{ value: read, id: read.id }] : [];
   return (read.multipleTypes ?? []).map((each) => ({ value: convertMultipleToRegularField(read, each), id: each.id }));
 };
 
@@ -102,9 +102,11 @@ export const accepts = (scope: Scope, item: TreeItem, value: Field, above: reado
   );
 };
 
-/** Whether the model has no enumeration here, or one with these values. */
+/** Whether the model has no enumeration or constant here, or one with these values. */
 const hasValues = (own: Field, value: Field): boolean => {
-  const [allowed = [], found = []] = [own, value].map((field) => listOrEmpty(getProperty(field, 'enum')).map(String));
+  const [allowed = [], found = []] = [own, value].map((field) =>
+    [...listOrEmpty(getProperty(field, 'enum')), ...[getProperty(field, 'const') ?? []].flat()].map(String),
+  );
   return allowed.length === 0 || found.every((each) => allowed.includes(each));
 };
 
@@ -120,18 +122,22 @@ const allows = (scope: Scope, own: Field, value: Field): boolean => {
   const { target } = scope.joining;
   if (own.type === 'any') return true;
   if (isUnknown(scope, own)) return false;
+  // A number without a mode has any.
+  if (hasExactTypes(scope)) return typeOf(own) === typeOf(value) && (!own.mode || own.mode === value.mode);
   const [held, found] = [own, value].map((field) => getHeldType(target, field));
   if (isComplexType(target, found ?? '')) return held === found;
-  if (hasDatesInTexts(target) && isText(target, own) && isText(target, value)) {
+  if (!hasBson(target) && isText(target, own) && isText(target, value)) {
     const [format, other] = [own, value].map((field) => getStandardType(target, field).format ?? field.format);
     return !isDate(format) || format === other;
   }
   return (typeOf(own) === typeOf(value) && (own.mode ?? '') === (value.mode ?? '')) || canHold(target, own, value);
 };
 
-/** If documents have their own type for dates, texts aren't compared with that. */
-const hasDatesInTexts = (target: TargetConfigs): boolean =>
-  !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+/** Whether documents have types of their own for dates and ids. */
+const hasBson = (target: TargetConfigs): boolean => checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+
+/** In files, a text may stand for a date, and a whole number for any other. */
+const hasExactTypes = ({ joining }: Scope): boolean => Boolean(joining.isOfDatabase) && hasBson(joining.target);
 
 const isText = (target: TargetConfigs, field: Field): boolean => getStandardType(target, field).type === 'string';
 
@@ -172,11 +178,15 @@ const createAlternative = (value: Field): Field =>
   }) as Field;
 
 /** Whether the type that was read has room for all values of the model's one. */
-const isNarrow = ({ joining: { target } }: Scope, own: Field, value: Field): boolean =>
-  listTypeFields(own).some((each) => canTakeOver(target, each, value));
+const isNarrow = (scope: Scope, own: Field, value: Field): boolean =>
+  listTypeFields(own).some((each) => canTakeOver(scope, each, value));
 
-const canTakeOver = (target: TargetConfigs, own: Field, value: Field): boolean =>
-  hasDatesInTexts(target) && isText(target, own) && isText(target, value) ? true : canHold(target, value, own);
+const canTakeOver = (scope: Scope, own: Field, value: Field): boolean => {
+  const { target } = scope.joining;
+  const areTexts = isText(target, own) && isText(target, value);
+  if (hasExactTypes(scope) || (areTexts && hasBson(target))) return typeOf(own) === typeOf(value);
+  return areTexts || canHold(target, value, own);
+};
 
 /** A wider type takes the place of the model's one, and any other stands beside it. */
 const addType = (scope: Scope, place: Place, value: Field): void => {
@@ -184,9 +194,10 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const { target } = joining;
   const field = look(scope, place.item) as Field;
   const types = listTypeFields(field);
-  const narrow = isUnknown(scope, field) ? field : types.find((each) => canTakeOver(target, each, value));
+  const narrow = isUnknown(scope, field) ? field : types.find((each) => canTakeOver(scope, each, value));
   if (narrow) {
-    const wider = withType(joining, narrow, value);
+    const isOtherNumber = hasExactTypes(scope) && typeOf(narrow) === typeOf(value);
+    const wider = withType(joining, narrow, isOtherNumber ? { ...value, mode: '' } : value);
     const multipleTypes = field.multipleTypes && changeById(field.multipleTypes, narrow.id, () => wider);
     return change(place, multipleTypes ? { ...field, multipleTypes } : wider);
   }
@@ -237,7 +248,6 @@ const chooseType = (scope: Scope, place: Place, value: Field): void => {
 };
 
 const tellType = ({ joining }: Scope, { own, read }: Sides<Field, Field>, names: readonly string[]): void => {
-  if (!hasKnownType(read)) return;
   const [type, found] = [own, read].map((field) => printType(describeType(joining.target, field)));
   joining.warnings.push(
     getTargetText(joining.target, 'IMPORT___KEPT_TYPE', {
