@@ -27,6 +27,7 @@ import { removeFields } from '../ui/editing/fields/removeFields.ts';
 import { selectFields } from '../ui/editing/fields/selectFields.ts';
 import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../ui/editing/items/pasteItems.ts';
+import { renameItem } from '../ui/editing/names/renameItem.ts';
 import { undo } from '../ui/store/history.ts';
 import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../ui/store/store.ts';
@@ -94,6 +95,11 @@ const edits: Readonly<Record<string, (chance: Chance) => Thunk<unknown>>> = {
     const siblings = getItemByPath(chance.model, path.slice(0, -1))?.properties ?? [];
     const isTaken = siblings.some((each) => getNameInDatabase(each).toLowerCase() === value.toLowerCase());
     return chance.pick(isTaken ? [] : [changeFieldTechnicalName({ path, value })]);
+  },
+  'rename a table': ({ pick, model: { collections } }) => {
+    const value = pick(['people', 'animals', 'clients']);
+    const { id } = pick(collections?.some((each) => getNameInDatabase(each) === value) ? [] : collections);
+    return renameItem({ category: 'collection', id, fieldKeyword: 'code', value });
   },
   delete: (chance) => {
     const path = pickField(chance);
@@ -275,6 +281,9 @@ test.each(listSeeds(6))('and so in a derived model (seed %i)', async (seed) => {
   await editRandomly({ pick, steps: 25, check: checkColumns, start: getState().mainModel });
 });
 
+const listShown = ({ views }: Model): readonly string[] =>
+  views!.flatMap(({ id, properties = [] }) => properties.map(({ refIdPath }) => `${id} ${refIdPath?.at(-1)}`));
+
 test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)', async (seed) => {
   const pick = createPicker(seed);
   const names = Object.keys(edits).filter((name) => name !== 'type a query');
@@ -283,6 +292,10 @@ test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)'
   const sides = { target, left: toDocument(left), right: toDocument(right) };
   const { comparison, decisions } = atOnce(compareWithBase(sides, toDocument(model)));
   const merged = atOnce(mergeModels(comparison, decisions)).model;
+  const [ofRight, ofMerged] = [right, merged].map((each) => new Set(listShown(each)));
+  const lost = listShown(left).filter((each) => ofRight!.has(each) && !ofMerged!.has(each));
+  const isAsked = comparison.differences.some(({ isConflict, path }) => isConflict && path.length > 1);
+  expect(isAsked ? [] : lost, 'what views show on both sides').toEqual([]);
   // Each may have deleted the columns that the other one has left, and no database has a view without any.
   if (merged.views!.every(({ properties = [] }) => properties.length > 0)) await checkColumns(merged, 'Merged');
 });

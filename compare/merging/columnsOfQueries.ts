@@ -58,7 +58,9 @@ const tieColumns = ({ left, right, base }: Comparison, view: ComparedRow): Compa
     return obstacle === undefined;
   };
   const tied = mapList(children, (child): ComparedRow => {
-    const isOneSided = child.types.length > 0 && !(child.left && child.right) && child.elsewhere === undefined;
+    const { types, elsewhere, movedTo } = child;
+    const isOneSided =
+      types.length > 0 && !(child.left && child.right) && elsewhere === undefined && movedTo === undefined;
     if (!isOneSided || canGive(child.left ? 'right' : 'left', child.item as Field)) return child;
     return { ...child, types: [], isConflict: false, goesWith: view };
   });

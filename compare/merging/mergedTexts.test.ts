@@ -12,9 +12,11 @@ import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, textOrEmpty } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
 import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
@@ -280,6 +282,41 @@ test('the condition of an index of Couchbase follows its field, whoever has chan
   const renamed = followNames({ target: couchbaseTarget, model: renameField('total', 'amount')(base), before: base });
   for (const { buckets } of mergeUnasked(couchbaseTarget, base, [renamed, withCondition('total > 20')]))
     expect(buckets?.[0]?.indexes).toMatchObject([{ whereClause: 'amount > 20' }]);
+});
+
+test('a view has the columns and the query that it would have if one person had done what two did', async () => {
+  const target = exampleTarget;
+  const base = await modelOfDdl(`
+    CREATE TABLE orders (id int, buyer int, total int);
+    CREATE TABLE customers (nr int, name varchar(9));
+    GO
+    CREATE VIEW listed AS SELECT o.id, o.total FROM orders o JOIN customers c ON c.nr = o.buyer;
+    GO
+    CREATE VIEW whole AS SELECT * FROM orders;
+    GO
+    CREATE VIEW above AS SELECT * FROM whole`);
+  const [orders, customers] = base.collections!;
+  const follow = (before: Model, model: Model): Model => followNames({ target, model, before });
+  const moveInto =
+    ({ id }: Entity, index: number) =>
+    (before: Model): Model => {
+      const path = [orders!.id, orders!.properties![2]!.id];
+      return follow(before, moveField({ target, model: before }, path, { parentPath: [id], index }).model);
+    };
+  const rename = (before: Model): Model =>
+    follow(before, { ...before, collections: before.collections!.map((each) => ({ ...each, code: `${each.code}s` })) });
+  const filter = (before: Model): Model => {
+    const write = (view: View): View => ({ ...view, selectStatement: `${view.selectStatement} WHERE id > 5` });
+    return follow(before, { ...before, views: before.views!.map(write) });
+  };
+  const show = ({ views }: Model) =>
+    views!.map(({ selectStatement, properties }) => [selectStatement, properties!.map(({ name }) => name)]);
+  for (const move of [moveInto(customers!, 1), moveInto(orders!, 0)]) {
+    for (const edit of [rename, filter, (before: Model) => filter(rename(before))]) {
+      const expected = show(move(edit(base)));
+      for (const merged of mergeUnasked(target, base, [move(base), edit(base)])) expect(show(merged)).toEqual(expected);
+    }
+  }
 });
 
 test('a column that one side has moved, and that stays, is where it was: in views and in keys', () => {

@@ -1,3 +1,4 @@
+import { memoizeWith } from '../../../common/memoize.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -16,9 +17,11 @@ import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
 /** Lets queries read columns that have moved from their new table, where a query reads that, too. */
 export const followMovedColumns = (model: Model, before: Model): Model => {
   const { views } = model;
-  const moved = views ? listMovedColumns(model, before) : new Map<Id, MovedColumn>();
-  return views && moved.size > 0
-    ? withChanges(model, { views: mapList(views, (view) => followInView(view, { before, moved })) })
+  const isAsBefore = ({ id, selectStatement }: View): boolean =>
+    indexById(before.views).get(id)?.selectStatement === selectStatement;
+  const follow = (view: View): View => (isAsBefore(view) ? followInView(view, { model, before }) : view);
+  return views && listMovedColumns(before, model).size > 0
+    ? withChanges(model, { views: mapList(views, follow) })
     : model;
 };
 
@@ -28,7 +31,7 @@ interface MovedColumn {
   readonly name: string;
 }
 
-const listMovedColumns = (model: Model, before: Model): ReadonlyMap<Id, MovedColumn> => {
+const listMovedColumns = memoizeWith((before: Model, model: Model): ReadonlyMap<Id, MovedColumn> => {
   const trees = findChangedTrees(before, model).filter(({ above }) => above.length === 0);
   const gone = new Set(
     trees.flatMap(({ before: old, after }) =>
@@ -45,17 +48,14 @@ const listMovedColumns = (model: Model, before: Model): ReadonlyMap<Id, MovedCol
       ),
     ),
   );
-};
+});
 
-interface Move {
-  readonly before: Model;
-  readonly moved: ReadonlyMap<Id, MovedColumn>;
-}
-
-const followInView = (view: View, { before, moved }: Move): View => {
+/** The same for one view, whose query has the names of the former model. */
+export const followInView = (view: View, { model, before }: Readonly<Record<'model' | 'before', Model>>): View => {
+  const moved = listMovedColumns(before, model);
   const former = indexById(before.views).get(view.id);
   const { query, sources } = readQuery(view);
-  if (!query.trim() || !former || former.selectStatement !== view.selectStatement) return view;
+  if (moved.size === 0 || !query.trim() || !former) return view;
 
   const known = sources.flatMap((old) => {
     const [table, ...others] = findSourcesOfView(before, former, old);

@@ -6,6 +6,7 @@ import type { View } from '../../../model/view.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { renameInView } from '../writing/renameInQueries.ts';
 import { editColumns, type ViewEdit } from './editColumns.ts';
+import { followInView } from './followMovedColumns.ts';
 import { writeNaturalJoins } from './naturalJoins.ts';
 import { noteLostNames } from './noteLostNames.ts';
 import { completeStars, hasQuery, withoutLostColumns, withoutMovedColumns } from './updateQueriesAfterEdit.ts';
@@ -15,10 +16,17 @@ import { completeStars, hasQuery, withoutLostColumns, withoutMovedColumns } from
  * and columns other names.
  */
 export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, versions: readonly Model[]): Model => {
-  const model = versions.reduce(withoutMovedColumns, withoutLostColumns(merged));
+  const listAlike = ({ id, selectStatement }: View): readonly Model[] =>
+    versions.filter(({ views }) => indexById(views).get(id)?.selectStatement === selectStatement);
+  const whole = withoutLostColumns(merged);
+  const follow = (view: View): View => {
+    const [before] = listAlike(view);
+    return before ? renameInView(followInView(view, { model: whole, before }), { model: whole, before }) : view;
+  };
+  const model = versions.reduce((current, before) => withoutMovedColumns(current, before, follow), whole);
   const update = (view: View): View => {
     const findView = ({ views }: Model): View | undefined => indexById(views).get(view.id);
-    const alike = versions.filter((version) => findView(version)?.selectStatement === view.selectStatement);
+    const alike = listAlike(view);
     // A column may be gone in one version, and another one have its name there. The view says which one it shows.
     const meant = alike.length > 1 ? alike.filter((version) => showsSame(findView(version), view)) : alike;
     // If the query means the same in both versions, it stays, even if the old name belongs to another table in one of
@@ -35,8 +43,10 @@ export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, ve
 };
 
 /** Lets a query follow what has changed in its view and in the tables that it reads. */
-export const updateQuery = (edit: ViewEdit): View =>
-  renameInView(writeNaturalJoins(hasQuery(edit.view) ? editColumns(edit).view : edit.view, edit), edit);
+export const updateQuery = (edit: ViewEdit): View => {
+  const edited = hasQuery(edit.view) ? editColumns(edit).view : edit.view;
+  return renameInView(writeNaturalJoins(followInView(edited, edit), edit), edit);
+};
 
 const showsSame = (one: View | undefined, other: View): boolean => listShown(one) === listShown(other);
 

@@ -77,13 +77,14 @@ const hasOtherNames = (model: Model, before: Model): boolean => {
 /**
  * A column that has moved to another table is gone from where queries read it, unless they read that table, too. Views
  * without a query follow it.
+ * @param follow gives a view its query with the present names
  */
-export const withoutMovedColumns = (model: Model, before: Model): Model => {
+export const withoutMovedColumns = (model: Model, before: Model, follow = (view: View): View => view): Model => {
   const views = mapList(model.views ?? [], (view) => {
     const old = indexById(before.views).get(view.id);
     if (!old || old.properties === view.properties || !hasQuery(view)) return view;
     const isRead = ([ownerId, fieldId]: IdPath = []): boolean =>
-      readView(model, view)?.columns?.some(
+      readView(model, follow(view))?.columns?.some(
         ({ source }) => source?.owner.id === ownerId && source?.field.id === fieldId,
       ) ?? false;
     const isElsewhere = ({ id, refIdPath }: Field): boolean => {
