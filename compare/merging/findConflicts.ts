@@ -1,6 +1,8 @@
+import { followInEntity } from '../../formats/following/followNames.ts';
 import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isEqual } from '../../common/records.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -42,6 +44,11 @@ export const findConflicts = (
     for (const id of ids) conflicts.set(id, [...new Set([...(conflicts.get(id) ?? []), ...keys])]);
   };
   add([...changes.losses.left, ...changes.losses.right], contentDecidingKeys);
+  // Texts that only name columns as each side calls them are alike.
+  const isWrittenApart = (own: ComparedRow, other: ComparedRow): boolean =>
+    clash(own, other) &&
+    clash(own, withNames(target, other, { before: right, model: left })) &&
+    clash(withNames(target, own, { before: left, model: right }), other);
   for (const [key, own] of changes.left.rows) {
     const other = changes.right.rows.get(key);
     if (!other || own.category === 'heading') continue;
@@ -50,7 +57,7 @@ export const findConflicts = (
       continue;
     }
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
-    const isClash = areMovedApart(changes, own, other) || clash(own, other) || met.length > 0;
+    const isClash = areMovedApart(changes, own, other) || isWrittenApart(own, other) || met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
     const { removed } = own.types.includes('deleted') ? changes.left : changes.right;
     const id = relationshipCategories.has(own.category) ? removed.get(own.item.id) : undefined;
@@ -60,6 +67,18 @@ export const findConflicts = (
   add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
   add(findNamesakes(target, changes), nameKeys);
   return conflicts;
+};
+
+/** The row with the names of another model in the texts of its entity. */
+const withNames = (
+  target: TargetConfigs,
+  row: ComparedRow,
+  { before, model }: Readonly<Record<'before' | 'model', Model>>,
+): ComparedRow => {
+  const { category, left, right } = row;
+  if (category !== 'collection' || !left || !right) return row;
+  const named = followInEntity(right as Entity, model, [before]);
+  return named === right ? row : { ...row, properties: compareProperties({ target, category, left, right: named }) };
 };
 
 /** One side may have added something, or renamed it, to a name that the other side has given to something else. */

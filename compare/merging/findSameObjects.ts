@@ -1,5 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
+import { followInEntity } from '../../formats/following/followNames.ts';
 import { getRelationshipKey } from '../../formats/importing/joinRelationships.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { foldCase, getFieldKey } from '../../formats/importing/findPartners.ts';
@@ -222,6 +223,8 @@ function* pairAdded(
     pairAddedInReference(own.referenceDiff, item.referenceDiff, pairing);
     pairSources(own, item, pairing);
     pairRowIds(own, item, pairing);
+    // A check that both have names its columns as each side calls them.
+    pairRowIds(own, followInEntity(item as Entity, search.own.model, [search.other.model]), pairing);
     yield;
   }
 }

@@ -249,6 +249,29 @@ const mergeUnasked = (target: TargetConfigs, base: Model, sides: readonly [Model
     return atOnce(mergeModels(comparison, decisions)).model;
   });
 
+test('a check that two people have added or changed alike is there once, whatever each calls its column', () => {
+  const withCheck = (name: string, limit: number, id = 'check'): Model => {
+    const chkConstr = limit > 0 ? [{ id, constrExpression: `${name} > ${limit}` }] : [];
+    const columns = [field('shipped', 'numeric', { name }), field('price', 'numeric')];
+    return modelOf([entity('orders', columns, { chkConstr })], { appTarget: exampleTarget.target.link });
+  };
+  const cases = [
+    [0, [2, 2], ['delivered > 2']],
+    [1, [2, 2], ['delivered > 2']],
+    [0, [2, 3], ['delivered > 2', 'delivered > 3']],
+  ] as const;
+  for (const [before, [own, other], expected] of cases) {
+    const sides = [
+      withCheck('delivered', own),
+      withCheck('shipped', other, before > 0 ? 'check' : 'their check'),
+    ] as const;
+    for (const { collections } of mergeUnasked(exampleTarget, withCheck('shipped', before), sides)) {
+      const checks = listRows(getProperty(collections?.[0], 'chkConstr'));
+      expect(checks.map((check) => check['constrExpression']).toSorted()).toEqual(expected);
+    }
+  }
+});
+
 test('a view computes by the new name of a joined field, and under the new name of its join', () => {
   const pipelineOf = (as: string, sum = '$sum') =>
     `[{"$lookup":{"from":"orders","localField":"id","foreignField":"buyer","as":"${as}"}},{"$project":{"sum":{"${sum}":"$${as}.total"},"_id":0}}]`;

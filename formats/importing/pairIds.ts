@@ -8,6 +8,7 @@ import { isRecord, ownValue, textOf } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getFieldSources, type FieldSource } from '../../modelling/lineage/sources.ts';
+import { toPlainExpression } from './plainExpression.ts';
 import { type Naming, pair, pairFields } from './findPartners.ts';
 
 type Values = Readonly<Record<string, unknown>>;
@@ -117,7 +118,8 @@ export const pairRowIds = (
 const printContent = (row: Row, idMap: Readonly<Record<Id, Id>>): string =>
   JSON.stringify(row, (key, value: unknown) => {
     if (key === 'id') return undefined;
-    return typeof value === 'string' ? (ownValue(idMap, value) ?? value) : value;
+    if (typeof value !== 'string') return value;
+    return /expression/i.test(key) ? toPlainExpression(value) : (ownValue(idMap, value) ?? value);
   });
 
 const keysOfNoRows: ReadonlySet<string> = new Set(['properties', 'multipleTypes', 'definitions', 'sources']);
