@@ -260,18 +260,21 @@ test.each(['home', 'address'])('only two new names for one field of "%s" are a q
   expect(merge(town, place, base, jsonTarget).asked).toHaveLength(1);
 });
 
-test('a field is one where one person has read it from documents before its schema', async () => {
+test('a field is one where one person has read it from documents, and another one from their schema', async () => {
   const createSchema = (...names: readonly string[]) => ({
     type: 'object',
     properties: Object.fromEntries(names.map((name) => [name, { type: 'string' }])),
   });
   const base = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), createSchema('a'));
   const schema = createSchema('a', 'gift');
-  const left = await mergeOrder(jsonTarget, await mergeOrder(jsonTarget, base, [{ a: 'x', gift: 'y' }]), schema);
+  const ofDocuments = await mergeOrder(jsonTarget, base, [{ a: 'x', gift: 'y' }]);
+  const ofBoth = await mergeOrder(jsonTarget, ofDocuments, schema);
   const right = change(await mergeOrder(jsonTarget, base, schema), 'gift', { name: 'present' });
-  for (const sides of [[left, right] as const, [right, left] as const]) {
-    const { asked, model } = merge(...sides, base, jsonTarget);
-    expect([asked, outline(model)]).toEqual([[], ['order, a, present', 0]]);
+  for (const left of [ofDocuments, ofBoth]) {
+    for (const sides of [[left, right] as const, [right, left] as const]) {
+      const { asked, model } = merge(...sides, base, jsonTarget);
+      expect([asked, outline(model)]).toEqual([[], ['order, a, present', 0]]);
+    }
   }
 });
 

@@ -73,9 +73,12 @@ export const findReadByBoth = (
     if (place !== undefined) places.set(id, place);
     fields.set(id, { place, homes, order });
   };
+  // What one has read in documents, the other one may know from their schema.
+  const ownPlaces = new Map([...ownFields.values()].map((field) => [namePlace(field), field]));
   for (const [name, field] of otherFields) {
-    const twin = ownFields.get(name);
     if (fields.has(idOf(field.id))) continue;
+    const found = ownFields.get(name) ?? ownPlaces.get(namePlace(field));
+    const twin = found && !fields.has(found.id) ? found : undefined;
     if (twin) idMap[field.id] = twin.id;
     const right = locate(field);
     if (twin || isKnown(field, right)) add(twin?.id ?? field.id, field.order, { left: twin && locate(twin), right });
@@ -180,6 +183,8 @@ interface NotedField {
   readonly here?: { readonly place: string; readonly parentId: Id; readonly above: string } | undefined;
   readonly order: number;
 }
+
+const namePlace = ({ owner, noted }: NotedField): string => `${owner} ${noted}`;
 
 /** New fields by their places in each of their sources, wherever they have gone since. */
 const listFields = ({ model, base, news, idOf }: Reading): ReadonlyMap<string, NotedField & { readonly id: Id }> => {
