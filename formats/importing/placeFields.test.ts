@@ -974,12 +974,15 @@ test.each([
   expect(outline(await takeIn(model, describe(next)))).toEqual(outline(fresh));
 });
 
-test('a definition that people have shared doesn’t come back for another definition that refers to it', async () => {
+test.each([
+  ['a document', { properties: { lat: {}, lon: {} } }],
+  ['a value', { type: 'integer', minimum: 1 }],
+])('%s that people have shared doesn’t come back for another definition that refers to it', async (_, content) => {
   const [toHome, toGeo] = ['home', 'geo'].map((name) => ({ $ref: `#/definitions/${name}` }));
   const schema = {
     $schema: 'http://json-schema.org/draft-07/schema#',
     properties: { home: toHome },
-    definitions: { home: { type: 'object', properties: { geo: toGeo } }, geo: { properties: { lat: {}, lon: {} } } },
+    definitions: { home: { type: 'object', properties: { geo: toGeo } }, geo: content },
   };
   const known = await takeIn(getEmptyModel(jsonTarget), schema);
   const [{ id = '', definitions } = {}] = known.collections!;

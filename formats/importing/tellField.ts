@@ -87,10 +87,12 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
     joining.idMap[now.id] ??= content.item.id;
     if (read.ref && !moved.has(read.ref)) moved.set(read.ref, pick(own, pointingKeys));
   }
+  if (content.use === 'elsewhere') return [];
+  openedIds.add(now.id);
   // It may refer to itself.
   const way = `${content.item.id} ${now.id}`;
-  if (content.use === 'elsewhere' || !now.properties?.length || openedIds.has(way)) return [];
-  openedIds.add(way).add(now.id);
+  if (!now.properties?.length || openedIds.has(way)) return [];
+  openedIds.add(way);
   const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey'];
   const inDefinition = { ...omit(now, ofPlace), ...pick(content.item, ofPlace) } as Field;
   return tellContent(scope, keeping, { place: content, read: inDefinition });
