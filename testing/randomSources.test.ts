@@ -1,6 +1,10 @@
 import { expect, test } from 'vitest';
 import { isEqual } from '../common/records.ts';
-import { jsonTarget } from '../config/builtInTargets.ts';
+import { jsonTarget, mongoDbTarget } from '../config/builtInTargets.ts';
+import type { TargetConfigs } from '../config/target.ts';
+import { getFileParts } from '../formats/importing/fileParts.ts';
+import { importParts } from '../formats/importing/importParts.ts';
+import { readMongoose } from '../formats/mongoose/readMongoose.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
 import type { Field } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
@@ -19,6 +23,7 @@ import { createWindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, listSeeds } from './edits/chance.ts';
 import { targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
 import { readOrder } from './mergeFile.ts';
+import { readText } from './readText.ts';
 
 type Pick = ReturnType<typeof createPicker>;
 type Schemas = Readonly<Record<string, JsonSchema>>;
@@ -86,12 +91,34 @@ const createDocuments = (whole: JsonSchema): readonly unknown[] => {
   return [0, 1].map((index) => create(whole, index));
 };
 
+/** The schema as a Mongoose file says it, which has no words for alternatives. */
+const printModule = (schema: JsonSchema): string => {
+  const print = (part: JsonSchema): string => {
+    if (part['$ref']) return 'address';
+    const [only = part] = [part['oneOf'], part['anyOf']].flatMap(listSchemas);
+    if (only !== part) return print(only);
+    if (part['items']) return `[${listSchemas(part['items']).map(print).join()}]`;
+    const fields = listNamedSchemas(part['properties']).map(([name, each]) => `${name}: ${print(each)}`);
+    return fields.length > 0 ? `{ ${fields.join()} }` : part['type'] === 'integer' ? 'Number' : 'String';
+  };
+  return `const { Schema, model } = require('mongoose');
+    const address = new Schema(${print(getPart(schema, 'definitions')['address']!)}, { _id: false });
+    model('order', new Schema(${print(schema)}, { _id: false }));`;
+};
+
+const readModule = async (target: TargetConfigs, model: Model, schema: JsonSchema) => {
+  const path = 'order.js';
+  const result = await readText(readMongoose, { text: printModule(schema), target, model, path });
+  const files = [getFileParts(target, model, { path, format: 'mongoose', result })];
+  return importParts({ target, model, files, choose: async () => 'merge' });
+};
+
 /** The model after a person has renamed, deleted and moved some fields. */
-const edit = (pick: Pick, mainModel: Model): Model => {
+const edit = (target: TargetConfigs, pick: Pick, mainModel: Model): Model => {
   const preloadedState = { targets, mainModel, layout: emptyLayout };
   const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
   for (const _ of pick([[1], [1, 2], [1, 2, 3]])) {
-    const { fields, holders, model } = createChance(jsonTarget, getState().mainModel, pick);
+    const { fields, holders, model } = createChance(target, getState().mainModel, pick);
     const itemOf = (path: IdPath): Field => getItemByPath(model, path) as Field;
     const { path } = pick(fields.filter((each) => names.includes(itemOf(each.path).name ?? '')));
     const places = [...holders, ...fields].filter(({ path: place }) => {
@@ -108,43 +135,49 @@ const edit = (pick: Pick, mainModel: Model): Model => {
   return getState().mainModel;
 };
 
-const listAll = ({ collections = [] }: Model): readonly Field[] =>
-  collections.flatMap((entity) => [...listFields(entity), ...listFields(entity.definitions!)]);
+const listAll = ({ collections = [], definitions }: Model): readonly Field[] =>
+  [...collections.flatMap((entity) => [entity, entity.definitions!]), definitions!].flatMap(listFields);
 
-test('what people have renamed, moved and deleted is there once, or named, when their source says the same in other words', async () => {
-  for (const seed of listSeeds(80)) {
-    const pick = createPicker(seed);
-    const first = createSchema(pick);
-    const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
-    const { model: imported } = await readOrder(jsonTarget, empty, first);
-    const known = edit(pick, imported);
-    const next = rewriteSome(pick, first);
-    const content = pick([next, next, createDocuments(next)]) as object;
-    const { model, returnedNames } = await readOrder(jsonTarget, known, content);
+test.each([
+  ['schema', jsonTarget, readOrder],
+  ['Mongoose file', mongoDbTarget, readModule],
+])(
+  'what people have renamed, moved and deleted is there once, or named, when their %s says the same in other words',
+  async (_, target, read) => {
+    for (const seed of listSeeds(80)) {
+      const pick = createPicker(seed);
+      const first = createSchema(pick);
+      const empty = { ...getEmptyModel(target), dbVersion: 'draft-07' };
+      const { model: imported } = await read(target, empty, first);
+      const known = edit(target, pick, imported);
+      const next = rewriteSome(pick, first);
+      const content = (read === readOrder ? pick([next, next, createDocuments(next)]) : next) as JsonSchema;
+      const { model, returnedNames } = await read(target, known, content);
 
-    const original = new Map(listAll(imported).map(({ id, name }) => [id, name]));
-    const { model: unedited } = await readOrder(jsonTarget, content === next ? empty : imported, content);
-    const counts = paths.map((path) => {
-      const count = (each: Model): number =>
-        listAll(each).filter(
-          ({ id, name }) => (original.get(id) ?? name?.replace(' of ours', '')) === path.split('.').at(-1),
-        ).length;
-      return { path, before: count(known), after: count(model), anew: count(unedited) };
-    });
-    const isNamed = (path: string): boolean =>
-      returnedNames.some((each) => path.split('.').some((name) => each.split('.').includes(name)));
-    const listOurs = (each: Model) =>
-      listAll(each).flatMap(({ id, name }) => (name?.includes('ours') ? `${id} ${name}` : []));
-    const ours = listOurs(model);
-    expect(
-      {
-        doubled: counts.filter(({ before, after, anew }) => after > Math.max(before, anew)),
-        missing: counts.filter(({ before, after, anew }) => after < Math.min(before, anew)),
-        unnamed: counts.filter(({ path, before, after }) => before === 0 && after > 0 && !isNamed(path)),
-        lost: listOurs(known).filter((each) => !ours.includes(each)),
-        isSameAgain: isEqual((await readOrder(jsonTarget, model, content)).model, model),
-      },
-      `${seed}: ${JSON.stringify(content)}`,
-    ).toEqual({ doubled: [], missing: [], unnamed: [], lost: [], isSameAgain: true });
-  }
-});
+      const original = new Map(listAll(imported).map(({ id, name }) => [id, name]));
+      const { model: unedited } = await read(target, content === next ? empty : imported, content);
+      const counts = paths.map((path) => {
+        const count = (each: Model): number =>
+          listAll(each).filter(
+            ({ id, name }) => (original.get(id) ?? name?.replace(' of ours', '')) === path.split('.').at(-1),
+          ).length;
+        return { path, before: count(known), after: count(model), anew: count(unedited) };
+      });
+      const isNamed = (path: string): boolean =>
+        returnedNames.some((each) => path.split('.').some((name) => each.split('.').includes(name)));
+      const listOurs = (each: Model) =>
+        listAll(each).flatMap(({ id, name }) => (name?.includes('ours') ? `${id} ${name}` : []));
+      const ours = listOurs(model);
+      expect(
+        {
+          doubled: counts.filter(({ before, after, anew }) => after > Math.max(before, anew)),
+          missing: counts.filter(({ before, after, anew }) => after < Math.min(before, anew)),
+          unnamed: counts.filter(({ path, before, after }) => before === 0 && after > 0 && !isNamed(path)),
+          lost: listOurs(known).filter((each) => !ours.includes(each)),
+          isSameAgain: isEqual((await read(target, model, content)).model, model),
+        },
+        `${seed}: ${JSON.stringify(content)}`,
+      ).toEqual({ doubled: [], missing: [], unnamed: [], lost: [], isSameAgain: true });
+    }
+  },
+);

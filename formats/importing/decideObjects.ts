@@ -18,7 +18,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { findSourceDefinitions } from '../../modelling/references/definitionSources.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { type ObjectDigest, readNotes } from '../reading/objectNotes.ts';
+import { readNotes } from '../reading/objectNotes.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { arrangeAsRead, withoutListField } from './arrangeAsRead.ts';
@@ -34,10 +34,11 @@ import { listNames, withFieldNamesOf } from './namesOfModel.ts';
 import { asModel, listUsed, openReferences } from './openReferences.ts';
 import { findPartnersInPlace } from './partnersInPlace.ts';
 import { placeFields } from './placeFields.ts';
+import { withNotesInPlace } from './notesInPlace.ts';
 import { withMovedPaths } from './placeParts.ts';
 import { putTogether } from './places.ts';
 import { listRenamedPlaces, nameRenamedDefinitions } from './renamedDefinitions.ts';
-import { joinPlace, listPlaces, type Places } from './statements.ts';
+import { listPlaces } from './statements.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
 
@@ -136,7 +137,6 @@ export const decideObjects = async (
       moves,
       hiddenIds,
       widened,
-      formerPlaces,
       successors,
       file: asModel(model, read),
     };
@@ -156,13 +156,12 @@ export const decideObjects = async (
   );
   model = translateNotes(model, [...ofEntities, ...ofDefinitions], joining);
   const successors = new Map(ofDefinitions.map(({ item, existing }) => [item.id, existing?.id]));
-  const { parts: inPlace, formerPlaces } = await openReferences(
-    model,
-    parts,
-    [...ofEntities, ...ofDefinitions],
-    joining,
-  );
-  const alignedDefinitions = await align(withContentOf(ofDefinitions, parts.definitions, inPlace.definitions), inPlace);
+  const known = [...ofEntities, ...ofDefinitions];
+  const { parts: inPlace, openedFields } = await openReferences(model, parts, known, joining);
+  const definitionsInPlace = withContentOf(ofDefinitions, parts.definitions, inPlace.definitions);
+  const entitiesInPlace = withContentOf(ofEntities, parts.collections, inPlace.collections);
+  model = withNotesInPlace(model, [...definitionsInPlace, ...entitiesInPlace], { openedFields, joining });
+  const alignedDefinitions = await align(definitionsInPlace, inPlace);
   const opened = linkToDefinitions(inPlace, joining);
   // A query that has read them before has lost them with their table.
   for (const { item, existing } of ofEntities)
@@ -271,7 +270,6 @@ export const alignWithModel = <Item extends TreeItem>(
     readonly hiddenIds: Set<Id>;
     readonly widened: Map<Id, TreeItem>;
     readonly file: Model;
-    readonly formerPlaces: Places;
     readonly successors: ReadonlyMap<Id, Id | undefined>;
   },
 ): Decision<Item> => {
@@ -295,13 +293,12 @@ export const alignWithModel = <Item extends TreeItem>(
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
   const placesInFile = listFormerPlaces(target, { own: shown, read: inOwnWords }, { model, digest, renamed });
   const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
-  const placesBefore = withFormerPlaces(moved.places, digest, joining.formerPlaces);
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
-  const named = withFieldNamesOf({ own: shown, read: moved.item, places: placesBefore }, { ...joining, model });
+  const named = withFieldNamesOf({ own: shown, read: moved.item, places: moved.places }, { ...joining, model });
   const { movedFields } = moved;
   const file = withDefinitionsOf(joining.file, inOwnWords, moved.item);
-  const search = { model, file, digest, places: placesBefore, naming: joining, movedFields };
+  const search = { model, file, digest, places: moved.places, naming: joining, movedFields };
   const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
   joining.keptNames.push(...(toldWords?.lostNames ?? []));
   // The file has no words for others.
@@ -324,13 +321,3 @@ const withDefinitionsOf = (file: Model, before: TreeItem, { id, definitions }: T
   definitions?.properties === before.definitions?.properties || !file.collections
     ? file
     : { ...file, collections: changeById(file.collections, id, (entity) => ({ ...entity, definitions })) };
-
-/** What a definition has said before counts for its content, where the model has that in place. */
-const withFormerPlaces = (places: Places, digest: ObjectDigest, formerPlaces: Places): Places => {
-  const isNoted = (place: string): boolean => digest.has(joinPlace(place, 'type'));
-  const find = (id: Id, place: string): string => {
-    const former = isNoted(place) ? undefined : formerPlaces.get(id);
-    return former && isNoted(former) ? former : place;
-  };
-  return new Map([...places].map(([id, place]) => [id, find(id, place)]));
-};

@@ -21,7 +21,6 @@ export const joinEdge = (
     moves: [],
     hiddenIds: new Set(),
     file: model,
-    formerPlaces: new Map(),
     successors: new Map(),
     widened: new Map(),
   });

@@ -29,8 +29,6 @@ import { joinPlace, listFieldStatements, listPlaces, type Places } from './state
 
 interface Following extends Joining {
   readonly model: Model;
-  /** Where the file has what was put in place of references. */
-  readonly formerPlaces: Places;
   /** Collects where the fields of the file go, so that links to them can follow. */
   readonly moves: PathChange[];
   /** Collects the columns that views have no more. Other views may show these. */
@@ -131,7 +129,13 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
     const match = isOfOthers ? findCopy(scope, place) : origin;
     // The model may lack a list or a choice that the source has around the same fields by now.
     if (!match && !field.name) return [takeOut(scope, { own: at.holder, read: field }, { ...at, path })];
-    if (!match) return isHidden(scope, field) || isElsewhere(scope, field, at) ? [] : [field];
+    if (!match) {
+      if (isHidden(scope, field) || isElsewhere(scope, field, at)) return [];
+      if (!scope.returnedIds.has(field.id)) return [field];
+      // People may have moved some fields out of a document before they have removed it.
+      const gone = { own: { id: '' }, read: field };
+      return [takeOut(scope, gone, { path, names: [...at.names, getName(field)], holder: gone.own })];
+    }
 
     const whole = takeOutBelow(scope, { own: match, read: field }, at);
     // A definition is no place for a field. One that people have made a definition comes back.
@@ -264,20 +268,16 @@ const identify = (
  * has any more comes back: both are named.
  */
 const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boolean => {
-  const { model, own, digest, places, formerPlaces, idMap, returnedNames, missedNames } = scope;
-  const [said = [], inDefinition = []] = [places, formerPlaces].map((each) => {
-    const noted = field.name ? digest.findPlaces(each.get(field.id)) : [];
-    return without(noted, (place) => listNotedPaths(own).has(place));
-  });
-  // People may have put the content of a definition in place.
-  const notes = said.length > 0 ? said : inDefinition;
+  const { model, own, digest, places, idMap, returnedNames, missedNames } = scope;
+  const noted = field.name ? digest.findPlaces(places.get(field.id)) : [];
+  const notes = without(noted, (place) => listNotedPaths(own).has(place));
   if (notes.length === 0) return false;
 
   const elsewhere = findElsewhere(model, notes);
   // A migration knows a new name before the next dump has it.
   const isOfOthers = digest.own.findPlaces(places.get(field.id)).length === 0;
   const isOther = isOfOthers && isInFile(scope, digest.own.find(placeOf(`id ${elsewhere?.at(-1)}`)));
-  if (isOther || (elsewhere && notes === inDefinition)) return false;
+  if (isOther) return false;
   const name = [...names, field.name].join('.');
   const id = elsewhere?.at(-1);
   if (!elsewhere || !id) {
@@ -286,7 +286,7 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
       scope.awayIds.add(field.id);
       return false;
     }
-    returnedNames.push(name);
+    if (!name.startsWith(`${returnedNames.at(-1)}.`)) returnedNames.push(name);
     for (const each of [field.id, ...indexFields(field).keys()]) scope.returnedIds.add(each);
     return false;
   }

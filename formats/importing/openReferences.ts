@@ -21,13 +21,14 @@ import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { createFinderWithin, isNamed, listNamed, withFieldNamesOf } from './namesOfModel.ts';
+import type { Noted } from './notesInPlace.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
-import { listPlaces, type Places } from './statements.ts';
+import { listPlaces } from './statements.ts';
 
 export interface OpenedParts {
   readonly parts: ModelParts;
-  /** Where the file has what was put in place, by the ids that it has there now. */
-  readonly formerPlaces: Places;
+  /** Where the content of a definition is noted that was put in place, by the id of its field. */
+  readonly openedFields: ReadonlyMap<Id, Noted>;
 }
 
 /**
@@ -42,10 +43,10 @@ export const openReferences = async (
   joining: Joining,
 ): Promise<OpenedParts> => {
   const { target, breathe } = joining;
-  const formerPlaces = new Map<Id, string>();
+  const openedFields = new Map<Id, Noted>();
   const { collections = [], definitions = [] } = parts;
   if (definitions.length === 0 && collections.every((entity) => isBlank(entity.definitions?.properties)))
-    return { parts, formerPlaces };
+    return { parts, openedFields };
 
   const read = asModel(model, parts);
   const successors = new Map(decisions.map(({ item, existing }) => [item.id, existing?.id]));
@@ -65,15 +66,18 @@ export const openReferences = async (
         if (!replaced) continue;
         file = replaced.model;
         replacements.push(replaced.replacement);
-        openedIds.add(replaced.replacement.oldPath.at(-1));
-        for (const [id, copyId] of Object.entries(replaced.replacement.idMap))
-          formerPlaces.set(copyId, formerPlaces.get(id) ?? listPlaces(object).get(id) ?? '');
+        const definitionId = replaced.replacement.oldPath.at(-1) ?? '';
+        openedIds.add(definitionId);
+        const ownerId = successors.get(definitionId);
+        const place = listPlaces(item).get(definitionId);
+        if (ownerId) openedFields.set(path.at(-1) ?? '', { ownerId, place: '' });
+        else if (place) openedFields.set(path.at(-1) ?? '', { ownerId: existing.id, place });
       }
     }
     if (replacements.length === 0) break;
     file = redirectLinks({ target, model: file }, replacements);
   }
-  if (file === read) return { parts, formerPlaces };
+  if (file === read) return { parts, openedFields };
   file = shareOwnDefinitions(file, { decisions, openedIds });
   const known = new Set(decisions.flatMap((decision) => listKnownDefinitions(model, decision, joining)));
   const opened = {
@@ -81,7 +85,7 @@ export const openReferences = async (
     relationships: file.relationships,
     definitions: file.definitions?.properties,
   };
-  return { parts: { ...parts, ...opened }, formerPlaces };
+  return { parts: { ...parts, ...opened }, openedFields };
 };
 
 /** What was read, for functions that look for definitions in a model. */

@@ -12,14 +12,12 @@ import { collectIds } from '../../model/replaceIds.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
-import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
-import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
-import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { readNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
@@ -178,7 +176,7 @@ const placeDefinitions = (scope: Scope, root: Place, read: TreeItem): void => {
 const placeField = (scope: Scope, group: readonly Place[], read: Field): void => {
   const { keeping } = scope;
   const [place, ...others] = group;
-  const isTold = keeping !== undefined && !isGuess(read) && !hasOtherShape(scope, place, read);
+  const isTold = keeping !== undefined && !isGuess(read) && !isOneOfTypes(scope, place, read);
   // Of several alternatives, nobody knows which one a source has meant.
   if (!place || (isTold && others.length > 0)) return;
   // A key that an import makes is there, too, whatever it is.
@@ -191,15 +189,10 @@ const placeField = (scope: Scope, group: readonly Place[], read: Field): void =>
   }
 };
 
-/**
- * Whether a file that has no words for much of a model has another kind of value than the model's document or list. That
- * gets the other type beside its own, since its content may be more than the file can say.
- */
-const hasOtherShape = (scope: Scope, place: Place | undefined, read: Field): boolean => {
-  const own = place && (look(scope, place.item) as Field);
-  if (!own?.properties?.length || isReference(own) || !scope.toldWords?.isTold(read)) return false;
-  const now = scope.toldWords.takeOverField(own, read);
-  return !isReference(now) && getHeldType(scope.joining.target, own) !== getHeldType(scope.joining.target, now);
+/** Whether the model has several types where a file without words for that says one of them. */
+const isOneOfTypes = ({ toldWords }: Scope, place: Place | undefined, read: Field): boolean => {
+  const own = place?.item as Field | undefined;
+  return own?.multipleTypes !== undefined && toldWords?.isTold(read) === true && listTypes(own).includes(typeOf(read));
 };
 
 const placeItems = (scope: Scope, places: readonly Place[], value: TreeItem): void => {
@@ -309,12 +302,12 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   if (left.length === 0) return { place: holder, partners };
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
-  // Definitions of the model have notes of their own.
-  const owner = findOwner(scope, holder.changes, holder.item.id);
   const taken = new Set(partners.values());
-  const free = without(properties, (field) => taken.has(field));
-  const findOrigin = owner ? createFieldFinder(scope.digestOf(owner), free) : () => undefined;
-  const above = owner && listPlaces(owner).get(holder.item.id);
+  const findOrigin = createFieldFinder(
+    search.digest,
+    without(properties, (field) => taken.has(field)),
+  );
+  const above = listPlaces(scope.own).get(holder.item.id);
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
     const key = String(isPatternField ? sampleName : name);

@@ -91,7 +91,11 @@ export const replaceReferenceByAttributes = (target: TargetConfigs, model: Model
 
   const { idMap, newPath } = replaced.replacement;
   const copies = Object.fromEntries(Object.entries(idMap).filter(([, id]) => id !== newPath.at(-1)));
-  const noted = copyNotesOfFields(replaced.model, newPath.slice(0, 1), copies);
+  const noted = copyNotesOfFields(
+    replaced.model,
+    [...newPath.slice(0, 1), ...replaced.replacement.oldPath.slice(-1)],
+    copies,
+  );
   const redirected = redirectLinks({ target, model: noted }, [replaced.replacement]);
   return getReferencePaths(replaced.content, path).reduce(addReferencePathToDefinition, redirected);
 };
