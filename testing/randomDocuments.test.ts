@@ -74,10 +74,10 @@ const createValue = (pick: Pick, whole: JsonSchema, part: JsonSchema): unknown =
 /** The value with something new in one place: another field, or another type. */
 const change = (pick: Pick, value: unknown): unknown => {
   if (Array.isArray(value)) return value.length > 0 ? [change(pick, value[0]), ...value.slice(1)] : value;
-  if (typeof value !== 'object' || !value) return pick([value, 'x', 7, true]);
+  if (typeof value !== 'object' || !value) return pick([value, 'x', 7, true, null]);
   const name = pick([...Object.keys(value), 'new']);
   const below = recordOrEmpty(value)[name];
-  return { ...value, [name]: name === 'new' ? pick([1, 'x', { n: 1 }]) : change(pick, below) };
+  return { ...value, [name]: name === 'new' ? pick([1, 'x', { n: 1 }]) : pick([change(pick, below), null]) };
 };
 
 /** The names in a value that none of these schemas has there. */

@@ -36,6 +36,7 @@ import { readDdl } from '../sql/readDdl.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
+import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 
@@ -858,6 +859,13 @@ test.each([
     { a: { d: 1 } },
     '_id!* integer, a! object { b integer, d integer }, c integer',
   ],
+  [
+    couchbaseTarget,
+    { a: null, l: null, n: { b: 1 } },
+    { a: { b: 1 }, l: [1], n: null },
+    'KEY!* string, a object { b! number }, l array { number }, n object { b! number }',
+  ],
+  [polyglotTarget, { a: '2020-01-01T10:00:00Z' }, { a: '2020-01-01' }, 'a! timestamp_ntz'],
   [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a double|null'],
   [jsonTarget, [{ a: 1.5 }, { a: null }], { a: 1 }, 'a number|null'],
   [jsonTarget, [{ a: 1 }, { a: null }], { a: 1.5 }, 'a number|null'],
@@ -871,6 +879,33 @@ test.each([
     expect(outlineParts({ collections })).toEqual([`order { ${expected} }`]);
   },
 );
+
+test.each([
+  [{ a: { b: 1, c: 2 } }, { a: null }, { a: { b: 1 } }],
+  [{ a: {} }, { a: { b: 1 } }],
+  [{ a: [] }, { a: null }, { a: [{ b: 1 }] }],
+  [{ a: '2020-01-01' }, { a: '2020-01-01T10:00:00Z' }],
+  [{ a: '2020-01-01' }, { a: null }, { a: 'soon' }],
+])('documents that are read one after the other say what they say together (%j, …)', async (...documents) => {
+  const write = (model: Model): string => {
+    const [collection] = model.collections!;
+    const options = { definitionsRender: 'internal', schemaType: 'standard' } as const;
+    const schema = convertEntityToJsonSchema({ target: jsonTarget, model, collection: collection!, ...options });
+    return JSON.stringify(schema, (key, value) => (/GUID|examples/.test(key) ? undefined : value));
+  };
+  const empty = getEmptyModel(jsonTarget);
+  let model = empty;
+  for (const document of documents) model = await mergeOrder(jsonTarget, model, document);
+  expect(write(model)).toBe(write(await mergeOrder(jsonTarget, empty, documents)));
+});
+
+test('people’s format of a text stays where documents repeat themselves', async () => {
+  const model = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), { a: '1/2/2020' });
+  const edited = mapFields(model, (field) => ({ ...field, format: 'date' }));
+  expect(await mergeOrder(jsonTarget, edited, [{ a: '1/2/2020' }, { a: null }])).toMatchObject({
+    collections: [{ properties: [{ multipleTypes: [{ format: 'date' }, { type: 'null' }] }] }],
+  });
+});
 
 test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
   'in $target.link, what a schema relaxes is relaxed in the model, but for what people have changed',

@@ -6,6 +6,7 @@ import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
 import { notesOfType } from '../../model/systemData.ts';
 import { listFields } from '../../model/treeWalks.ts';
+import { fitUnsized, markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -113,8 +114,10 @@ export const keepField = <Item extends TreeItem>(
   if (isTold && (isTypeNew || !(isShapeKept || (isRepeated(scope, read) && hasSaidDefinition(scope, { own, read }))))) {
     // Places of items name their type, so nobody knows who has chosen another one.
     const isChosen = isKnown || !isAlternative(own as Field);
-    if (isChosen && !digest.hasSaid({ place: typePlace, value: ownType }))
-      edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
+    const isSaid = [own, withoutGivenSize(scope, own)].some((field) =>
+      digest.hasSaid({ place: typePlace, value: describeType(target, field) }),
+    );
+    if (isChosen && !isSaid) edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
     // A number of any kind isn't a whole one any more.
     const isWider = scope.tellsSizes && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
@@ -129,6 +132,13 @@ export const keepField = <Item extends TreeItem>(
   scope.joining.idMap[read.id] = own.id;
   const kept = keepOwnValues(scope, { own, read }, at);
   return { own: kept.own, read: withOwnType(kept.read), hasOwnContent: true };
+};
+
+/** A field as a source without sizes has told it, if it has the size that such fields get when they are read. */
+const withoutGivenSize = ({ target }: Keeping, own: TreeItem): TreeItem => {
+  const unsized = markUnsized(target, own as Field, {});
+  const [fitted = own] = fitUnsized(target, { definitions: [unsized] }).definitions ?? [];
+  return isEqual(omit(fitted, ['_hasNoSize']), own) ? unsized : own;
 };
 
 /** The values of an object or a field, without those below it and those of its type. */

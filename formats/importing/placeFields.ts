@@ -444,7 +444,11 @@ const addField = (scope: Scope, place: Place, given: Field, next?: Field): void 
     return;
   }
   const { properties = [] } = look(scope, place.item);
-  const isFirst = properties.every(({ id, primaryKey }) => primaryKey || newIds.has(id));
+  const noted = places.get(place.item.id);
+  // There may have been an empty one before.
+  const isFirst =
+    properties.every(({ id, primaryKey }) => primaryKey || newIds.has(id)) &&
+    !(noted && search.digest.own.has(joinPlace(noted, 'type')));
   const isTelling = scope.keeping && place.use === 'own';
   // A key of several fields marks them itself, if it comes.
   const own = (read['compositePrimaryKey'] ? omit<Field>(read, [...keyMarks]) : read) as Field;
@@ -495,12 +499,14 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
 };
 
 /** Whether the model requires a field of which no source has said that. */
-const isChosen = (scope: Scope, place: Place, { id }: Field): boolean => {
-  const owner = findOwner(scope, place.changes, id);
+const isChosen = (scope: Scope, { changes }: Place, { id }: Field): boolean => {
+  const owner = findOwner(scope, changes, id);
   if (!owner) return false;
   const digest = scope.digestOf(owner);
-  const named = [scope.places.get(id), listPlaces(owner).get(id)];
-  return !digest.isEmpty && !named.some((place) => place !== undefined && digest.has(joinPlace(place, 'required')));
+  const place = listPlaces(owner).get(id) ?? '';
+  // The document may be one of several types since.
+  const named = [scope.places.get(id) ?? place, place, place.replaceAll(/\/alternative [^/]*/g, '')];
+  return !digest.isEmpty && !named.some((each) => digest.has(joinPlace(each, 'required')));
 };
 
 /** The object or the definition of the model that has the field. */

@@ -83,12 +83,17 @@ export const listFieldStatements = (
     return [
       ...(isTyped ? [{ place: joinPlace(place, 'type'), value: describeType(target, below) }] : []),
       ...listOwnStatements(omit<TreeItem>(below, ofType), { target, places, ...listing }, place),
+      ...(isSampled ? state(joinPlace(place, 'format'), 'format', getFormat(below)) : []),
       ...(below.properties ?? []).flatMap(list),
       ...(below.definitions ? list(below.definitions) : []),
     ];
   };
   return list(item);
 };
+
+/** The format of texts, which may be one of several types. */
+export const getFormat = ({ multipleTypes = [], format }: TreeItem): unknown =>
+  [format, ...multipleTypes.map((each) => each.format)].find(Boolean);
 
 /** What is said in the members of a record, and in the rows of its lists. */
 export const listOwnStatements = (record: object, listing: Listing, place = ''): readonly Statement[] =>

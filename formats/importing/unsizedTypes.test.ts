@@ -13,7 +13,7 @@ import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
+import { mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readMermaid } from '../mermaid/readMermaid.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
@@ -99,6 +99,9 @@ test('a column keeps its size until its source takes one back', async () => {
     mapFields(model, (field): Field => (field.name === 'note' ? { ...field, length, hasMaxLength: false } : field));
   const unsized = await mergeOrder(target, getEmptyModel(target), schema({}));
   const limited = await mergeOrder(target, getEmptyModel(target), schema({ maxLength: 20 }));
+  // Nobody has chosen the size that such a column gets.
+  const told = [unsized, resize(unsized, 40)].map((model) => readOrder(target, model, schema({ maxLength: 20 })));
+  expect((await Promise.all(told)).map(({ replaced }) => replaced.length)).toEqual([0, 1]);
   const notes = [resize(unsized, 255), resize(unsized, 40), limited].map(async (model) =>
     listTypes(await mergeOrder(target, model, schema({}))),
   );

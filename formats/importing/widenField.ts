@@ -4,6 +4,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import { getProperty, listOrEmpty, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
@@ -24,7 +25,7 @@ import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { change, follow, listBelow, look, type Opened, type Place, type Scope } from './places.ts';
-import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
+import { describeType, getFormat, getTypeKeywords, joinPlace } from './statements.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
 // fields stay as they are, and get what they lack.
@@ -35,13 +36,14 @@ import { describeType, getTypeKeywords, joinPlace } from './statements.ts';
  */
 export const widenField = (scope: Scope, group: readonly Place[], read: Field): readonly Opened[] => {
   const { joining } = scope;
-  const isRepeated = hasSaidType(scope, read);
+  const isRepeated = (value: Field): boolean =>
+    [read, { ...value, id: read.id }].some((each) => hasSaidType(scope, each)) && !hasOtherFormat(scope, read);
   const shown = group.map((place) => follow(scope, { ...place, item: look(scope, place.item) }));
   if (isGuess(read)) return [{ places: openDocuments(scope, shown, read), read }];
   return listValues(read).map(({ value, id }) => {
     const listFitting = (): readonly Place[] => shown.filter(({ item }) => accepts(scope, item, value));
     // A person may have given the field another type since.
-    if (listFitting().length === 0 && !isRepeated) for (const place of shown) addValue(scope, place, value);
+    if (listFitting().length === 0 && !isRepeated(value)) for (const place of shown) addValue(scope, place, value);
     const fitting = listFitting();
     const [only, ...others] = fitting;
     const refused = listRefused(scope, fitting, { value, found: joining.valuesFound?.[id] });
@@ -49,6 +51,12 @@ export const widenField = (scope: Scope, group: readonly Place[], read: Field): 
     else if (only?.use === 'own' && others.length === 0) addSample(scope, only, value);
     return { places: fitting, read: value, isList: isArray(joining.target, getHeldType(joining.target, value)) };
   });
+};
+
+/** Whether the documents have had only dates here so far, or dates of another kind. The type doesn't tell that. */
+const hasOtherFormat = ({ search: { digest }, places }: Scope, read: Field): boolean => {
+  const place = joinPlace(places.get(read.id) ?? '', 'format');
+  return digest.own.has(place) && !digest.own.hasSaid({ place, value: getFormat(read) });
 };
 
 /** The documents of these places, or of the lists there: an index doesn't tell which of both it means. */
@@ -128,7 +136,9 @@ const allows = (scope: Scope, own: Field, value: Field): boolean => {
   if (isComplexType(target, found ?? '')) return held === found;
   if (!hasBson(target) && isText(target, own) && isText(target, value)) {
     const [format, other] = [own, value].map((field) => getStandardType(target, field).format ?? field.format);
-    return !isDate(format) || format === other;
+    // Where dates have types of their own, a date is a time of that day, too.
+    const isOfDay = format === 'date-time' && other === 'date' && typeOf(own) !== typeOf(value);
+    return !isDate(format) || format === other || isOfDay;
   }
   return (typeOf(own) === typeOf(value) && (own.mode ?? '') === (value.mode ?? '')) || canHold(target, own, value);
 };
@@ -144,9 +154,10 @@ const isText = (target: TargetConfigs, field: Field): boolean => getStandardType
 const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
 
 /** Whether the same documents have brought the field, and none of them a value for it. */
-const isUnknown = ({ search: { digest }, places }: Scope, own: Field): boolean => {
+const isUnknown = ({ search: { digest }, places, changed }: Scope, own: Field): boolean => {
   const place = places.get(own.id);
-  if (place === undefined || digest.has(joinPlace(place, 'type')) || !hasKnownType(own)) return false;
+  if (place === undefined || changed.has(own.id) || digest.has(joinPlace(place, 'type')) || !hasKnownType(own))
+    return false;
   return digest.own.hasSaid(note(`id ${own.id}`, place));
 };
 
@@ -155,7 +166,9 @@ const addValue = (scope: Scope, place: Place, value: Field): void => {
   const field = look(scope, place.item) as Field;
   if (place.use !== 'own' && !scope.newIds.has(field.id))
     return tellType(scope, { own: field, read: value }, place.names);
-  if (!listTypeFields(field).some((each) => allows(scope, each, value))) addType(scope, place, value);
+  const hasRoom = (): boolean => listTypeFields(look(scope, field) as Field).some((each) => allows(scope, each, value));
+  if (!hasRoom()) addType(scope, place, value);
+  if (!hasRoom()) return;
   for (const choice of listChoices(scope, field)) {
     const alternatives = listBelow(scope, choice).map((each) => follow(scope, { ...place, item: each }));
     const refusing = alternatives.filter((each) => !accepts(scope, each.item, value));
@@ -194,25 +207,30 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const { target } = joining;
   const field = look(scope, place.item) as Field;
   const types = listTypeFields(field);
-  const narrow = isUnknown(scope, field) ? field : types.find((each) => canTakeOver(scope, each, value));
+  const isNested = [...types, value].some((each) => isComplexType(target, getHeldType(target, each)));
+  const isOneOnly =
+    checkFeatureOfField({ target, path: 'disableMultipleTypes', field }) ||
+    (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
+  // Null isn't another type where there is only one.
+  if (isOneOnly && !hasKnownType(value)) return;
+  const isFree = isUnknown(scope, field) || (isOneOnly && !hasKnownType(field));
+  const narrow = isFree ? field : types.find((each) => canTakeOver(scope, each, value));
   if (narrow) {
     const isOtherNumber = hasExactTypes(scope) && typeOf(narrow) === typeOf(value);
     const wider = withType(joining, narrow, isOtherNumber ? { ...value, mode: '' } : value);
     const multipleTypes = field.multipleTypes && changeById(field.multipleTypes, narrow.id, () => wider);
     return change(place, multipleTypes ? { ...field, multipleTypes } : wider);
   }
-  const isNested = [...types, value].some((each) => isComplexType(target, getHeldType(target, each)));
-  const isOneOnly =
-    checkFeatureOfField({ target, path: 'disableMultipleTypes', field }) ||
-    (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
   if (isOneOnly) return chooseType(scope, place, value);
 
   const whole = arrangeParts(target, addFieldToMultiple(target, field, typeOf(value)));
   const multipleTypes = whole.multipleTypes?.map((each, index, { length }) =>
     index === length - 1 ? withType(joining, each, value) : each,
   );
+  // A new part has what the field had, and no item that is made up.
+  const known = indexById(field.properties);
   const properties = whole.properties?.map((part) =>
-    part.multipleParentType === typeOf(value) ? { ...part, properties: [] } : part,
+    known.has(part.id) ? part : { ...part, properties: part.properties?.filter(({ id }) => known.has(id)) ?? [] },
   );
   change(place, { ...whole, multipleTypes, ...(properties && { properties }) });
 };
