@@ -1,14 +1,14 @@
+import { getShownDefinition } from '../../modelling/references/chains.ts';
+import type { Id } from '../../model/ids.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
 import { getProperty, isBlank } from '../../model/objects.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
-import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isAlike } from '../jsonSchema/copyIds.ts';
 import { canHold } from './compareTypes.ts';
@@ -58,14 +58,7 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     if (own.properties.length === 0 || read.properties.every(isMoved)) return true;
     const shown = own.properties.every(isTransparent) ? { ...own, properties: listNamed(search.model, own) } : own;
     const partners = findPartnersInPlace(search, { own: shown, read });
-    // The definition may have a text where this place has a document.
-    const isOther = (field: Field): boolean => {
-      const known = partners.get(field.id);
-      const now = getShownDefinition(search.file, field);
-      if (!known || !now.properties?.length) return false;
-      return getHeldType(target, getShownDefinition(search.model, known)) !== getHeldType(target, now);
-    };
-    return partners.size > 0 && !read.properties.some(isOther);
+    return partners.size > 0;
   }
   // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
   if (!joining.isOfDatabase && canHold(target, own, read)) return true;

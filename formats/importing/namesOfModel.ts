@@ -1,9 +1,8 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
 import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
@@ -11,11 +10,9 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
-import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { isFormerName, listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
-import { foldCase, getFieldKey, listTwins, type Naming } from './findPartners.ts';
-import type { Sides } from './keepValues.ts';
+import { isFormerName, listNotes, placeOf, type NotedSource } from '../reading/objectNotes.ts';
+import { getFieldKey, listTwins, type Naming } from './findPartners.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
@@ -25,9 +22,8 @@ import { describeName, listPlaces, type Places } from './statements.ts';
 /** The names of an item. A file may use either of them. */
 export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
-interface NameSearch<Item> extends Pick<Naming, 'ignoresCase'> {
+interface NameSearch<Item> {
   readonly existing: readonly Item[];
-  readonly incoming: readonly Item[];
   readonly groupOf?: (item: Item) => string;
 }
 
@@ -37,17 +33,11 @@ interface NameSearch<Item> extends Pick<Naming, 'ignoresCase'> {
  */
 export const createNameFinder = <Item extends TreeItem>({
   existing,
-  incoming,
   groupOf = () => '',
-  ignoresCase = false,
 }: NameSearch<Item>): ((item: Item) => Item | undefined) => {
   const keyOf = (item: Item, name: string): string => `${groupOf(item)} ${name}`;
   const named = new Map(existing.map((item) => [keyOf(item, getName(item)), item]));
   const coded = new Map(existing.map((item) => [keyOf(item, getObjectName(item, 'technical')), item]));
-
-  const findInOtherCase = ignoresCase
-    ? createCaselessFinder(existing, incoming, (item) => keyOf(item, getObjectName(item, 'technical')))
-    : () => undefined;
 
   return (item) => {
     const name = getObjectName(item, 'technical');
@@ -56,26 +46,8 @@ export const createNameFinder = <Item extends TreeItem>({
     const isKnown = indexById(existing).has(item.id) || (namesake && getObjectName(namesake, 'technical') === name);
     // Another import may have taken the names of the same source for business names.
     if (isKnown) return undefined;
-    return coded.get(key) ?? (namesake ? undefined : (named.get(key) ?? findInOtherCase(item)));
+    return coded.get(key) ?? (namesake ? undefined : named.get(key));
   };
-};
-
-/**
- * Snowflake has `REGION` for the model's `region`. Where somebody insists on a name as it is written, it differs, unless
- * that is the one without quotes.
- */
-const createCaselessFinder = <Item extends TreeItem>(
-  existing: readonly Item[],
-  incoming: readonly Item[],
-  keyOf: (item: Item) => string,
-): ((item: Item) => Item | undefined) => {
-  const fold = foldCase(existing.map(keyOf), incoming.map(keyOf));
-  const isFree = (item: TreeItem): boolean => {
-    const name = getObjectName(item, 'technical');
-    return item.isCaseSensitive !== true || name === name.toUpperCase();
-  };
-  const known = new Map(existing.filter(isFree).map((item) => [fold(keyOf(item)), item]));
-  return (item) => (isFree(item) ? known.get(fold(keyOf(item))) : undefined);
 };
 
 interface Origins<Item> extends Pick<NotedSource, 'source'> {
@@ -182,71 +154,6 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
 /** A technical name that only repeats the name in the model says nothing about the technical one there. */
 export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
   withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
-
-/** The read item with the model's names on all of its fields. */
-export const withFieldNamesOf = <Item extends TreeItem>(
-  { own, read, places = listPlaces(read) }: Sides<TreeItem, Item> & { readonly places?: Places },
-  { model, ignoresCase, ...source }: NotedSource & Pick<Naming, 'ignoresCase'> & { readonly model: Model },
-): Item => {
-  const digest = readNotes(model, own.id, source);
-  return renameBelow({ model, digest, places, ignoresCase }, own, read);
-};
-
-interface Renaming extends Pick<Naming, 'ignoresCase'> {
-  readonly model: Model;
-  readonly digest: Digest;
-  readonly places: Places;
-}
-
-const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item =>
-  withChanges<TreeItem>(read, {
-    ...(read.properties && { properties: renameFields(renaming, listNamed(renaming.model, own), read.properties) }),
-    ...(read.definitions &&
-      own.definitions && { definitions: renameBelow(renaming, own.definitions, read.definitions) }),
-  }) as Item;
-
-/** What the source called a field counts before what it is called now: people exchange names, and sources take them. */
-const renameFields = (renaming: Renaming, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
-  const findOrigin = createFieldFinder(renaming.digest, existing);
-  const origins = new Map(
-    read.flatMap((field) => {
-      const own = isNamed(field) ? findOrigin(renaming.places.get(field.id)) : undefined;
-      const isOther = own?.id !== field.id && indexById(existing).has(field.id);
-      return own && !isOther ? [[field, own] as const] : [];
-    }),
-  );
-  const taken = new Set(origins.values());
-  const left = existing.filter((own) => !taken.has(own));
-  const findRenamed = createNameFinder({ existing: left, incoming: read, ignoresCase: renaming.ignoresCase });
-  const renamedFields = new Map(
-    read.flatMap((field) => {
-      const own = origins.get(field) ?? (isNamed(field) ? findRenamed(field) : undefined);
-      return own ? [[field, own] as const] : [];
-    }),
-  );
-  for (const own of renamedFields.values()) taken.add(own);
-  const byName = new Map(existing.map((field) => [getName(field), field]));
-  const getFreeName = createNameChecker({ fieldKeyword: 'name', siblings: existing });
-
-  return mapList(read, (field) => {
-    if (!isNamed(field))
-      return field.properties
-        ? withChanges(field, { properties: renameFields(renaming, existing, field.properties) })
-        : field;
-    const namesake = byName.get(getName(field));
-    const renamed = renamedFields.get(field);
-    // A person has given another field the name that this one has in the source.
-    if (!renamed && namesake && namesake.id !== field.id && taken.has(namesake)) {
-      const code = getObjectName(field, 'technical');
-      const isFree = getObjectName(namesake, 'technical') !== code;
-      const named = { ...omit<Field>(field, ['code']), name: getFreeName(getName(field)), ...(isFree && { code }) };
-      return withNote(named as Field, 'namingConvention', undefined);
-    }
-    const own = renamed ?? namesake;
-    const named = renamed ? withNamesOf(renamed, field) : withoutRepeatedCode(namesake, field);
-    return own ? renameBelow(renaming, own, named) : field;
-  });
-};
 
 /**
  * Creates a search for the field, of these, that was made of what the source has in a place.

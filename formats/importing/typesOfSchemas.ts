@@ -47,17 +47,13 @@ const findOwners = (
   const types = Map.groupBy(inSource, ([place]) => place);
   const owners = new Map<Definition, Field>();
   const taken = new Set<Field>();
-  const match = (listSpellings: (type: Definition) => readonly string[]): void => {
-    for (const type of read) {
-      if (!getSchema(type) || owners.has(type)) continue;
-      const found = listSpellings(type).flatMap((name) => types.get(printPlace(type, printName(name))) ?? []);
-      const own = found.map(([, each]) => each).find((each) => !taken.has(each));
-      if (own) owners.set(type, own);
-      if (own) taken.add(own);
-    }
-  };
-  match(listNames);
-  match((type) => [getPlainName(type), `${getSchema(type)}_${getPlainName(type)}`]);
+  for (const type of read) {
+    if (!getSchema(type)) continue;
+    const found = listNames(type).flatMap((name) => types.get(printPlace(type, printName(name))) ?? []);
+    const own = found.map(([, each]) => each).find((each) => !taken.has(each));
+    if (own) owners.set(type, own);
+    if (own) taken.add(own);
+  }
   return owners;
 };
 
