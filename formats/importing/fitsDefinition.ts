@@ -49,7 +49,7 @@ export const hasAll = (scope: Fitting, { own, read }: Sides<Field, Field>, passe
  * has to be the same, since other fields use the definition, too.
  */
 export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolean => {
-  const { search, joining, places } = scope;
+  const { search, joining } = scope;
   const { target } = joining;
   if (read.properties && own.properties && !isPlainValue(target, read)) {
     if (getHeldType(target, own) !== getHeldType(target, read)) return false;
@@ -58,11 +58,17 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     if (own.properties.length === 0 || read.properties.every(isMoved)) return true;
     const shown = own.properties.every(isTransparent) ? { ...own, properties: listNamed(search.model, own) } : own;
     const partners = findPartnersInPlace(search, { own: shown, read });
-    return partners.size > 0;
+    // The definition may have a text where this place has a document.
+    const isOther = (field: Field): boolean => {
+      const known = partners.get(field.id);
+      const now = getShownDefinition(search.file, field);
+      if (!known || !now.properties?.length) return false;
+      return getHeldType(target, getShownDefinition(search.model, known)) !== getHeldType(target, now);
+    };
+    return partners.size > 0 && !read.properties.some(isOther);
   }
   // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
   if (!joining.isOfDatabase && canHold(target, own, read)) return true;
-  const place = places.get(read.id) ?? '';
   const isRepeated = hasSaidType(scope, read);
   const ofType = isRepeated ? getTypeKeywords(target, read) : [];
   const { incoming, lost } = isRepeated ? { incoming: read, lost: [] } : replaceSizesTogether(own, read, joining);
@@ -70,8 +76,7 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     ofThePlace.has(keyword) ||
     ofType.includes(keyword) ||
     saysNothing(keyword, value) ||
-    isAlike(getProperty(own, keyword) ?? false, value) ||
-    search.digest.hasSaid({ place: joinPlace(place, keyword), value });
+    isAlike(getProperty(own, keyword) ?? false, value);
   return (isRepeated || typeOf(own) === typeOf(read)) && lost.length === 0 && Object.entries(incoming).every(isSaid);
 };
 

@@ -58,7 +58,7 @@ export const listFormerPlaces = (
       const origins = possible.filter((place) => digest.findPlaces(place).length > 0);
       const isSaid = createTypeCheck(target, { field, digest });
       const alike = origins.toSorted((one, next) => Number(isSaid(next)) - Number(isSaid(one)));
-      return [...new Set([...alike, ...possible.filter((place) => isNoted(digest, place)), to + key])];
+      return [...new Set([...alike, to + key])];
     };
     // Alternatives may have gone into definitions.
     const findInPlace = (field: Field): string | undefined => {

@@ -50,72 +50,71 @@ export const createNameFinder = <Item extends TreeItem>({
   };
 };
 
-interface Origins<Item> extends Pick<NotedSource, 'source'> {
+interface NotedSearch<Item> extends Pick<NotedSource, 'source'> {
   readonly items: readonly Item[];
+  readonly incoming: readonly TreeItem[];
   /** Where sources have noted what tells the objects apart. */
   readonly place: string;
   readonly keyOf: (item: Item, notes: string) => string;
-  readonly isRead: (key: string) => boolean;
+  /** The same for a read item, in all spellings. */
+  readonly listKeys: (read: TreeItem) => readonly string[];
 }
 
 /**
- * Groups the model's items by what they are called in the source that is read. One that it doesn't have any more under
- * that name is known by those of others, too: a migration may have renamed it, and another one may have the old name.
+ * Creates a function that lists the model's items that were made of a read one, whatever people have called them since.
+ * One that the source doesn't have any more under its name is known by those of others, too: a migration may have renamed
+ * it, and another one may have the old name.
  */
-export const groupByOrigin = <Item extends TreeItem>(
+export const createNotedSearch = <Item extends TreeItem>(
   model: Model,
-  { items, place, source, keyOf, isRead }: Origins<Item>,
-): ReadonlyMap<string, readonly Item[]> => {
-  const listKeys = (item: Item, of: NotedSource): readonly string[] => {
+  { items, incoming, place, source, keyOf, listKeys }: NotedSearch<Item>,
+): ((read: TreeItem) => readonly Item[]) => {
+  const read = new Set(incoming.flatMap(listKeys));
+  const listNoted = (item: Item, of: NotedSource): readonly string[] => {
     const notes = listNotes(model, item.id, place, of);
     const present = notes.filter((text) => !isFormerName(model, item.id, text));
     return (present.length > 0 ? present : notes).map((text) => keyOf(item, text));
   };
   const group = (some: readonly Item[], list: (item: Item) => readonly string[]) => {
-    const named = some.flatMap((item) => list(item).map((key) => ({ item, key })));
+    const named = some.flatMap((item) => [...new Set(list(item))].map((key) => ({ item, key })));
     return [...Map.groupBy(named, ({ key }) => key)].map(
-      ([key, found]) => [key, [...new Set(found.map((each) => each.item))]] as const,
+      ([key, found]) => [key, found.map(({ item }) => item)] as const,
     );
   };
   const listOwn = (item: Item): readonly string[] => {
-    const [own, present] = [{ source }, {}].map((of) => listKeys(item, of)) as [readonly string[], readonly string[]];
-    return !own.some((key) => present.includes(key)) && present.some(isRead) ? present : own;
+    const [own, present] = [listNoted(item, { source }), listNoted(item, {})];
+    return !own.some((key) => present.includes(key)) && present.some((key) => read.has(key)) ? present : own;
   };
   const own = group(items, listOwn);
-  const read = new Set(own.flatMap(([key, found]) => (isRead(key) ? found : [])));
-  const left = items.filter((item) => !read.has(item));
-  return new Map([...group(left, (item) => listKeys(item, {})), ...own]);
+  const met = new Set(own.flatMap(([key, found]) => (read.has(key) ? found : [])));
+  const left = items.filter((item) => !met.has(item));
+  const origins = new Map([...group(left, (item) => listNoted(item, {})), ...own]);
+  return (item) => origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
 };
 
 interface OriginSearch<Item> {
   readonly incoming: readonly Item[];
-  readonly groupOf: (item: Item) => string;
-  readonly spell: (item: TreeItem) => readonly TreeItem[];
+  readonly groupOf: (item: TreeItem) => string;
+  readonly spell?: (item: TreeItem) => readonly TreeItem[];
 }
 
-/**
- * Creates a function that finds the model's item that was made of this one, whatever people have called it since. If two
- * were, as after an import that has kept both, it is the one that still has the name.
- */
+/** The same for the one that is meant: if two were made of it, as after an import that has kept both, it still has the name. */
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  { source, incoming, groupOf, spell }: NotedSource & OriginSearch<Item>,
+  { source, incoming, groupOf, spell = (item) => [item] }: NotedSource & OriginSearch<Item>,
 ): ((item: Item) => Item | undefined) => {
   const place = placeOf('name');
-  const listKeys = (item: Item): readonly string[] =>
-    spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`);
-  const read = new Set(incoming.flatMap(listKeys));
-  const origins = groupByOrigin(model, {
+  const findOrigins = createNotedSearch(model, {
     items: existing,
+    incoming,
     place,
     source,
     keyOf: (item, notes) => `${groupOf(item)} ${findEntry(notes, place)}`,
-    isRead: (key) => read.has(key),
+    listKeys: (item) => spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`),
   });
-
   return (item) => {
-    const found = origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
+    const found = findOrigins(item);
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
     const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);
