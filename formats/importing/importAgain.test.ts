@@ -21,7 +21,7 @@ import { updateReferenceNames } from '../../modelling/references/referenceNames.
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
+import { mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { withoutItems } from '../deletion/withoutItems.ts';
@@ -1426,7 +1426,7 @@ test.each([
   expect(outlineParts({ collections: model.collections! })).toEqual([expected]);
 });
 
-test('a field that may be null stays required where documents have null, and not where they lack it', async () => {
+test('what a schema requires stays required, and is named where documents lack it, unless it may be null', async () => {
   const nullable = { type: ['string', 'null'] };
   const model = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), {
     ...schema({
@@ -1441,6 +1441,9 @@ test('a field that may be null stays required where documents have null, and not
     { a: null, b: null, c: null, d: null },
     { a: 'x', b: 'x', d: 'x' },
   ];
-  const { collections: [order] = [] } = await mergeOrder(jsonTarget, model, documents);
-  expect(order?.properties?.map(({ required }) => required)).toEqual([true, true, false, false]);
+  const { model: read, warnings } = await readOrder(jsonTarget, model, documents);
+  expect(outlineParts({ collections: read.collections })).toEqual([
+    'order { a! string|null, b! any { anyOf { string, null } }, c! string|null, d! string|null }',
+  ]);
+  expect(warnings).toEqual(['These stay required, though some documents lack them: order.c.']);
 });

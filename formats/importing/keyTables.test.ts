@@ -7,6 +7,8 @@ import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { getFileParts } from './fileParts.ts';
+import { importParts } from './importParts.ts';
 
 const people = 'CREATE TABLE people (id int PRIMARY KEY, home_id int, work_id int';
 const address = 'CREATE TABLE address (address_id int PRIMARY KEY, street varchar(40)); ';
@@ -134,4 +136,20 @@ test('a value that is null belongs to the table that others of its name have bec
   const model = await read(getEmptyModel(target), { id: 1, home: { zip: 1 }, tags: ['x'] });
   const { collections } = await read(model, { id: 1, home: null, tags: null, note: null });
   expect(outlineParts({ collections })[0]).toEqual('people { id!* int, home_id bigint, note varchar }');
+});
+
+test('NOT NULL stays where documents lack a column, and is named, but not for the key that the rows of a list get', async () => {
+  const text = `CREATE TABLE people (id int PRIMARY KEY, age int, name varchar(9) NOT NULL);
+    CREATE TABLE cars (id int PRIMARY KEY, people_id int NOT NULL REFERENCES people(id), wheels int NOT NULL);`;
+  const script = await readText(readDdl, { text, target });
+  const model = await mergeFile(target, getEmptyModel(target), { path: 'a.sql', format: 'ddl', result: script });
+  const content = JSON.stringify({ id: 1, age: 5, cars: [{ id: 1, wheels: 4 }] });
+  const options = { normalization: true };
+  const result = await readText(readJson, { text: content, target, path: 'people.json', options, model });
+  const files = [getFileParts(target, model, { path: 'people.json', format: 'json', result })];
+  const read = await importParts({ target, model, files, choose: async () => 'merge' });
+  expect(outlineParts({ collections: read.model.collections })).toEqual(
+    outlineParts({ collections: model.collections }),
+  );
+  expect(read.warnings).toEqual(['These stay required, though some documents lack them: people.name.']);
 });

@@ -1028,3 +1028,11 @@ test('what a constant or a shared definition doesn’t allow is named, also if i
     'home stays "object", though some documents have "null": others use the definition, too.',
   ]);
 });
+
+test('what only documents have required isn’t any more where one lacks it, also if its document was null meanwhile', async () => {
+  let model = getEmptyModel(jsonTarget);
+  for (const a of [{ b: 1, c: 2 }, null, { b: 1 }]) model = await takeIn(model, { a });
+  expect(outlineParts({ collections: model.collections })).toEqual([
+    'order { a object|null { properties multipleDocument { b! integer, c integer } } }',
+  ]);
+});

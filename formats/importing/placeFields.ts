@@ -1,5 +1,7 @@
 import { boundedMatch } from '../../common/boundedMatch.ts';
 import { memoize } from '../../common/memoize.ts';
+import { shortenList } from '../../common/shortenList.ts';
+import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -10,6 +12,8 @@ import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { findEntry, getSourceNotes } from '../../model/sourceDigest.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -19,7 +23,7 @@ import { createNamer } from '../../modelling/names/freeNames.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { readNotes } from '../reading/objectNotes.ts';
+import { markOfDocuments, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
@@ -470,38 +474,49 @@ const insert = (properties: readonly Field[], field: Field, next: Field | undefi
 };
 
 /**
- * A field that some of the documents lack isn't required, unless a person has decided that. Where it could be null
- * before, null is a value like others.
+ * A field that some of the documents lack isn't required any more, if only documents have shown that before. What people,
+ * a schema or a database have decided stays, and is named.
  */
 const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): void => {
-  const before: Scope = { ...scope, changed: new Map(), definitions: new Map() };
-  const isThere = (field: Field, own: TreeItem): boolean =>
-    field.required ||
-    (scope.joining.valuesFound?.[field.id]?.includes(null) === true &&
-      accepts(before, findFieldById(scope.own, own.id) ?? own, { id: field.id, type: 'null' } as Field));
-  const required = new Set(
-    read.properties?.flatMap((field) => {
-      const own = partners.get(field.id);
-      return own && isThere(field, own) ? own.id : [];
-    }),
-  );
-  for (const field of listBelow(scope, place.item)) {
-    const isRequired = scope.search.movedFields?.get(field.id)?.read.required ?? required.has(field.id);
-    const isLacking = field.required && !field.primaryKey && !isRequired && place.use !== 'elsewhere';
-    if (isLacking && (scope.newIds.has(field.id) || !isChosen(scope, place, field)))
-      change(place, { ...field, required: false });
-  }
+  const { joining, search, own } = scope;
+  const brought = new Map(read.properties?.map((field) => [partners.get(field.id)?.id, field]));
+  const isNull = ({ id }: Field, known: Field): boolean =>
+    joining.valuesFound?.[id]?.includes(null) === true && accepts(scope, known, { id, type: 'null' } as Field);
+  // Normalization has made the key that leads from the rows of a list to their holder.
+  const isOfList = ({ id }: Field): boolean =>
+    search.file.relationships?.some(
+      ({ childCardinality, childField }) =>
+        childCardinality === 'n' && getFieldPaths(childField).some((path) => path.at(-1) === id),
+    ) === true;
+  const missed = listBelow(scope, place.item).filter((field) => {
+    const now = search.movedFields?.get(field.id)?.read ?? brought.get(field.id);
+    if (!field.required || field.primaryKey || place.use === 'elsewhere' || now?.required) return false;
+    if (!scope.newIds.has(field.id) && isDecided(scope, place, field))
+      return !now || !(isNull(now, field) || isOfList(now));
+    change(place, { ...field, required: false });
+    return false;
+  });
+  if (missed.length === 0) return;
+  const above = [...(place.use === 'own' ? [getName(own)] : []), ...place.names];
+  const names = shortenList(missed.map((field) => [...above, getName(field)].join('.'))).join(', ');
+  const warning = getTargetText(joining.target, 'IMPORT___KEPT_REQUIRED', { names });
+  // Many fields may share a definition.
+  if (!joining.warnings.includes(warning)) joining.warnings.push(warning);
 };
 
-/** Whether the model requires a field of which no source has said that. */
-const isChosen = (scope: Scope, { changes }: Place, { id }: Field): boolean => {
+/** Whether others than documents have said that a field is required. */
+const isDecided = (scope: Scope, { changes }: Place, { id }: Field): boolean => {
+  const { search, joining, places, digestOf } = scope;
   const owner = findOwner(scope, changes, id);
   if (!owner) return false;
-  const digest = scope.digestOf(owner);
   const place = listPlaces(owner).get(id) ?? '';
   // The document may be one of several types since.
-  const named = [scope.places.get(id) ?? place, place, place.replaceAll(/\/alternative [^/]*/g, '')];
-  return !digest.isEmpty && !named.some((each) => digest.has(joinPlace(each, 'required')));
+  const named = [places.get(id) ?? place, place, place.replaceAll(/\/alternative [^/]*/g, '')];
+  const said = named.map((each) => joinPlace(each, 'required'));
+  const { others } = splitNotes(getSourceNotes(search.model, owner.id), joining);
+  const isSaidBy = ([source, text]: readonly [string, string]): boolean =>
+    !source.startsWith(markOfDocuments) && said.some((each) => findEntry(text, each));
+  return !said.some(digestOf(owner).has) || Object.entries(others).some(isSaidBy);
 };
 
 /** The object or the definition of the model that has the field. */
