@@ -350,6 +350,27 @@ test('a migration adds a column whose namesake people have moved to another tabl
   expect(outlineParts({ collections })).toEqual(['a { n date }', 'b { id int, n int }']);
 });
 
+test('a column that a migration adds gets a free name where people have given its own to another, and stays the same one', async () => {
+  const table = 'CREATE TABLE a (mail text, id int PRIMARY KEY);';
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', table);
+  const rename = (field: Field): Field => (field.name === 'mail' ? { ...field, name: 'email' } : field);
+  const renamed = followNames({ target: exampleTarget, model: mapFields(model, rename), before: model });
+  const script = `ALTER TABLE a ADD COLUMN email int REFERENCES a (id); CREATE INDEX i ON a (email);
+    ALTER TABLE a ADD CONSTRAINT c CHECK (email > 0 AND mail <> '');`;
+  const added = (await read(renamed, 'V2.sql', script)).model;
+  const [, , { id = '' } = {}] = added.collections![0]!.properties!;
+  expect(outlineParts({ collections: added.collections })).toEqual(['a { email varchar, id!* int, email_1 int }']);
+  expect(added).toMatchObject({
+    collections: [
+      { Indxs: [{ indxKey: [{ keyId: id }] }], chkConstr: [{ constrExpression: "email_1 > 0 AND email <> ''" }] },
+    ],
+    relationships: [{ childField: [[expect.anything(), id]] }],
+  });
+  expect((await read(added, 'V2.sql', script)).model).toEqual(added);
+  const { collections } = (await readDump(added, table.replace('PRIMARY KEY', 'PRIMARY KEY, email int'))).model;
+  expect(outlineParts({ collections })).toEqual(outlineParts({ collections: added.collections }));
+});
+
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
   const { collections } = (await read(model, 'V2.sql', second)).model;

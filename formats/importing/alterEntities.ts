@@ -114,7 +114,7 @@ export const alterEntities = async (
       gone.push([getName(child), getName(key)].join('.'));
   }
   if (gone.length > 0) joining.warnings.push(getTargetText(target, 'IMPORT___DROPPED', { names: gone.join(', ') }));
-  return noteChanges(noteNames(followed, parts, joining), successors, joining);
+  return noteNames(noteChanges(followed, successors, joining), parts, joining);
 };
 
 interface Alteration {

@@ -87,8 +87,14 @@ const hasLeft = (model: Model, table: Entity, id: Id, name: string): boolean =>
 /**
  * What sources call the columns that people have renamed, by their ids.
  * @param words names that may be theirs, since the notes only have digests
+ * @param added names of new columns. One that people have called so has another name in its source, whatever that is.
  */
-export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<string>): ReadonlyMap<Id, string> => {
+export const listNamesOfColumns = (
+  model: Model,
+  table: Entity,
+  { words, added }: Readonly<Record<'words' | 'added', Iterable<string>>>,
+): ReadonlyMap<Id, string> => {
+  const addedNames = new Set([...added].map((name) => name.toLowerCase()));
   const digest = readNotes(model, table.id, {});
   const noted = Map.groupBy(
     [...words].flatMap((word) => digest.findPlaces(placeOfColumn(word)).map((place) => ({ place, word }))),
@@ -99,7 +105,9 @@ export const listNamesOfColumns = (model: Model, table: Entity, words: Iterable<
       const place = digestPlace(placeOf(`id ${id}`));
       const isOwnName = digest.findPlaces(placeOfColumn(code || name)).includes(place);
       const present = noted.get(place)?.findLast(({ word }) => !hasLeft(model, table, id, word));
-      return present && !isOwnName ? [[id, present.word] as const] : [];
+      const isOther = digest.has(placeOf(`id ${id}`)) && addedNames.has((code || name).toLowerCase());
+      const word = present?.word ?? (isOther ? id : undefined);
+      return word !== undefined && !isOwnName ? [[id, word] as const] : [];
     }),
   );
 };

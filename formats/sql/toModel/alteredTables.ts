@@ -6,6 +6,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, isBlank, isRecord, listRows, omit, pick, textOf, textOrEmpty } from '../../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
@@ -17,6 +18,7 @@ import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getCompositeKeywords, resetPrimaryKey } from '../../../modelling/keys/fieldKeys.ts';
 import { markKeyFields } from '../../../modelling/keys/markKeyFields.ts';
 import { getObjectName } from '../../../modelling/labels/objectName.ts';
+import { createNameChecker } from '../../../modelling/names/uniqueNames.ts';
 import { isReference } from '../../../modelling/navigation.ts';
 import {
   findColumnOfSource,
@@ -80,9 +82,10 @@ export const listAlteredTables = (
     const entity = renamed.find(name) ?? findKnown(name);
     // A derived table has its columns from a definition, which other tables may have, too.
     if (!entity || isReference(entity) || isReplacedBefore(command)) continue;
-    const found = altered.get(entity.id) ?? { entity, name, texts: [], renamedElsewhere: [], droppedElsewhere: [] };
+    const found = altered.get(entity.id) ?? createFound(entity, name);
     altered.set(entity.id, found);
     found.texts.push(JSON.stringify(command));
+    if (command.type === 'addColumn') found.added.push(command.data.name);
     if (command.type === 'renameColumn' || command.type === 'replaceColumn') {
       const id = findMovedColumn(model, entity, command.columnName);
       const after = command.type === 'renameColumn' ? command.newName : command.data.name;
@@ -97,21 +100,15 @@ export const listAlteredTables = (
       const namesake = created.find(newName) ? undefined : findKnown(newName);
       if (namesake && !isReference(namesake) && !altered.has(namesake.id)) {
         const texts = [JSON.stringify(entity.properties?.map((field) => getObjectName(field, 'technical')))];
-        altered.set(namesake.id, {
-          entity: namesake,
-          name: newName,
-          texts,
-          renamedElsewhere: [],
-          droppedElsewhere: [],
-        });
+        altered.set(namesake.id, { ...createFound(namesake, newName), texts });
       } else renamed.add(newName, entity);
       found.texts.push(JSON.stringify(created.find(name)) ?? '');
     }
   }
-  return [...altered.values()].map(({ entity, name, texts, renamedElsewhere, droppedElsewhere }) => {
+  return [...altered.values()].map(({ entity, name, texts, added, renamedElsewhere, droppedElsewhere }) => {
     const words = new Set(texts.join(' ').match(/[\p{L}\p{N}_$]+/gu));
     return {
-      ...describeTable(target, entity, listNamesOfColumns(model, entity, words)),
+      ...describeTable(target, entity, listNamesOfColumns(model, entity, { words, added })),
       ...toTableName(name),
       renamedElsewhere,
       droppedElsewhere,
@@ -123,9 +120,20 @@ interface FoundTable {
   readonly entity: Entity;
   readonly name: ObjectName;
   readonly texts: string[];
+  /** The names of new columns. */
+  readonly added: string[];
   readonly renamedElsewhere: Renamed[];
   readonly droppedElsewhere: string[];
 }
+
+const createFound = (entity: Entity, name: ObjectName): FoundTable => ({
+  entity,
+  name,
+  texts: [],
+  added: [],
+  renamedElsewhere: [],
+  droppedElsewhere: [],
+});
 
 const toTableName = ({ schemaName, name: tableName }: ObjectName): Pick<ParsedTable, 'schemaName' | 'tableName'> => ({
   schemaName,
@@ -502,8 +510,9 @@ interface Alteration {
 }
 
 /** The model's table with what the script has changed. */
-export const alterTable = (conversion: Conversion, alteration: Alteration): Entity => {
+export const alterTable = (conversion: Conversion, given: Alteration): Entity => {
   const { target, model } = conversion;
+  const alteration = { ...given, after: withFreeNames(conversion, given) };
   const { entity, newBucketId, before, after, convert } = alteration;
   const isMoved = (name: string): boolean =>
     !after.tableContent.rows.some((row) => isSameName(row.name, name)) &&
@@ -522,7 +531,7 @@ export const alterTable = (conversion: Conversion, alteration: Alteration): Enti
     Indxs: indexes,
   };
   const known = new Map<string, DdlProperties>();
-  const { withConditions, withColumns } = createTranslation(alteration);
+  const { withConditions, withColumns } = createTranslation(conversion, alteration);
   const added = Object.fromEntries(
     listsOfTable.map((list) => {
       const own = listRows(before.data[list]);
@@ -570,17 +579,37 @@ export const alterTable = (conversion: Conversion, alteration: Alteration): Enti
   return markKeyFields({ target, entity: successor, before: entity });
 };
 
+/** People may have given a column the name that a new one has. That gets another one, as from a dump. */
+const withFreeNames = (conversion: Conversion, { entity, before, after }: Alteration): ParsedTable => {
+  const { rows } = after.tableContent;
+  const [known, left] = [before.tableContent.rows, rows].map((list) => new Set(list.map(({ id }) => id)));
+  const isGone = ({ id }: Field): boolean => known?.has(id) === true && !left?.has(id);
+  const siblings = without(entity.properties ?? [], isGone);
+  const findName = createNameChecker({ fieldKeyword: 'name', siblings, ignoresCase: true });
+  const rename = (row: ParsedRow): ParsedRow => {
+    const isTaken = !row.id && siblings.some((field) => isSameName(getObjectName(field, 'technical'), row.name));
+    if (!isTaken) return row;
+    const [id, name] = [getNewGuid(), findName(row.name)];
+    conversion.addedColumns.push({ entityId: entity.id, id, before: name, after: row.name });
+    return { ...row, id, name };
+  };
+  const renamed = mapList(rows, rename);
+  return renamed === rows ? after : { ...after, tableContent: { ...after.tableContent, rows: renamed } };
+};
+
 /** New keys, indexes and conditions name the columns as their source does, and people may have renamed these. */
-const createTranslation = ({ entity, before, after }: Alteration) => {
+const createTranslation = ({ addedColumns }: Conversion, { entity, before, after }: Alteration) => {
   const earlier = new Map(before.tableContent.rows.map(({ id, name }) => [id, name]));
-  const names = new Map(
-    after.tableContent.rows.flatMap(({ id = '', name }) => {
+  const added = addedColumns.filter(({ entityId }) => entityId === entity.id);
+  const names = new Map([
+    ...after.tableContent.rows.flatMap(({ id = '', name }) => {
       const field = indexById(entity.properties).get(id);
       const own =
         field && getObjectName(renameAsSource(field, { before: earlier.get(id) ?? '', after: name }), 'technical');
       return own && own !== name ? [[name.toLowerCase(), own] as const] : [];
     }),
-  );
+    ...added.map((column) => [column.after.toLowerCase(), column.before] as const),
+  ]);
   const toModel = (text: string): string =>
     replaceNames(text, (name) => {
       const own = names.get(name);

@@ -12,7 +12,7 @@ import { isReference } from '../../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff } from '../../../modelling/references/polyglot.ts';
 import { describeLosses, type Loss } from '../../reading/describeLosses.ts';
 import { findTableOfSource } from '../../reading/namesInSource.ts';
-import type { ModelParts, ReadWarning } from '../../reading/reader.ts';
+import type { ModelParts, ReadWarning, Renamed } from '../../reading/reader.ts';
 import { NamedObjects, type ObjectName } from '../commands/namedObjects.ts';
 import type { SqlDialect } from '../dialectNames.ts';
 
@@ -36,6 +36,8 @@ export interface Conversion extends ConversionRequest {
   readonly renamedEntities: NamedObjects<Entity>;
   /** The names that columns had earlier in the script, by the ids of their fields. */
   readonly formerNames: Map<Id, readonly string[]>;
+  /** New columns of tables in the model that have had to get another name there, and their own ones. */
+  readonly addedColumns: Renamed[];
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
@@ -72,6 +74,7 @@ export const beginConversion = (request: ConversionRequest, known = nameKnownObj
     entities: new NamedObjects(defaultSchemaName),
     renamedEntities: new NamedObjects(defaultSchemaName),
     formerNames: new Map(),
+    addedColumns: [],
     ...known,
     views: new NamedObjects(defaultSchemaName),
     types,

@@ -117,6 +117,7 @@ export const convertTableDataToModel = async (request: ConversionRequest): Promi
     if ('tableName' in made) convert(made);
     else generated.set(made, generateView(conversion, { view: made, ...place(made) }));
   }
+  renamed.push(...conversion.addedColumns);
   const tables = parsed.tableList.flatMap((table) => entities.get(table) ?? []);
   for (const [name, { length: count }] of waitingIndexes) {
     const message = `The indexes of "${name}" are left out: it is no table that the script creates.`;

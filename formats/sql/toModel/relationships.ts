@@ -11,6 +11,7 @@ import { fitKeyActions } from '../../../modelling/relationships/keyActions.ts';
 import { getForeignKeyRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { type FoundRelationship, getRelationshipsFromDB } from '../../../modelling/relationships/reverseEngineered.ts';
 import { findColumnOfSource } from '../../reading/namesInSource.ts';
+import { isSameName } from '../commands/namedObjects.ts';
 import { readCardinalities } from './cardinalities.ts';
 import { type Conversion, findEntity, leaveOut, withShownColumns } from './conversion.ts';
 import { countLostOptions } from './lostOptions.ts';
@@ -43,8 +44,8 @@ const resolve = (
   if (!parent) return skip(`there is no table "${key.parentCollectionName}"`);
   if (!child) return skip(`there is no table "${key.childCollectionName}"`);
   const parentField =
-    key.parentFieldNames.length > 0 ? findPaths(model, parent, key.parentFieldNames) : getKeyPaths(model, parent);
-  const childField = findPaths(model, child, key.childFieldNames);
+    key.parentFieldNames.length > 0 ? findPaths(conversion, parent, key.parentFieldNames) : getKeyPaths(model, parent);
+  const childField = findPaths(conversion, child, key.childFieldNames);
   if (childField.length !== key.childFieldNames.length || parentField.length !== childField.length) {
     return skip(`its columns don't match those of "${key.parentCollectionName}"`);
   }
@@ -71,10 +72,15 @@ const resolve = (
 const describe = ({ name, childCollectionName, childFieldNames }: DdlRelationshipData): string =>
   name.constraintName || `${childCollectionName} (${childFieldNames.join(', ')})`;
 
-const findPaths = (model: Model, entity: Entity, names: readonly string[]): readonly IdPath[] => {
+const findPaths = (
+  { model, addedColumns }: Conversion,
+  entity: Entity,
+  names: readonly string[],
+): readonly IdPath[] => {
   const { table, toShown } = showColumns(model, entity);
   return names.flatMap((name) => {
-    const field = findField(table, name);
+    const added = addedColumns.find(({ entityId, after }) => entityId === entity.id && isSameName(after, name));
+    const field = added ?? findField(table, name);
     const path = findColumnOfSource(model, table, name) ?? (field && [entity.id, field.id]);
     return path ? [toShown(path)] : [];
   });
