@@ -371,6 +371,20 @@ test('a column that a migration adds gets a free name where people have given it
   expect(outlineParts({ collections })).toEqual(outlineParts({ collections: added.collections }));
 });
 
+test.each([
+  ['mysql', 'CONSTRAINT a_chk_1 CHECK ((`n` >= 0))'],
+  ['mssql', 'CHECK (([n]>=(0)))'],
+])('a check that a migration has added stays the only one in the words of a %s server', async (dialect, check) => {
+  const table = (more: string) => `CREATE TABLE a (n int, id int${more});`;
+  const first = (await readDump(getEmptyModel(exampleTarget), table(''), { dialect })).model;
+  const script = 'ALTER TABLE a ADD CHECK (n >= 0);';
+  const before = (await read(first, 'V2.sql', script, exampleTarget, dialect)).model;
+  const rename = (field: Field): Field => (field.name === 'n' ? { ...field, name: 'm' } : field);
+  const renamed = followNames({ target: exampleTarget, model: mapFields(before, rename), before });
+  const { collections } = (await readDump(renamed, table(`, ${check}`), { dialect })).model;
+  expect(listRows(getProperty(collections![0]!, 'chkConstr'))).toMatchObject([{ constrExpression: 'm >= 0' }]);
+});
+
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
   const { collections } = (await read(model, 'V2.sql', second)).model;

@@ -23,6 +23,7 @@ import type { ObjectDigest } from '../reading/objectNotes.ts';
 import { foldName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
+import { isSameText } from './plainExpression.ts';
 import {
   describeRowValue,
   describeSubject,
@@ -302,11 +303,12 @@ const keepRow = (
   return { ...kept.own, ...kept.read, id: partner.id };
 };
 
-/** The read row with its name as the model writes it, if both are the same in a database. */
+/** The read row with its name and its expression as the model writes them, if both are the same in a database. */
 const withSpellingOf = (target: TargetConfigs, own: Row, read: Row): Row => {
   const [name, written] = [own, read].map((row) => getRowName(target, row));
   const isSame = name && written && foldName(target, name) === foldName(target, written);
-  return isSame ? { ...read, [findNameKeyword(target, read) ?? '']: name } : read;
+  const texts = Object.keys(read).filter((keyword) => isSameText(keyword, own[keyword], read[keyword]));
+  return { ...read, ...pick(own, texts), ...(isSame && { [findNameKeyword(target, read) ?? '']: name }) };
 };
 
 /** What a person has written on a row that its source has given without a name. */

@@ -1,4 +1,4 @@
-import { isEqual, mapValues } from '../../common/records.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap, IdPath } from '../../model/ids.ts';
@@ -21,16 +21,16 @@ import { asModel } from './openReferences.ts';
 import { isRows, type Row } from './pairIds.ts';
 import { startPairing } from './pairRows.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
-import { toPlainQuery, toServerExpression } from './plainExpression.ts';
+import { isSameText } from './plainExpression.ts';
 import {
   describeKey,
-  describeSubject,
   describeType,
   getGivenName,
   getTypeKeywords,
   isSilent,
   keyMarks,
   listPlaces,
+  printPlainSubject,
   withoutIds,
 } from './statements.ts';
 import { listUnshared, pairWithTold } from './toldFields.ts';
@@ -321,13 +321,6 @@ const notCompared: ReadonlySet<string> = new Set([
 const isSame = ({ places }: Comparison, one: unknown, other: unknown): boolean =>
   isEqual(withoutIds(one, places), withoutIds(other, places));
 
-const isSameText = (keyword: string, one: unknown, other: unknown): boolean =>
-  typeof one === 'string' &&
-  typeof other === 'string' &&
-  (keyword === 'selectStatement'
-    ? toPlainQuery(one) === toPlainQuery(other)
-    : /expression|default/i.test(keyword) && toServerExpression(one) === toServerExpression(other));
-
 /** What a server adds to its scripts, though nobody has chosen it. */
 const isSpelledOut = (keyword: string, value: unknown): boolean =>
   keyword === 'clustered' || keyword === 'ifNotExist' || (keyword === 'DISTSTYLE' && value === 'AUTO');
@@ -362,12 +355,7 @@ const takeOverRows = (
 const matchRows = (comparison: Comparison, own: readonly Row[], read: readonly Row[]): ReadonlyMap<Id, Row> => {
   const { partners, match } = startPairing(own, read);
   const nameOf = (row: Row): string | undefined => getGivenName(comparison.target, row)?.toLowerCase();
-  const subjectOf = (row: Row): string =>
-    JSON.stringify(
-      mapValues(describeSubject(row, comparison), (value) =>
-        typeof value === 'string' ? toServerExpression(value) : value,
-      ),
-    );
+  const subjectOf = (row: Row): string => printPlainSubject(row, comparison);
   match(nameOf);
   // Two constraints about the same have different names.
   match(subjectOf, subjectOf, (one, other) => !nameOf(one) || !nameOf(other));

@@ -9,6 +9,7 @@ import {
   getGivenName,
   joinPlace,
   markOfNamed,
+  printPlainSubject,
   printSubject,
   type Terms,
 } from './statements.ts';
@@ -130,6 +131,8 @@ export const pairRows = (
     (row) => nameOf(row) && digestValue(nameOf(row)),
   );
   match(print, print, isRenamed);
+  const printPlain = (row: Row): string => printPlainSubject(row, terms);
+  match(printPlain, printPlain, isRenamed);
   match(
     (row) => printEach(describeSubject(row, terms), (keyword) => recalled.find(row, keyword)),
     (row) => printEach(describeSubject(row, terms), (_, value) => digestValue(value)),

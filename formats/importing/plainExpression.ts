@@ -28,7 +28,7 @@ export const toPlainExpression = (sql: string): string => {
 export const toServerExpression = (sql: string): string =>
   toPlainExpression(
     sql
-      .replace(/\[([a-z_]\w*)\]|"(\w+)"/gi, ' $1$2 ')
+      .replace(/\[([a-z_]\w*)\]|"(\w+)"|`(\w+)`/gi, ' $1$2$3 ')
       .replace(/\bGETDATE\s*\(\s*\)|\bCURRENT_TIMESTAMP(?:\s*\(\s*\))?/gi, 'CURRENT_TIMESTAMP')
       .replace(/\bCAST\(((?:[^()]|\([^()]*\))*) AS [\w ]+(?:\([\d, ]+\))?\)/gi, '($1)')
       .replace(/(\w+)\s+IN\s*\(([^()]*)\)/gi, (_, name: string, values: string) => {
@@ -37,6 +37,14 @@ export const toServerExpression = (sql: string): string =>
       })
       .replace(/(\w+)\s+BETWEEN\s+(\S+)\s+AND\s+([^\s()]+)/gi, '($1>=$2 AND $1<=$3)'),
   );
+
+/** Whether a server may write one of both texts for the other. */
+export const isSameText = (keyword: string, one: unknown, other: unknown): boolean =>
+  typeof one === 'string' &&
+  typeof other === 'string' &&
+  (keyword === 'selectStatement'
+    ? toPlainQuery(one) === toPlainQuery(other)
+    : /expression|default/i.test(keyword) && toServerExpression(one) === toServerExpression(other));
 
 /**
  * A query as a text that stays the same when a server names the table before each column: `SELECT people.id FROM people`.

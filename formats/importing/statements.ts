@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { mapValues } from '../../common/records.ts';
 import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -17,7 +18,7 @@ import { hasKnownType, isGuess } from './compareTypes.ts';
 import { getFieldKey } from './findPartners.ts';
 import { note, placeOf } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
-import { toPlainExpression } from './plainExpression.ts';
+import { toPlainExpression, toServerExpression } from './plainExpression.ts';
 
 type Values = Readonly<Record<string, unknown>>;
 
@@ -168,6 +169,12 @@ const listRowMarks = (row: Row, terms: Terms): readonly string[] => {
 export const markOfNamed = (subject: string): string => `/ ${subject}`;
 
 export const printSubject = (row: Row, terms: Terms): string => JSON.stringify(describeSubject(row, terms));
+
+/** The same, however a server writes the expression. */
+export const printPlainSubject = (row: Row, terms: Terms): string =>
+  JSON.stringify(
+    mapValues(describeSubject(row, terms), (value) => (typeof value === 'string' ? toServerExpression(value) : value)),
+  );
 
 /**
  * What a row is about: the fields of a key or an index, the expression of a check. People add options to a row, such as a
