@@ -34,6 +34,7 @@ import { getRenamedFields } from '../mongoDb/renamedOnServer.ts';
 import type { FieldDraft } from '../drafts/draft.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
+import { forgetRemovedColumns } from '../sql/views/forgetRemovedColumns.ts';
 import { readXsd } from '../xsd/readXsd.ts';
 import { readJson } from '../documents/readFile.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
@@ -556,6 +557,11 @@ test('a column that comes back is in the queries again from which it went with i
   const again = await read(withoutItems({ target, model }, [[a!.id, a!.properties![1]!.id]]));
   expect(outline(again)).toEqual(outline(model));
   expect(await read(again)).toEqual(again);
+
+  // That view stays as it is, also where its table loses the column later.
+  const noted = forgetRemovedColumns(model, followed);
+  const back = await read(withoutItems({ target, model: noted }, [[a!.id, a!.properties![2]!.id]]));
+  expect(outline(back)).toEqual(outline(model));
 });
 
 test('so is a column whose whole table comes back, also in a view of that view', async () => {

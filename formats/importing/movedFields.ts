@@ -219,10 +219,12 @@ const listContent = ({ properties = [] }: TreeItem): readonly Field[] =>
 
 /**
  * Whether the field is a column that the query of the view doesn't give, or one that another view has no more. The query
- * has lost what the table had lost, and gets it back with that.
+ * has lost what the table had lost, and gets it back with that, but not what people have taken out of the view before.
  */
-const isHidden = ({ keepsQuery, hiddenIds, returnedIds }: Scope, { id, refIdPath = [] }: Field): boolean => {
-  const isBack = refIdPath.some((each) => returnedIds.has(each));
+const isHidden = (scope: Scope, { id, refIdPath = [] }: Field): boolean => {
+  const { keepsQuery, hiddenIds, returnedIds, digest, places } = scope;
+  const isNoted = digest.findPlaces(places.get(id)).length > 0;
+  const isBack = isNoted && refIdPath.some((each) => returnedIds.has(each));
   const isLost = (keepsQuery && !isBack) || refIdPath.some((each) => hiddenIds.has(each));
   if (isLost) hiddenIds.add(id);
   return isLost;

@@ -1,4 +1,5 @@
 import { followNames } from '../../formats/following/followNames.ts';
+import { forgetRemovedColumns } from '../../formats/sql/views/forgetRemovedColumns.ts';
 import { followColumns } from '../../modelling/relationships/cardinalities.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
@@ -20,7 +21,7 @@ export const followNamesAfterEdit = (before: WindowState, after: WindowState): W
   const former = formerModels.get(before.mainModel) ?? before.mainModel;
   formerModels.delete(before.mainModel);
   const named = followNames({ target, model: after.mainModel, before: former });
-  const model = followColumns({ target, model: named, before: former });
+  const model = forgetRemovedColumns(followColumns({ target, model: named, before: former }), former);
   const updated = model === after.mainModel ? after : reduceWindow(after, modelReplaced({ model }));
   if (model.views === before.mainModel.views) return updated;
 
