@@ -385,6 +385,15 @@ test.each([
   expect(listRows(getProperty(collections![0]!, 'chkConstr'))).toMatchObject([{ constrExpression: 'm >= 0' }]);
 });
 
+test('a migration finds a column under the name that an earlier one has given it, also where people have taken that back', async () => {
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', 'CREATE TABLE a (n int);');
+  const migrated = (await read(model, 'V2.sql', 'ALTER TABLE a RENAME COLUMN n TO m;')).model;
+  const renamed = mapFields(migrated, (field) => ({ ...field, name: 'n' }));
+  const { collections } = (await read(renamed, 'V3.sql', 'CREATE INDEX i ON a (m);')).model;
+  const keyId = model.collections![0]!.properties![0]!.id;
+  expect(collections).toMatchObject([{ properties: [{ name: 'n' }], Indxs: [{ indxKey: [{ keyId }] }] }]);
+});
+
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
   const { collections } = (await read(model, 'V2.sql', second)).model;

@@ -103,7 +103,8 @@ export const listNamesOfColumns = (
   return new Map(
     (table.properties ?? []).flatMap(({ id, name = '', code }) => {
       const place = digestPlace(placeOf(`id ${id}`));
-      const isOwnName = digest.findPlaces(placeOfColumn(code || name)).includes(place);
+      const isOwnName =
+        digest.findPlaces(placeOfColumn(code || name)).includes(place) && !hasLeft(model, table, id, code || name);
       const present = noted.get(place)?.findLast(({ word }) => !hasLeft(model, table, id, word));
       const isOther = digest.has(placeOf(`id ${id}`)) && addedNames.has((code || name).toLowerCase());
       const word = present?.word ?? (isOther ? id : undefined);
