@@ -12,7 +12,7 @@ import {
   withNamesOf,
   withoutRepeatedCode,
 } from './namesOfModel.ts';
-import { createMatcher, type Naming } from './findPartners.ts';
+import { createMatcher, type Naming, pair } from './findPartners.ts';
 import type { Edit } from './keepValues.ts';
 import type { NotedSource } from '../reading/objectNotes.ts';
 import type { NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -87,7 +87,7 @@ interface Level<Item> extends Pick<NotedSource, 'source'>, Pick<Naming, 'ignores
 export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise<readonly Decision<Item>[]> => {
   const { model, source, existing, incoming, convention, ignoresCase, choose } = level;
   const keyOf = (item: Item): string => `${getGroup(item)} ${getObjectName(item, convention.displayName)}`;
-  const findRenamed = createNameFinder({ existing, groupOf: getGroup });
+  const findRenamed = createNameFinder({ existing, incoming, groupOf: getGroup, ignoresCase });
   const findOrigin = createOriginFinder(model, existing, {
     source,
     incoming,
@@ -106,6 +106,9 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
   };
   // People may have given an object the name that another one has.
   for (const [index, item] of known.entries()) own(item, origins[index]);
+  const renamed = known.filter((item, index) => item !== incoming[index] && !owns.has(item));
+  const unread = existing.filter((item) => !indexById(incoming).has(item.id) && !taken.has(item));
+  for (const [owner, item] of pairByBothNames(unread, renamed)) own(item, owner);
   const takenNames = new Map([...taken].map((own) => [keyOf(own), own]));
   const findNamesake = createMatcher(
     existing.filter((own) => !taken.has(own)),
@@ -134,6 +137,13 @@ export const decide = async <Item extends TreeItem>(level: Level<Item>): Promise
     );
   }
   return decisions;
+};
+
+/** Two objects may be shown under one name. */
+const pairByBothNames = <Item extends TreeItem>(existing: readonly Item[], renamed: readonly Item[]) => {
+  const keyOf = (item: Item): string =>
+    [getGroup(item), getObjectName(item), getObjectName(item, 'technical')].join(' ');
+  return pair(existing, renamed, keyOf);
 };
 
 const getGroup = (item: TreeItem): string => String(item.bucketId ?? '');

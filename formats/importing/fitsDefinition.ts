@@ -1,14 +1,14 @@
-import { getShownDefinition } from '../../modelling/references/chains.ts';
-import type { Id } from '../../model/ids.ts';
 import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { getProperty, isBlank } from '../../model/objects.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { checkIsTypeScalar, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { isAlike } from '../jsonSchema/copyIds.ts';
 import { canHold } from './compareTypes.ts';
@@ -49,7 +49,7 @@ export const hasAll = (scope: Fitting, { own, read }: Sides<Field, Field>, passe
  * has to be the same, since other fields use the definition, too.
  */
 export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolean => {
-  const { search, joining } = scope;
+  const { search, joining, places } = scope;
   const { target } = joining;
   if (read.properties && own.properties && !isPlainValue(target, read)) {
     if (getHeldType(target, own) !== getHeldType(target, read)) return false;
@@ -69,6 +69,7 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
   }
   // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
   if (!joining.isOfDatabase && canHold(target, own, read)) return true;
+  const place = places.get(read.id) ?? '';
   const isRepeated = hasSaidType(scope, read);
   const ofType = isRepeated ? getTypeKeywords(target, read) : [];
   const { incoming, lost } = isRepeated ? { incoming: read, lost: [] } : replaceSizesTogether(own, read, joining);
@@ -76,7 +77,8 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     ofThePlace.has(keyword) ||
     ofType.includes(keyword) ||
     saysNothing(keyword, value) ||
-    isAlike(getProperty(own, keyword) ?? false, value);
+    isAlike(getProperty(own, keyword) ?? false, value) ||
+    search.digest.hasSaid({ place: joinPlace(place, keyword), value });
   return (isRepeated || typeOf(own) === typeOf(read)) && lost.length === 0 && Object.entries(incoming).every(isSaid);
 };
 

@@ -7,14 +7,15 @@ import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { placeOf as noteOf } from '../reading/objectNotes.ts';
 import { createFinderWithin, isNamed } from './namesOfModel.ts';
-import { isComplexType, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getFieldKey, getOnlyValue } from './findPartners.ts';
+import { isComplexType, isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
 
@@ -47,18 +48,28 @@ export const listFormerPlaces = (
     const inPlace = uses.get(below.id)?.flatMap(({ reference }) => placesNow.get(reference.id) ?? []) ?? [];
     const here = [...noted, ...inPlace.filter((each) => isReference(findOrigin(each) ?? { id: '' }))];
     const holders = new Set(fields.length > 0 ? here.flatMap(listHolders) : []);
+    const choices = fields.filter((field) => isTransparent(field) && !isMultipleStructureField(field));
+    const inChoices = new Set(choices.flatMap((choice) => here.flatMap((each) => listHolders(each + keyOf(choice)))));
+    // What stands beside a choice is another field, as long as the choice has its own one.
+    const isBeside = (holder: string, key: string): boolean => !inChoices.has(holder) || !present.has(holder + key);
     // What the source still has around it is another field, unless that is in a definition.
     const isLeft = (place: string): boolean => !present.has(place) || getDefinition(place) !== getDefinition(to);
+    const countIn = (holder: string): number =>
+      fields.filter((field) => isNoted(digest, holder + keyOf(field)) && isLeft(holder + keyOf(field))).length;
+    const others = around.toSorted((one, next) => countIn(next) - countIn(one));
     const find = (field: Field): readonly string[] => {
       const key = keyOf(field);
       const possible = isNamed(field)
-        ? [...[...holders].map((each) => each + key), ...around.map((each) => each + key).filter(isLeft)]
+        ? [
+            ...[...holders].flatMap((each) => (isBeside(each, key) ? each + key : [])),
+            ...others.map((each) => each + key).filter(isLeft),
+          ]
         : here.flatMap((place) => [key, ...listOtherKeys(field, key)].map((each) => place + each));
       // Documents don't take back the types that they have shown elsewhere.
       const origins = possible.filter((place) => digest.findPlaces(place).length > 0);
       const isSaid = createTypeCheck(target, { field, digest });
       const alike = origins.toSorted((one, next) => Number(isSaid(next)) - Number(isSaid(one)));
-      return [...new Set([...alike, to + key])];
+      return [...new Set([...alike, ...possible.filter((place) => isNoted(digest, place)), to + key])];
     };
     // Alternatives may have gone into definitions.
     const findInPlace = (field: Field): string | undefined => {
@@ -72,8 +83,9 @@ export const listFormerPlaces = (
       const [best = ''] = possible.toSorted((one, next) => compareAt(next) - compareAt(one));
       return compareAt(best) * 2 > definition.properties.length ? best : undefined;
     };
+    const numbers = findNumbers(target, { fields: fields.filter(isAlternative), place: to, digest });
     for (const field of fields) {
-      const known = renamed.get(field.id) ?? findInPlace(field);
+      const known = renamed.get(field.id) ?? findInPlace(field) ?? numbers.get(field.id);
       move(field, known === undefined ? find(field) : [known], isNamed(field) ? [] : [...holders, ...around]);
     }
     if (definitions) move(definitions, [`${to}#`]);
@@ -160,12 +172,50 @@ const listNumbered = (digest: Digest, place: string): readonly string[] => {
   return noted;
 };
 
+const keyOfField = (field: Field): string => getFieldKey(field, 'technical').toLowerCase();
+
 const getDefinition = (place: string): string | undefined => /^#[/][^/]+/.exec(place)?.[0];
 
 /** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */
 const listOtherKeys = (field: Field, key: string): readonly string[] => {
   if (field.choice) return [key.replace(/(one|any)of$/, (_, word) => (word === 'one' ? 'anyof' : 'oneof'))];
   return field.arrayItem ? ['multiple', 'any', ...listTypes(field)].map((type) => `/item ${type.toLowerCase()}`) : [];
+};
+
+interface Alternatives {
+  readonly fields: readonly Field[];
+  readonly place: string;
+  readonly digest: Digest;
+}
+
+const findNumbers = (target: TargetConfigs, { fields, place, digest }: Alternatives): ReadonlyMap<Id, string> => {
+  const found = new Map<Id, string>();
+  for (const [key, alike] of Map.groupBy(fields, keyOfField)) {
+    const noted = listNumbered(digest, `${place}/${key}`);
+    // Plain values have nothing to be recognized by, and go by their order.
+    const isPlain = alike.some(({ properties, $ref }) => !properties?.length && !$ref);
+    if (isPlain || noted.length === 0 || (noted.length === 1 && alike.length === 1)) continue;
+
+    const pairs = alike.flatMap((field, index) =>
+      noted.map((at, number) => ({
+        field,
+        at,
+        likeness: compare(target, { field, at, digest }) + (index === number ? 0.5 : 0),
+      })),
+    );
+    const taken = new Set<string>();
+    for (const { field, at, likeness } of pairs.toSorted((one, next) => next.likeness - one.likeness)) {
+      if (likeness < 1 || found.has(field.id) || taken.has(at)) continue;
+      found.set(field.id, at);
+      taken.add(at);
+    }
+    // What has nothing in common with any of them is another one, unless each has still its number.
+    const free = noted.length === alike.length ? noted.filter((at) => !taken.has(at)) : [];
+    let next = Math.max(noted.length, alike.length);
+    for (const { id } of alike)
+      if (!found.has(id)) found.set(id, free.shift() ?? nameNumber(`${place}/${key}`, next++));
+  }
+  return found;
 };
 
 /** How much of an alternative was noted in a place. */
@@ -177,7 +227,7 @@ const compare = (
   if (properties.length === 0)
     return digest.hasSaid({ place: joinPlace(at, 'type'), value: describeType(target, field) }) ? 1 : 0;
   const counts = properties.map((child) => {
-    const place = `${at}/${getFieldKey(child, 'technical').toLowerCase()}`;
+    const place = `${at}/${keyOfField(child)}`;
     const value = getOnlyValue(child);
     // This one may tell which is which.
     if (value !== undefined && digest.hasSaid({ place: joinPlace(place, 'enum'), value: [value] }))

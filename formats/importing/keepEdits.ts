@@ -24,8 +24,8 @@ import {
   getTypeKeywords,
   joinPlace,
   keyMarks,
-  type Places,
   listFieldStatements,
+  type Places,
 } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
@@ -123,11 +123,15 @@ export const keepField = <Item extends TreeItem>(
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
     return keepOwnValues(scope, { own: omit<TreeItem>(own, over) as TreeItem, read }, at);
   }
+  if (isShapeKept) {
+    const kept = keepOwnValues(scope, { own, read }, at);
+    return { ...kept, read: withOwnType(kept.read) };
+  }
   // Links in the file lead to the fields that the model shows in this place.
   pairIds(getShownDefinition(scope.model, own), read, scope.joining);
   scope.joining.idMap[read.id] = own.id;
   const kept = keepOwnValues(scope, { own, read }, at);
-  return { own: kept.own, read: withOwnType(kept.read), hasOwnContent: !isShapeKept };
+  return { own: kept.own, read: withOwnType(kept.read), hasOwnContent: true };
 };
 
 /** A field as a source without sizes has told it, if it has the size that such fields get when they are read. */

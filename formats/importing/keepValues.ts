@@ -109,6 +109,9 @@ export const keepValues = <Own extends object, Read extends object>(
       taken[keyword] = keepRow(scope, sides, { place, names, keyword, itemId, recalled });
     } else if (isEdit(scope, place, { keyword, value, before })) scope.edits.push({ names, itemId, keyword, before });
   }
+  // The options of a key that a person has removed would come back without it.
+  for (const [keyword, flag] of Object.entries(keysOfOptions))
+    if (taken[flag] === false && !(keyword in own)) delete taken[keyword];
   if (scope.joining.isOfDatabase && !scope.isRow) {
     scope.keptNames.push(
       ...nameKeptRows(scope, { own: left, read }, at),

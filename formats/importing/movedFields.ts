@@ -7,7 +7,7 @@ import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
-import { digestPlace, type Digest } from '../../model/sourceDigest.ts';
+import { digestPlace, digestValue, type Digest } from '../../model/sourceDigest.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isMultipleStructureField, isStructureType, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -276,6 +276,10 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   if (notes.length === 0) return false;
 
   const elsewhere = findElsewhere(model, notes);
+  // A migration knows a new name before the next dump has it.
+  const isOfOthers = digest.own.findPlaces(places.get(field.id)).length === 0;
+  const isOther = isOfOthers && isInFile(scope, digest.own.find(placeOf(`id ${elsewhere?.at(-1)}`)));
+  if (isOther) return false;
   const name = [...names, field.name].join('.');
   const id = elsewhere?.at(-1);
   if (!elsewhere || !id) {
@@ -304,6 +308,9 @@ const isElsewhere = (scope: Scope, field: Field, { path, names }: Position): boo
   for (const each of [id, field.id, ...indexFields(field).keys()]) scope.awayIds.add(each);
   return true;
 };
+
+const isInFile = ({ places }: Scope, noted: string | undefined): boolean =>
+  [...places.values()].some((place) => digestValue(place) === noted);
 
 const hasNews = ({ target, digest, places }: Scope, field: Field): boolean =>
   listFieldStatements(target, field, { places, isHeld: () => false }).some((statement) =>

@@ -1,8 +1,9 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
 import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
@@ -10,9 +11,11 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { isFormerName, listNotes, placeOf, type NotedSource } from '../reading/objectNotes.ts';
-import { getFieldKey, listTwins, type Naming } from './findPartners.ts';
+import { isFormerName, listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
+import { foldCase, getFieldKey, listTwins, type Naming } from './findPartners.ts';
+import type { Sides } from './keepValues.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
@@ -22,8 +25,9 @@ import { describeName, listPlaces, type Places } from './statements.ts';
 /** The names of an item. A file may use either of them. */
 export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
-interface NameSearch<Item> {
+interface NameSearch<Item> extends Pick<Naming, 'ignoresCase'> {
   readonly existing: readonly Item[];
+  readonly incoming: readonly Item[];
   readonly groupOf?: (item: Item) => string;
 }
 
@@ -33,11 +37,17 @@ interface NameSearch<Item> {
  */
 export const createNameFinder = <Item extends TreeItem>({
   existing,
+  incoming,
   groupOf = () => '',
+  ignoresCase = false,
 }: NameSearch<Item>): ((item: Item) => Item | undefined) => {
   const keyOf = (item: Item, name: string): string => `${groupOf(item)} ${name}`;
   const named = new Map(existing.map((item) => [keyOf(item, getName(item)), item]));
   const coded = new Map(existing.map((item) => [keyOf(item, getObjectName(item, 'technical')), item]));
+
+  const findInOtherCase = ignoresCase
+    ? createCaselessFinder(existing, incoming, (item) => keyOf(item, getObjectName(item, 'technical')))
+    : () => undefined;
 
   return (item) => {
     const name = getObjectName(item, 'technical');
@@ -46,75 +56,94 @@ export const createNameFinder = <Item extends TreeItem>({
     const isKnown = indexById(existing).has(item.id) || (namesake && getObjectName(namesake, 'technical') === name);
     // Another import may have taken the names of the same source for business names.
     if (isKnown) return undefined;
-    return coded.get(key) ?? (namesake ? undefined : named.get(key));
+    return coded.get(key) ?? (namesake ? undefined : (named.get(key) ?? findInOtherCase(item)));
   };
 };
 
-interface NotedSearch<Item> extends Pick<NotedSource, 'source'> {
+/**
+ * Snowflake has `REGION` for the model's `region`. Where somebody insists on a name as it is written, it differs, unless
+ * that is the one without quotes.
+ */
+const createCaselessFinder = <Item extends TreeItem>(
+  existing: readonly Item[],
+  incoming: readonly Item[],
+  keyOf: (item: Item) => string,
+): ((item: Item) => Item | undefined) => {
+  const fold = foldCase(existing.map(keyOf), incoming.map(keyOf));
+  const isFree = (item: TreeItem): boolean => {
+    const name = getObjectName(item, 'technical');
+    return item.isCaseSensitive !== true || name === name.toUpperCase();
+  };
+  const known = new Map(existing.filter(isFree).map((item) => [fold(keyOf(item)), item]));
+  return (item) => (isFree(item) ? known.get(fold(keyOf(item))) : undefined);
+};
+
+interface Origins<Item> extends Pick<NotedSource, 'source'> {
   readonly items: readonly Item[];
-  readonly incoming: readonly TreeItem[];
   /** Where sources have noted what tells the objects apart. */
   readonly place: string;
   readonly keyOf: (item: Item, notes: string) => string;
-  /** The same for a read item, in all spellings. */
-  readonly listKeys: (read: TreeItem) => readonly string[];
+  readonly isRead: (key: string) => boolean;
 }
 
 /**
- * Creates a function that lists the model's items that were made of a read one, whatever people have called them since.
- * One that the source doesn't have any more under its name is known by those of others, too: a migration may have renamed
- * it, and another one may have the old name.
+ * Groups the model's items by what they are called in the source that is read. One that it doesn't have any more under
+ * that name is known by those of others, too: a migration may have renamed it, and another one may have the old name.
  */
-export const createNotedSearch = <Item extends TreeItem>(
+export const groupByOrigin = <Item extends TreeItem>(
   model: Model,
-  { items, incoming, place, source, keyOf, listKeys }: NotedSearch<Item>,
-): ((read: TreeItem) => readonly Item[]) => {
-  const read = new Set(incoming.flatMap(listKeys));
-  const listNoted = (item: Item, of: NotedSource): readonly string[] => {
+  { items, place, source, keyOf, isRead }: Origins<Item>,
+): ReadonlyMap<string, readonly Item[]> => {
+  const listKeys = (item: Item, of: NotedSource): readonly string[] => {
     const notes = listNotes(model, item.id, place, of);
     const present = notes.filter((text) => !isFormerName(model, item.id, text));
     return (present.length > 0 ? present : notes).map((text) => keyOf(item, text));
   };
   const group = (some: readonly Item[], list: (item: Item) => readonly string[]) => {
-    const named = some.flatMap((item) => [...new Set(list(item))].map((key) => ({ item, key })));
+    const named = some.flatMap((item) => list(item).map((key) => ({ item, key })));
     return [...Map.groupBy(named, ({ key }) => key)].map(
-      ([key, found]) => [key, found.map(({ item }) => item)] as const,
+      ([key, found]) => [key, [...new Set(found.map((each) => each.item))]] as const,
     );
   };
   const listOwn = (item: Item): readonly string[] => {
-    const [own, present] = [listNoted(item, { source }), listNoted(item, {})];
-    return !own.some((key) => present.includes(key)) && present.some((key) => read.has(key)) ? present : own;
+    const [own, present] = [{ source }, {}].map((of) => listKeys(item, of)) as [readonly string[], readonly string[]];
+    return !own.some((key) => present.includes(key)) && present.some(isRead) ? present : own;
   };
   const own = group(items, listOwn);
-  const met = new Set(own.flatMap(([key, found]) => (read.has(key) ? found : [])));
-  const left = items.filter((item) => !met.has(item));
-  const origins = new Map([...group(left, (item) => listNoted(item, {})), ...own]);
-  return (item) => origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
+  const read = new Set(own.flatMap(([key, found]) => (isRead(key) ? found : [])));
+  const left = items.filter((item) => !read.has(item));
+  return new Map([...group(left, (item) => listKeys(item, {})), ...own]);
 };
 
 interface OriginSearch<Item> {
   readonly incoming: readonly Item[];
-  readonly groupOf: (item: TreeItem) => string;
-  readonly spell?: (item: TreeItem) => readonly TreeItem[];
+  readonly groupOf: (item: Item) => string;
+  readonly spell: (item: TreeItem) => readonly TreeItem[];
 }
 
-/** The same for the one that is meant: if two were made of it, as after an import that has kept both, it still has the name. */
+/**
+ * Creates a function that finds the model's item that was made of this one, whatever people have called it since. If two
+ * were, as after an import that has kept both, it is the one that still has the name.
+ */
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  { source, incoming, groupOf, spell = (item) => [item] }: NotedSource & OriginSearch<Item>,
+  { source, incoming, groupOf, spell }: NotedSource & OriginSearch<Item>,
 ): ((item: Item) => Item | undefined) => {
   const place = placeOf('name');
-  const findOrigins = createNotedSearch(model, {
+  const listKeys = (item: Item): readonly string[] =>
+    spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`);
+  const read = new Set(incoming.flatMap(listKeys));
+  const origins = groupByOrigin(model, {
     items: existing,
-    incoming,
     place,
     source,
     keyOf: (item, notes) => `${groupOf(item)} ${findEntry(notes, place)}`,
-    listKeys: (item) => spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`),
+    isRead: (key) => read.has(key),
   });
+
   return (item) => {
-    const found = findOrigins(item);
+    const found = origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
     const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);
@@ -153,6 +182,71 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
 /** A technical name that only repeats the name in the model says nothing about the technical one there. */
 export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
   withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
+
+/** The read item with the model's names on all of its fields. */
+export const withFieldNamesOf = <Item extends TreeItem>(
+  { own, read, places = listPlaces(read) }: Sides<TreeItem, Item> & { readonly places?: Places },
+  { model, ignoresCase, ...source }: NotedSource & Pick<Naming, 'ignoresCase'> & { readonly model: Model },
+): Item => {
+  const digest = readNotes(model, own.id, source);
+  return renameBelow({ model, digest, places, ignoresCase }, own, read);
+};
+
+interface Renaming extends Pick<Naming, 'ignoresCase'> {
+  readonly model: Model;
+  readonly digest: Digest;
+  readonly places: Places;
+}
+
+const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item =>
+  withChanges<TreeItem>(read, {
+    ...(read.properties && { properties: renameFields(renaming, listNamed(renaming.model, own), read.properties) }),
+    ...(read.definitions &&
+      own.definitions && { definitions: renameBelow(renaming, own.definitions, read.definitions) }),
+  }) as Item;
+
+/** What the source called a field counts before what it is called now: people exchange names, and sources take them. */
+const renameFields = (renaming: Renaming, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
+  const findOrigin = createFieldFinder(renaming.digest, existing);
+  const origins = new Map(
+    read.flatMap((field) => {
+      const own = isNamed(field) ? findOrigin(renaming.places.get(field.id)) : undefined;
+      const isOther = own?.id !== field.id && indexById(existing).has(field.id);
+      return own && !isOther ? [[field, own] as const] : [];
+    }),
+  );
+  const taken = new Set(origins.values());
+  const left = existing.filter((own) => !taken.has(own));
+  const findRenamed = createNameFinder({ existing: left, incoming: read, ignoresCase: renaming.ignoresCase });
+  const renamedFields = new Map(
+    read.flatMap((field) => {
+      const own = origins.get(field) ?? (isNamed(field) ? findRenamed(field) : undefined);
+      return own ? [[field, own] as const] : [];
+    }),
+  );
+  for (const own of renamedFields.values()) taken.add(own);
+  const byName = new Map(existing.map((field) => [getName(field), field]));
+  const getFreeName = createNameChecker({ fieldKeyword: 'name', siblings: existing });
+
+  return mapList(read, (field) => {
+    if (!isNamed(field))
+      return field.properties
+        ? withChanges(field, { properties: renameFields(renaming, existing, field.properties) })
+        : field;
+    const namesake = byName.get(getName(field));
+    const renamed = renamedFields.get(field);
+    // A person has given another field the name that this one has in the source.
+    if (!renamed && namesake && namesake.id !== field.id && taken.has(namesake)) {
+      const code = getObjectName(field, 'technical');
+      const isFree = getObjectName(namesake, 'technical') !== code;
+      const named = { ...omit<Field>(field, ['code']), name: getFreeName(getName(field)), ...(isFree && { code }) };
+      return withNote(named as Field, 'namingConvention', undefined);
+    }
+    const own = renamed ?? namesake;
+    const named = renamed ? withNamesOf(renamed, field) : withoutRepeatedCode(namesake, field);
+    return own ? renameBelow(renaming, own, named) : field;
+  });
+};
 
 /**
  * Creates a search for the field, of these, that was made of what the source has in a place.

@@ -2,6 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { listRows, textOf, textOrEmpty } from '../../model/objects.ts';
 import { digestValue, type Digest } from '../../model/sourceDigest.ts';
 import type { ObjectDigest } from '../reading/objectNotes.ts';
+import { foldName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, type Row } from './pairIds.ts';
 import {
   describeSubject,
@@ -126,6 +127,7 @@ export const pairRows = (
   const print = (row: Row): string => printSubject(row, terms);
   match(({ id }) => id);
   match(nameOf);
+  match((row) => nameOf(row) && foldName(terms.target, nameOf(row)));
   match(
     (row) => recalled.find(row, findNameKeyword(terms.target, row)),
     (row) => nameOf(row) && digestValue(nameOf(row)),

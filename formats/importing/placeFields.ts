@@ -28,6 +28,7 @@ import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
 import { getFieldKey } from './findPartners.ts';
+import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { createFieldFinder, listNamed, withNamesOf } from './namesOfModel.ts';
@@ -350,6 +351,10 @@ const listAlternatives = (
     const branch = follow(scope, { ...choice, item: alternative });
     if (alternative.conditional === 'if' || above.includes(branch.item.id)) return [];
     if (listBelow(scope, branch.item).length === 0) return [];
+    // Others use the definition, too.
+    const isShared = branch.use !== 'own' && scope.keeping && !scope.toldWords;
+    const ofType = { ...pick(branch.item, ['type', 'childType']), properties: read.properties } as Field;
+    if (isShared && !fits(scope, { own: look(scope, branch.item) as Field, read: ofType })) return [];
     const below = listChoices(scope, branch, read).flatMap((each) =>
       listAlternatives(scope, each, read, [...above, branch.item.id]),
     );

@@ -26,7 +26,7 @@ import { findSourcePath } from '../../modelling/references/definitionSources.ts'
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName, sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
-import { createNotedSearch, listNames } from './namesOfModel.ts';
+import { groupByOrigin, listNames } from './namesOfModel.ts';
 import { asModel } from './openReferences.ts';
 import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { describeName, listPlaces } from './statements.ts';
@@ -172,19 +172,26 @@ export const placeAsInModel = (
     const count = Math.min(own.length, read.length);
     return count === 0 || shared.length > count / 2;
   };
+  const nameOf = (entity: Entity): string => digestStatement(describeName(entity));
+  const namesInFile = new Set(parts.collections?.map(nameOf));
   // A person may have given it another name since it was read.
-  const findOrigins = createNotedSearch(model, {
+  const origins = groupByOrigin(model, {
     items: model.collections ?? [],
-    incoming: parts.collections ?? [],
     place: placeOf('name'),
     source,
     keyOf: (_, notes) => findEntry(notes, placeOf('name')),
-    listKeys: (entity) => [digestStatement(describeName(entity))],
+    isRead: (name) => namesInFile.has(name),
   });
-  const named = (model.collections ?? []).flatMap((entity) =>
-    [...new Set(listNames(entity))].map((name) => ({ name, entity })),
-  );
-  const namesakes = Map.groupBy(named, ({ name }) => name);
+  const groupByNames = (spell: (name: string) => string): ReadonlyMap<string, readonly Entity[]> => {
+    const named = (model.collections ?? []).flatMap((entity) =>
+      [...new Set(listNames(entity).map(spell))].map((name) => ({ name, entity })),
+    );
+    const groups = [...Map.groupBy(named, ({ name }) => name)];
+    return new Map(groups.map(([name, found]) => [name, found.map(({ entity }) => entity)]));
+  };
+  const known = groupByNames(String);
+  const ofServer = groupByNames((name) => foldName(target, name));
+  const findNamesakes = (name: string) => known.get(name) ?? ofServer.get(foldName(target, name)) ?? [];
   const addedContainers = new Map<Id, Container>();
   const outsideIds = new Set<Id>();
   const moveTo = <Item extends TreeItem>(own: TreeItem, item: Item): Item => {
@@ -198,9 +205,8 @@ export const placeAsInModel = (
   const collections = parts.collections?.map((entity) => {
     const owner = owners?.get(entity.id);
     if (owner && !entity.bucketId) return moveTo(owner, entity);
-    const found = findOrigins(entity);
-    const [own, ...others] =
-      found.length === 1 ? found : (namesakes.get(getObjectName(entity, 'technical')) ?? []).map((each) => each.entity);
+    const found = origins.get(nameOf(entity)) ?? [];
+    const [own, ...others] = found.length === 1 ? found : findNamesakes(getObjectName(entity, 'technical'));
     return entity.bucketId || !own || others.length > 0 || !isSame(own, entity) ? entity : moveTo(own, entity);
   });
   const views = parts.views?.map((view) => {

@@ -1,14 +1,14 @@
-import { getAssociatedId } from '../../model/ids.ts';
-import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
-import { checkFeature } from '../../config/features/features.ts';
 import { isEqual } from '../../common/records.ts';
+import { checkFeature } from '../../config/features/features.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import { getAssociatedId } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { typeOf, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -41,10 +41,11 @@ interface Telling {
  * Puts what a source says of a field into the only place that the model has for it.
  * @returns what is below the field
  */
-export const tellField = (scope: Scope, keeping: Keeping, { place, read }: Telling): readonly Opened[] => {
+export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }: Telling): readonly Opened[] => {
   const { search, joining, openedIds, moved, toldWords } = scope;
   const { target } = joining;
   const own = look(scope, place.item) as Field;
+  const read = !toldWords && isReferenceOrNull(scope, own, given) ? (chooseNull(scope, given) ?? given) : given;
   const now = (isReference(read) ? getShownDefinition(search.file, read) : read) as Field;
   const alternative = isReference(read) ? findInChoice(search, own, { read, now }) : undefined;
   // A file without words for choices only says what the model would.
@@ -112,6 +113,15 @@ const putAround = (scope: Scope, { own, read }: Sides<Field, Field>, definition:
   const reference = { ...pick(own, shownThroughKeys), ...pick(only, ['id', ...fieldRoleKeys]) } as Field;
   const around = mapFieldsBelow(read, (field) => (field.id === only.id ? reference : field));
   return { ...omit(around, keysOfPlace), ...pick(own, keysOfPlace) } as Field;
+};
+
+/** Whether a field is a choice between null and a reference to what was read. A reference may only be null in a choice. */
+const isReferenceOrNull = ({ search, joining: { target } }: Scope, own: Field, read: Field): boolean => {
+  const choice = getOnlyChoice(own);
+  const [only, ...others] = choice?.properties?.filter(({ type }) => type !== 'null') ?? [];
+  if (!only || !isReference(only) || others.length > 0 || choice?.choice === 'allOf') return false;
+  const type = getHeldType(target, getShownDefinition(search.model, only) as Field);
+  return read.multipleTypes?.some((each) => getHeldType(target, each) === type) === true;
 };
 
 /** A document that may be null as a choice between both. */
