@@ -26,6 +26,8 @@ import { isUsed } from '../../modelling/external/unusedDefinitions.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { getOriginId } from '../../modelling/polyglot/links.ts';
+import { deriveRead, withSharedDefinitions } from './deriveRead.ts';
 import { findReadByBoth } from './readByBoth.ts';
 import { determineMatching, pairObjects, type KeyOf } from '../visual/alignIds.ts';
 import { pairWithContent } from '../visual/pairWithContent.ts';
@@ -49,7 +51,9 @@ export function* findSameObjects<Base extends Document>(
   { target, left: ours, right: theirs, options: { matching = 'id' } = {} }: ComparisonRequest,
   ancestor: Base,
 ): Sliced<SameObjects<Base>> {
-  const [left, given, former] = withCommonIds([ours, theirs, ancestor] as const);
+  const [one, another, origin] = withCommonIds([ours, theirs, ancestor] as const);
+  const [left, given] = [deriveRead(target, one, another), deriveRead(target, another, one)];
+  const former = withSharedDefinitions(origin, left, given);
   yield;
   const read = findReadByBoth(target, { left: left.model, right: given.model, base: former.model });
   const separate = replaceIds(read.idMap, given);
@@ -99,8 +103,8 @@ export function* findSameObjects<Base extends Document>(
   );
   if (found.length === 0) return { left, right, base, baseIds: ofBase };
 
-  const [one, other, common] = withCommonIds([left, paired, known] as const, found);
-  return { left: one, right: other, base: common, baseIds: listIds(common) };
+  const [own, other, common] = withCommonIds([left, paired, known] as const, found);
+  return { left: own, right: other, base: common, baseIds: listIds(common) };
 }
 
 const replaceIds = <Version extends Document>(idMap: IdMap, document: Version): Version =>
@@ -175,7 +179,8 @@ function* pairModels({ target, own, other }: Versions): Sliced<IdMap> {
     pairBlock(pairing, own.model[block], other.model[block]);
     yield* pairAdded(search, owns, others, { nameOf: nameDefinition, areSame: areOneDefinition });
   }
-  for (const [list, nameOf] of lists) yield* pairAdded(search, own.model[list], other.model[list], { nameOf });
+  for (const [list, nameOf] of lists)
+    yield* pairAdded(search, own.model[list], other.model[list], { nameOf, isObject: true });
 
   return Object.fromEntries(
     Object.entries(pairing.idMap).filter(([id, ownId]) => isFree(other, id) && isFree(own, ownId)),
@@ -199,6 +204,8 @@ interface Sameness {
   readonly nameOf?: KeyOf;
   /** Whether two new objects of one name can be the same. */
   readonly areSame?: (search: Search, own: TreeItem, other: TreeItem) => boolean;
+  /** Whether these are objects. Where each side has derived one from the same definition, they are the same. */
+  readonly isObject?: boolean;
 }
 
 /** Among siblings, and in what is in them on both sides. */
@@ -206,10 +213,10 @@ function* pairAdded(
   search: Search,
   owns: readonly TreeItem[] = [],
   others: readonly TreeItem[] = [],
-  { nameOf = nameField, areSame = () => true }: Sameness = {},
+  { nameOf = nameField, areSame = () => true, isObject = false }: Sameness = {},
 ): Sliced<void> {
   const { pairing } = search;
-  const twins = findTwins(search, { owns, others }, { nameOf, areSame });
+  const twins = findTwins(search, { owns, others }, { nameOf, areSame, isObject });
   for (const item of others) {
     const own = indexById(owns).get(item.id);
     const twin = twins.get(item);
@@ -231,12 +238,12 @@ function* pairAdded(
 
 /**
  * By new objects of the other version, those of the own one. What the database calls the same is the same, and what is
- * left may have a name in common that people have given it.
+ * left may have a name in common that people have given it, or come from one object of a polyglot model.
  */
 const findTwins = (
   search: Search,
   { owns, others }: Readonly<Record<'owns' | 'others', readonly TreeItem[]>>,
-  { nameOf, areSame }: Required<Sameness>,
+  { nameOf, areSame, isObject }: Required<Sameness>,
 ): ReadonlyMap<TreeItem, TreeItem> => {
   const { idMap, ignoresCase } = search.pairing;
   const idOf = (id: unknown): string => ownValue(idMap, textOrEmpty(id)) ?? textOrEmpty(id);
@@ -246,10 +253,20 @@ const findTwins = (
   if (newOthers.length === 0) return twins;
 
   const taken = new Set<TreeItem>();
-  for (const kind of ['technical', 'business'] as const) {
+  const byOrigin = [newOwns, newOthers].map((items) => Map.groupBy(items, getOriginId));
+  const nameOrigin = (item: TreeItem): string => {
+    const id = isObject ? getOriginId(item) : undefined;
+    return id && byOrigin.every((groups) => groups.get(id)?.length === 1) ? id : '';
+  };
+  const keysOf: readonly ((item: TreeItem, nameId: typeof idOf) => string)[] = [
+    (item, nameId) => nameOf(item, nameId, 'technical'),
+    (item, nameId) => nameOf(item, nameId, 'business'),
+    nameOrigin,
+  ];
+  for (const keyOf of keysOf) {
     const left = newOwns.filter((item) => !taken.has(item));
-    const keys = new Map(left.map((item) => [item, nameOf(item, textOrEmpty, kind)]));
-    const otherKeys = new Map(newOthers.map((item) => [item, twins.has(item) ? '' : nameOf(item, idOf, kind)]));
+    const keys = new Map(left.map((item) => [item, keyOf(item, textOrEmpty)]));
+    const otherKeys = new Map(newOthers.map((item) => [item, twins.has(item) ? '' : keyOf(item, idOf)]));
     const fold = ignoresCase ? foldCase([...keys.values()], [...otherKeys.values()]) : String;
     const free = Map.groupBy(left, (item) => fold(keys.get(item) ?? ''));
     for (const [item, key] of otherKeys) {

@@ -294,3 +294,19 @@ test('a foreign key that two branches of a derived model have got from their pol
   const { model } = merge(derive(base, change(left, 'line', { name: 'row' })), derive(base, right), base);
   expect(model.relationships).toHaveLength(1);
 });
+
+test('a derived model has once what one branch has read from a file, and the other one got from its polyglot model', async () => {
+  const derive = (model: Model, polyglotModel: Model): Model => deriveOrUpdate({ target, model, polyglotModel }).model;
+  const source = await read(getEmptyModel(polyglotTarget), old, polyglotTarget);
+  const base = derive(getEmptyModel(target), source);
+  const updated = derive(base, await read(source, dump, polyglotTarget));
+  const ofFile = await read(base, dump);
+  for (const [left, right] of [
+    [ofFile, updated],
+    [updated, ofFile],
+  ] as const) {
+    const { asked, model } = merge(left, right, base);
+    expect([asked, await writeDdl(model)]).toEqual([[], await writeDdl(updated)]);
+    expect(merge(rename(left, 'logs', 'journal'), right, base).model.collections).toHaveLength(3);
+  }
+});

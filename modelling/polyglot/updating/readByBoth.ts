@@ -109,7 +109,8 @@ const deriveObjects = ({ model, idMap }: Pairing, definitions: ReadonlyMap<Id, O
         withoutAddedMark,
       );
       const own = pick(object, Object.keys(omit(created, keysOfReference)));
-      return withDifferencesOf({ ...created, ...own }, { content, definition });
+      const block = created.definitions && { ...created.definitions, ...pick(object.definitions ?? {}, ['id']) };
+      return withDifferencesOf({ ...created, ...own, ...(block && { definitions: block }) }, { content, definition });
     }),
   );
   return addDefinitionsToPaths(derived, derived);
