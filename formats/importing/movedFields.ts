@@ -328,7 +328,7 @@ const findElsewhere = (model: Model, notes: readonly string[]): IdPath | undefin
   return undefined;
 };
 
-const listNotedPaths = memoize(
+export const listNotedPaths = memoize(
   (item: TreeItem): ReadonlyMap<string, IdPath> =>
     new Map([...indexFields(item)].map(([id, { path }]) => [digestPlace(placeOf(`id ${id}`)), path])),
 );

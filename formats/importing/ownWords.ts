@@ -117,7 +117,7 @@ export const createOwnWords = (
   const isOfSchemas = !told.buckets;
   const findTold = (kind: string, own: TreeItem): TreeItem | undefined => {
     const spellings = isOfSchemas
-      ? [nameInSmallLetters(own), getConstantName(own)]
+      ? [getConstantName(own)]
       : schemasOfNameless.map((schema) => schema + getPlaceOf(model, own));
     return spellings.flatMap((place) => byPlace.get(`${kind} ${place}`) ?? [])[0];
   };

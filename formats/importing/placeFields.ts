@@ -307,11 +307,11 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
   const patterns = properties.filter(({ isPatternField, name }) => isPatternField && name);
   const [onlyPattern, ...others] = patterns;
   const taken = new Set(partners.values());
-  const findOrigin = createFieldFinder(
-    search.digest,
-    without(properties, (field) => taken.has(field)),
-  );
-  const above = listPlaces(scope.own).get(holder.item.id);
+  const free = without(properties, (field) => taken.has(field));
+  // Definitions of the model have notes of their own.
+  const owner = findOwner(scope, holder.changes, holder.item.id) ?? scope.own;
+  const findOrigin = createFieldFinder(scope.digestOf(owner), free);
+  const above = listPlaces(owner).get(holder.item.id);
   for (const field of left) {
     const { id, isPatternField, name, sampleName } = field;
     const key = String(isPatternField ? sampleName : name);

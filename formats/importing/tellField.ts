@@ -191,8 +191,8 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
   const above = [getName(scope.own), ...place.names.slice(0, -1)];
   const { hasOwnContent = false, ...kept } = keepField(keeping, { own, read }, above);
   const left = ['properties', ...(place.use === 'own' ? [] : ['compositeKey'])];
-  // A file without words for much of a model has none for patterns either.
-  const ofPlace = toldWords && own.isPatternField ? [...nameKeys, ...fieldRoleKeys] : fieldRoleKeys;
+  // A file may have no words for patterns.
+  const ofPlace = own.isPatternField ? [...nameKeys, ...fieldRoleKeys] : fieldRoleKeys;
   const told = { ...omit<TreeItem>(kept.read, left), id: own.id, ...pick(own, ofPlace) } as Field;
   const isToldSame = toldWords?.isTold(given) && isEqual(describeType(target, own), describeType(target, read));
   const asRead =

@@ -2,10 +2,11 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { mapFields } from '../../model/mapFields.ts';
+import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { addFieldToMultiple } from '../../modelling/convert/multipleTypes.ts';
+import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { field } from '../../testing/documentModels.ts';
@@ -336,18 +337,50 @@ test('a field that a module moves out of all discriminators is only beside them,
   expect(keptNames).toEqual([]);
 });
 
-test('a field that people have renamed in a shared schema is there once where its module has that in place', async () => {
-  const read = async (model: Model, home: string) => {
-    const text = `const { Schema, model } = require('mongoose');
+test.each([
+  ['a field', (home: string) => home],
+  ['a list', (home: string) => `[${home}]`],
+])(
+  'what people have renamed in the shared schema of %s is there once where its module has that in place',
+  async (_, print) => {
+    const read = async (model: Model, home: string) => {
+      const text = `const { Schema, model } = require('mongoose');
       const address = new Schema({ street: String, zip: String }, { _id: false });
-      model('Order', new Schema({ home: ${home}, work: ${home} }, { _id: false }));`;
+      model('Order', new Schema({ home: ${print(home)}, work: ${print(home)} }, { _id: false }));`;
+      const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
+      return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
+    };
+    const known = await read(getEmptyModel(target), 'address');
+    const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code' } : each));
+    const { definitions } = await read(edited, '{ street: String, zip: String }');
+    const names = definitions!.properties!.flatMap(({ properties = [] }) => properties.map(({ name }) => name));
+    expect(names.filter((name) => name !== '_id')).toEqual(['street', 'code']);
+  },
+);
+
+test('copies of a shared schema keep the names that people have given them, and get what its module says anew', async () => {
+  const read = async (model: Model, length: number) => {
+    const text = `const { Schema, model } = require('mongoose');
+      const address = new Schema({ zip: { type: String, maxlength: ${length} } }, { _id: false });
+      model('Order', new Schema({ home: address, work: address, shop: address }, { _id: false }));`;
     const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
     return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
   };
-  const known = await read(getEmptyModel(target), 'address');
-  const edited = mapFields(known, (each) => (each.name === 'zip' ? { ...each, name: 'code' } : each));
-  const { definitions } = await read(edited, '{ street: String, zip: String }');
-  expect(outlineParts({ definitions: definitions!.properties! })).toEqual([
-    '#address document { street string, code string }',
+  const known = await read(getEmptyModel(target), 5);
+  const [{ id, properties: [, home, work] = [] } = {}] = known.collections!;
+  const copied = [home, work].reduce(
+    (model, copy) => replaceReferenceByAttributes(target, model, [id!, copy!.id]),
+    known,
+  );
+  const names = ['code', 'postcode'];
+  const order = mapFieldsBelow(copied.collections![0]!, (each) =>
+    each.name === 'zip' ? { ...each, name: names.shift()! } : each,
+  );
+  const again = await read({ ...copied, collections: [order] }, 5);
+  expect(again.collections).toEqual([order]);
+  const { definitions, collections } = await read(again, 9);
+  expect(outlineParts({ collections: collections! })).toEqual([
+    'Order { _id!* objectId, home document { code string }, work document { postcode string }, shop #address }',
   ]);
+  expect(JSON.stringify([collections, definitions]).match(/"maxLength":9/g)).toHaveLength(3);
 });

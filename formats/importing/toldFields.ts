@@ -3,8 +3,8 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick, textOf } from '../../model/objects.ts';
-import { pointingKeys, referenceOnlyKeys } from '../../model/propertyRoles.ts';
+import { omit, textOf } from '../../model/objects.ts';
+import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -49,10 +49,9 @@ export const pairWithTold = (
       const [before, now] = [open(told, same), open(read, field)];
       const way = `${before.id} ${now.id}`;
       const isShared = before !== same && now !== field && isSame(before, now);
-      const reference = isShared ? { ...same, ...pick(field, pointingKeys) } : same;
       // What is required is said by the reference, and the rest by its definition.
       const content = { ...before, ...omit<TreeItem>(same, ['type', ...referenceOnlyKeys]) } as Field;
-      toldOf.set(field.id, { reference, content });
+      toldOf.set(field.id, { reference: same, content });
       // The model has this definition, too, and it is compared by itself. What is a list now has lost none of its fields.
       if (isShared || above.includes(way) || before.type !== now.type) continue;
       compare(before, now, { names: getName(field) ? [...names, getName(field)] : names, above: [...above, way] });
