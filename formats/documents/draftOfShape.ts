@@ -34,6 +34,12 @@ const holdsDbRef = ({ values, children = [] }: FieldDraft): boolean =>
 const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
   const { kind, isMixed, sample, values, length, format, fields = new Map<string, Shape>(), items, count } = variant;
   warnOfOverflow(variant, drafting);
+  // Where these become tables, nobody knows yet whether there is one.
+  if (
+    drafting.isNormalizing &&
+    (kind === 'null' || (kind === 'array' && !items) || (kind === 'document' && !fields.size))
+  )
+    return { kind, isEmpty: true };
   if (kind === 'array') return { kind, children: items && draftItems(draftVariants(items, drafting), drafting) };
   if (kind === 'document') {
     const children = [...fields].map(([name, shape]) => draftField({ name, shape, count }, drafting));

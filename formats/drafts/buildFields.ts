@@ -96,9 +96,10 @@ const buildValue = (building: Building, draft: FieldDraft, kind: ValueKind): Fie
   // source says otherwise.
   const known = kind === 'document' ? { additionalProperties: true, ...values } : values;
   const filled = markUnsized(target, fillField({ target, schemaDraft, field: created, values: known }), values);
-  const isTypeKnown = (kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type;
+  const isTypeKnown =
+    !draft.isEmpty && ((kind !== 'null' && kind !== 'any') || findType(building, {}, 'string')?.type !== type);
   const given = draft.isAlwaysThere ? withNote(filled, 'isAlwaysThere', true) : filled;
-  const noted = draft.isTypeUntold ? withNote(given, 'untoldType', typeOf(given)) : given;
+  const noted = (draft.isTypeUntold ?? draft.isEmpty) ? withNote(given, 'untoldType', typeOf(given)) : given;
   const field = draft.isGuess || !isTypeKnown ? { ...noted, _fallbackType: draft.isGuess ? 'guess' : true } : noted;
   if (kind !== 'document' && kind !== 'array') return field;
 

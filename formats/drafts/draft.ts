@@ -44,6 +44,8 @@ export interface FieldDraft {
   readonly isTypeUntold?: boolean;
   /** Whether nothing is known of the field but its name, as when only an index has it. */
   readonly isGuess?: boolean;
+  /** Whether documents have had nothing here so far but null, or empty lists and documents. */
+  readonly isEmpty?: boolean;
   /** Whether the program of the source gives the list or the document to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
   /** Some of the values that documents have here. Null is among them if none of the documents lacks the field. */

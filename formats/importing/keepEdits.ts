@@ -113,7 +113,7 @@ export const keepField = <Item extends TreeItem>(
   const isTold = !(read as Field).containerLevelKey || Boolean(read.properties);
   if (isTold && (isTypeNew || !(isShapeKept || (isRepeated(scope, read) && hasSaidDefinition(scope, { own, read }))))) {
     // Places of items name their type, so nobody knows who has chosen another one.
-    const isChosen = isKnown || !isAlternative(own as Field);
+    const isChosen = own.quorvelanMeta?.untoldType !== typeOf(own) && (isKnown || !isAlternative(own as Field));
     const isSaid = [own, withoutGivenSize(scope, own)].some((field) =>
       digest.hasSaid({ place: typePlace, value: describeType(target, field) }),
     );

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
@@ -13,6 +14,13 @@ import { importParts } from './importParts.ts';
 const people = 'CREATE TABLE people (id int PRIMARY KEY, home_id int, work_id int';
 const address = 'CREATE TABLE address (address_id int PRIMARY KEY, street varchar(40)); ';
 const documents = { home: { street: 'x', zip: 1 }, work: { floor: 2 } };
+
+const readDocument = async (model: Model, content: object): Promise<Model> => {
+  const options = { normalization: true };
+  const path = 'people.json';
+  const result = await readText(readJson, { text: JSON.stringify(content), target, path, options, model });
+  return mergeFile(target, model, { path, format: 'json', result });
+};
 
 test.each([
   [
@@ -115,26 +123,46 @@ test.each([
     ],
   ],
 ])('a nested document belongs to %s', async (_, script, content, outline) => {
-  const path = 'people.json';
-  const read = async (model: Model) => {
-    const options = { normalization: true };
-    const result = await readText(readJson, { text: JSON.stringify(content), target, path, options, model });
-    return mergeFile(target, model, { path, format: 'json', result });
-  };
   const result = await readText(readDdl, { text: script, target });
-  const model = await read(await mergeFile(target, getEmptyModel(target), { path: 'a.sql', format: 'ddl', result }));
+  const before = await mergeFile(target, getEmptyModel(target), { path: 'a.sql', format: 'ddl', result });
+  const model = await readDocument(before, content);
   expect(outlineParts({ collections: model.collections, relationships: model.relationships })).toEqual(outline);
-  expect(await read(model)).toEqual(model);
+  expect(await readDocument(model, content)).toEqual(model);
+});
+
+test.each([
+  [{ tags: ['a'] }, { tags: [] }],
+  [
+    { tags: ['a'], home: { zip: 1 } },
+    { tags: null, home: null },
+  ],
+  [{ home: { zip: 1, geo: null, rooms: [] } }, { home: { zip: 1, geo: { lat: 1 }, rooms: [{ area: 5 }] } }],
+  [{ cars: [{ wheels: 4 }] }, { cars: [] }],
+  [
+    { cars: [{ wheels: 4 }], note: null },
+    { name: 'b', note: 'x' },
+  ],
+])('documents that are read one after the other become the same tables as together: %j, %j', async (...pair) => {
+  // In any order.
+  const outline = ({ collections, relationships }: Model): readonly string[] =>
+    outlineParts({ collections, relationships })
+      .map((line) => line.split(/[ ,]+/).toSorted().join(' '))
+      .toSorted();
+  const [first, second] = pair.map((each, id) => ({ id, ...each })) as [object, object];
+  const together = outline(await readDocument(getEmptyModel(target), [first, second]));
+  for (const [one, other] of [
+    [first, second],
+    [second, first],
+  ] as const) {
+    const model = await readDocument(await readDocument(getEmptyModel(target), one), other);
+    expect(outline(model)).toEqual(together);
+    expect(await readDocument(model, other)).toEqual(model);
+  }
 });
 
 test('a value that is null belongs to the table that others of its name have become', async () => {
-  const options = { normalization: true };
-  const read = async (model: Model, content: object) => {
-    const result = await readText(readJson, { text: JSON.stringify(content), target, path: 'people.json', options });
-    return mergeFile(target, model, { path: 'people.json', format: 'json', result });
-  };
-  const model = await read(getEmptyModel(target), { id: 1, home: { zip: 1 }, tags: ['x'] });
-  const { collections } = await read(model, { id: 1, home: null, tags: null, note: null });
+  const model = await readDocument(getEmptyModel(target), { id: 1, home: { zip: 1 }, tags: ['x'] });
+  const { collections } = await readDocument(model, { id: 1, home: null, tags: null, note: null });
   expect(outlineParts({ collections })[0]).toEqual('people { id!* int, home_id bigint, note varchar }');
 });
 
@@ -152,4 +180,22 @@ test('NOT NULL stays where documents lack a column, and is named, but not for th
     outlineParts({ collections: model.collections }),
   );
   expect(read.warnings).toEqual(['These stay required, though some documents lack them: people.name.']);
+});
+
+test('a column without values stays if people have described or renamed it, and a key that they have removed stays away', async () => {
+  const model = await readDocument(getEmptyModel(target), { id: 1, home: null, list: [], cars: [{ wheels: 4 }] });
+  const edits: Readonly<Record<string, object>> = {
+    id: { primaryKey: false },
+    home: { description: 'Where' },
+    list: { name: 'lines' },
+  };
+  const edit = (field: Field): Field => ({ ...field, ...edits[field.name ?? ''] });
+  const [people, ...others] = model.collections ?? [];
+  const edited = { ...model, collections: [{ ...people!, properties: people?.properties?.map(edit) }, ...others] };
+  const { collections } = await readDocument(edited, { id: 2, home: { zip: 1 }, list: [5], cars: [{ wheels: 4 }] });
+  expect(outlineParts({ collections })).toEqual([
+    'people { id! int, home varchar, lines! json, home_id bigint }',
+    'cars { id!* bigint, wheels! int, people_id int }',
+    'home { id!* bigint, zip! int }',
+  ]);
 });

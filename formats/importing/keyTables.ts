@@ -13,10 +13,12 @@ import { mapColumns } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { hasSameWords } from '../../modelling/names/splitWords.ts';
 import { isReference } from '../../modelling/navigation.ts';
+import { isOpenColumn } from '../reading/namesInSource.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { hasKnownType, isGuess } from './compareTypes.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
+import type { Sides } from './keepValues.ts';
 import { listNames, withNamesOf } from './namesOfModel.ts';
 
 interface Placed {
@@ -69,7 +71,10 @@ const withOwnKeys = (model: Model, parts: ModelParts): ModelParts => {
   const collections = parts.collections?.map((given): Entity => {
     const isOpen = given.properties?.every(hasKnownType) === false;
     const [own, ...others] = isOpen ? (model.collections?.filter((each) => isCalled(each, given)) ?? []) : [];
-    const properties = own && given.properties && without(given.properties, (field) => hasTableFor(model, own, field));
+    const properties =
+      own &&
+      given.properties &&
+      without(given.properties, (field) => !hasKnownType(field) && hasTableFor(model, own, field));
     const read = withChanges(given, properties && { properties });
     const made = read.properties?.find((field) => field.primaryKey && isGuess(field));
     const [key, ...moreKeys] = own?.properties?.filter(({ primaryKey }) => primaryKey) ?? [];
@@ -82,9 +87,31 @@ const withOwnKeys = (model: Model, parts: ModelParts): ModelParts => {
   return { ...parts, collections, relationships: replaceIdsByMap(idMap, parts.relationships) };
 };
 
+/**
+ * The model's table as documents need it: what they had no values for may be a table by now, which refers to a key that
+ * nobody needed before.
+ */
+export const fitToTables = <Item extends TreeItem>(
+  model: Model,
+  { own, read }: Sides<Item, TreeItem>,
+  { file, isKeyNew }: { readonly file: Model; readonly isKeyNew: boolean },
+): Item => {
+  const { properties = [] } = own;
+  const needed = new Set(
+    file.relationships?.flatMap((each) => (each.parentCollection === read.id ? findEnds(each.parentField) : [])),
+  );
+  const isKeyless = isKeyNew && !properties.some(({ primaryKey }) => primaryKey);
+  const keys = isKeyless ? (read.properties?.filter(({ id }) => needed.has(id)) ?? []) : [];
+  const isReplaced = (field: Field): boolean => isOpenColumn(model, own, field) && hasTableFor(file, read, field);
+  const left = mapList(without(properties, isReplaced), (field) =>
+    keys.some((key) => isCalled(field, key)) ? { ...field, primaryKey: true, required: true } : field,
+  );
+  return withChanges<TreeItem>(own, { properties: left }) as Item;
+};
+
 /** Whether a value that is null in all documents is one that the model has a table for. */
-const hasTableFor = ({ collections, relationships }: Model, own: Entity, field: Field): boolean => {
-  if (hasKnownType(field) || own.properties?.some((each) => isCalled(each, field))) return false;
+const hasTableFor = ({ collections, relationships }: Model, own: TreeItem, field: Field): boolean => {
+  if (own.properties?.some((each) => isCalled(each, field))) return false;
   const key = findKey(own, { ...field, name: `${getObjectName(field, 'technical')}_id`, code: '' });
   return Boolean(
     relationships?.some(({ parentCollection, childCollection = '', childField }) => {

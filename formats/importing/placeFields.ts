@@ -31,6 +31,7 @@ import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
+import { fitToTables } from './keyTables.ts';
 import { createFieldFinder, listNamed, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
@@ -90,10 +91,11 @@ export const placeFields = <Item extends TreeItem>(
   const ofField = isField ? keepField(keeping, { own, read }, []) : undefined;
   const arranged: TreeItem = ofField
     ? arrangeTypes(target, ofField.own as Field, ofField.read as TreeItem as Field)
-    : own;
+    : tells
+      ? own
+      : fitToTables(search.model, { own, read }, { file: search.file, isKeyNew });
   if (arranged !== own) change(root, arranged);
-  const isOpen = !ofField?.hasOwnContent && read.properties?.some((field) => tells || !field.primaryKey);
-  if (isOpen) placeBelow(scope, [root], read);
+  if (!ofField?.hasOwnContent && read.properties) placeBelow(scope, [root], read);
   placeMoved(scope);
   if (tells) placeDefinitions(scope, root, read);
   placeMoved(scope);
@@ -262,11 +264,9 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     const named = known && isRenamed(known.item, field) ? withNamesOf(known.item, field) : field;
     for (const group of groups) if (group.length > 0) placeField(scope, group, named);
   }
-  if (
-    scope.keeping ||
-    (read.properties?.length && read.properties.every((field) => isGuess(field) || field.primaryKey))
-  )
-    return;
+  // Of an empty collection, a database only knows the indexes.
+  const isEmpty = joining.isOfDatabase && read.properties?.every((field) => isGuess(field) || field.primaryKey);
+  if (scope.keeping || (isEmpty && read.properties?.length)) return;
   // Of several alternatives, nobody knows which one a document has meant.
   for (const [document, ...others] of all) if (document && others.length === 0) relax(scope, document, read);
 };
@@ -451,7 +451,7 @@ const addField = (scope: Scope, place: Place, given: Field, next?: Field): void 
   const noted = places.get(place.item.id);
   // There may have been an empty one before.
   const isFirst =
-    properties.every(({ id, primaryKey }) => primaryKey || newIds.has(id)) &&
+    (place.item.properties ?? []).every(({ id, primaryKey }) => primaryKey || newIds.has(id)) &&
     !(noted && search.digest.own.has(joinPlace(noted, 'type')));
   const isTelling = scope.keeping && place.use === 'own';
   // A key of several fields marks them itself, if it comes.
@@ -459,7 +459,7 @@ const addField = (scope: Scope, place: Place, given: Field, next?: Field): void 
   // People may have put another one of its name there.
   const isNameTaken = Boolean(own.name) && properties.some((each) => getName(each) === getName(own));
   const named = isNameTaken ? createNamer('name', properties)(own) : own;
-  const field = isTelling || isFirst || !own.required ? named : { ...named, required: false };
+  const field = isTelling || isFirst || own.primaryKey || !own.required ? named : { ...named, required: false };
   for (const id of collectIds(field)) {
     newIds.add(id);
     if (!isTelling) joining.idMap[id] ??= id;

@@ -1,13 +1,15 @@
 import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { withChanges } from '../../model/objects.ts';
+import { isBlank, pick, withChanges } from '../../model/objects.ts';
+import { noteKeys } from '../../model/propertyRoles.ts';
 import { digestPlace, digestStatement, findEntry, placeOfColumn } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { View } from '../../model/view.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -78,6 +80,17 @@ export const findColumnOfSource = (model: Model, table: Entity, name: string): I
   const isNoted = (id: Id): boolean => places.has(digestPlace(placeOf(`id ${id}`)));
   const fields = places.size > 0 ? [...indexFields(table).values()].filter(({ field }) => isNoted(field.id)) : [];
   return (fields.find(({ field }) => !hasLeft(model, table, field.id, name)) ?? fields[0])?.path;
+};
+
+/**
+ * Whether nobody has decided anything of a column but its name: documents have had no value there, and may bring a table
+ * for it.
+ */
+export const isOpenColumn = (model: Model, table: TreeItem, column: Field): boolean => {
+  if (column.quorvelanMeta?.untoldType !== typeOf(column) || !isBlank(pick(column, noteKeys))) return false;
+  const place = placeOfColumn(getObjectName(column, 'technical'));
+  const { has, hasSaid } = readNotes(model, table.id, {});
+  return hasSaid(note(`id ${column.id}`, place)) && !has(`${place} type`);
 };
 
 /** Whether a migration has given the column another name. A new one may have got the old. */
