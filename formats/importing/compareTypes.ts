@@ -28,9 +28,6 @@ export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): b
     const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
     // If documents have their own type for dates, texts aren't checked for that.
     const findsDates = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
-    // If the field has had a value that wasn't a date, the next one may not be a date either.
-    const hadValue = (own.sample ?? own.examples) !== undefined;
-    if (findsDates && isDate(shown.format ?? read.format)) return typeOf(own) === plainType && !own.format && hadValue;
     // A UUID or a code is read as a plain text, but a text that isn't a date can't have a date's type.
     return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
   }

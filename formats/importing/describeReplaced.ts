@@ -59,6 +59,6 @@ export const printType = (value: unknown): string => {
   if (!isRecord(value)) return printValue(value);
   const { type, childType = type, mode = childType, multipleTypes, ...details } = value;
   const name = listOrEmpty(multipleTypes).map(printType).join(' | ') || String(mode);
-  const texts = Object.values(details);
+  const texts = Object.values(details).filter((each) => each !== true);
   return texts.length > 0 ? `${name}(${texts.join(',')})` : name;
 };

@@ -872,7 +872,7 @@ test.each([
     'KEY!* string, a object { b! number }, l array { number }, n object { b! number }',
   ],
   [polyglotTarget, { a: '2020-01-01T10:00:00Z' }, { a: '2020-01-01' }, 'a! timestamp_ntz'],
-  [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a double|null'],
+  [mongoDbTarget, [{ a: 1 }, { a: null }], { a: 2.5 }, 'a numeric|null'],
   [jsonTarget, [{ a: 1.5 }, { a: null }], { a: 1 }, 'a number|null'],
   [jsonTarget, [{ a: 1 }, { a: null }], { a: 1.5 }, 'a number|null'],
   [mongoDbTarget, [{ a: 1.5 }, { a: 1 }], { a: 2 }, 'a! numeric'],
@@ -986,6 +986,22 @@ test('samples take no type away, and a validator beside them says what its own d
 
   const modes = collections?.map(({ properties }) => properties?.find(({ name }) => name === 'total')?.mode);
   expect(modes).toEqual(['', 'integer32']);
+});
+
+test('a database names the values that an enumeration lacks', async () => {
+  const target = mongoDbTarget;
+  const read = async (model: Model, value: string) => {
+    const state = { name: 'state', kind: 'string', valuesFound: [value] } as const;
+    const collections = [{ draft: { id: value, name: 'order', fields: [state] }, options: {}, indexes: [] }];
+    const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
+    const found = { databases: [{ name: 'shop', collections, views: [] }], links: [], warnings: [] };
+    const file = { path: 'shop', format: 'instance', result: readDatabases(request, found) } as const;
+    return importParts({ target, model, files: [getFileParts(target, model, file)], choose: async () => 'merge' });
+  };
+  const { model } = await read(getEmptyModel(target), 'open');
+  const edited = mapFields(model, (field) => (field.name === 'state' ? { ...field, enum: ['open'] } : field));
+  const { warnings } = await read(edited, 'lost');
+  expect(warnings).toEqual(['Documents have values in order.state that the model doesn’t allow: "lost".']);
 });
 
 test('a database changes nothing once a person has moved a list to another collection, whatever is in it', async () => {

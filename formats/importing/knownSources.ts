@@ -98,6 +98,10 @@ const mostOfIt = 0.9;
 /** Files with documents or schemas are no dumps, although they may describe the same objects. */
 const markOfFiles = '.';
 
+/** Whether a source is a file that describes documents, and has none. */
+export const isOfSchema = (source: string): boolean =>
+  source.startsWith(markOfFiles) && !source.startsWith(markOfDocuments);
+
 /** The sources of a model by what they have, and how much that is. */
 const listKnown = (model: Model) => {
   const sizes = new Map<string, number>();

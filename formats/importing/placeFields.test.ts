@@ -1016,6 +1016,44 @@ test('documents of a server widen each type that can’t hold their values, thos
   ]);
 });
 
+test('a server says more exactly what a schema has said in plain JSON, and leaves a number that people have chosen', async () => {
+  const read = async (model: Model, content: object) => {
+    const result = await readText(readJson, {
+      text: JSON.stringify(content),
+      target: mongoDbTarget,
+      path: 'order.json',
+    });
+    const files = [getFileParts(mongoDbTarget, model, { path: 'order.json', format: 'instance', result })];
+    return importParts({ target: mongoDbTarget, model, files, choose: async () => 'merge' });
+  };
+  const [id, at] = [{ $oid: '65f000000000000000000001' }, { $date: '2026-12-31T00:00:00Z' }];
+  const text = { type: 'string' };
+  const schema = { $schema: 'schema', properties: { id: text, at: text, count: { type: 'integer' } } };
+  const described = await mergeOrder(mongoDbTarget, getEmptyModel(mongoDbTarget), schema);
+  const { model } = await read(described, { id, at, count: 1, price: 5.5 });
+  expect(outlineParts({ collections: model.collections })).toEqual([
+    'order { id objectId, at date, count integer64, price double }',
+  ]);
+
+  const edited = mapFields(model, (field) => (field.name === 'price' ? { ...field, mode: 'decimal128' } : field));
+  const next = await read(edited, [{ id: 'x', at, count: 1.5, price: 3 }]);
+  expect(next.warnings).toEqual(['price stays "decimal128", though some documents have "integer32".']);
+  expect(outlineParts({ collections: next.model.collections })).toEqual([
+    'order { id objectId|string, at date, count numeric, price decimal128 }',
+  ]);
+});
+
+test('documents name the columns of a script that can’t hold their values, and leave them as they are', async () => {
+  const text = 'CREATE TABLE "order" (id int PRIMARY KEY, at date, size int, note varchar(9))';
+  const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+  const model = await mergeFile(exampleTarget, getEmptyModel(exampleTarget), { path: 'a.sql', format: 'ddl', result });
+  const { warnings, ...after } = await readOrder(exampleTarget, model, { id: 1, at: '', size: 1.5, note: 1 });
+  expect(warnings.map((each) => each.split(',')[0])).toEqual(['at stays "date"', 'size stays "int"']);
+  expect(outlineParts({ collections: after.model.collections })).toEqual(
+    outlineParts({ collections: model.collections }),
+  );
+});
+
 test('what a constant or a shared definition doesn’t allow is named, also if it is null', async () => {
   const home = { type: 'object', properties: { zip: { type: 'string' } } };
   const share = { $ref: '#/definitions/home' };

@@ -448,7 +448,7 @@ const addField = (scope: Scope, place: Place, given: Field, next?: Field): void 
     return;
   }
   const { properties = [] } = look(scope, place.item);
-  const noted = places.get(place.item.id);
+  const noted = places.get(place.item.id) ?? listPlaces(scope.own).get(place.item.id);
   // There may have been an empty one before.
   const isFirst =
     (place.item.properties ?? []).every(({ id, primaryKey }) => primaryKey || newIds.has(id)) &&

@@ -1,3 +1,4 @@
+import { isEqual } from '../../common/records.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -8,6 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
 import { getProperty, listOrEmpty, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { getSourceNotes, readDigest } from '../../model/sourceDigest.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { isArray, isComplexType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -16,16 +18,17 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
-import { note } from '../reading/objectNotes.ts';
+import { markOfDocuments, note } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { canHold, hasKnownType, isGuess } from './compareTypes.ts';
 import { printType } from './describeReplaced.ts';
 import { hasSaidType } from './fitsDefinition.ts';
 import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
+import { isOfSchema } from './knownSources.ts';
 import type { Sides } from './keepValues.ts';
 import { change, follow, listBelow, look, type Opened, type Place, type Scope } from './places.ts';
-import { describeType, getFormat, getTypeKeywords, joinPlace } from './statements.ts';
+import { describeType, getFormat, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
 // fields stay as they are, and get what they lack.
@@ -130,8 +133,10 @@ const allows = (scope: Scope, own: Field, value: Field): boolean => {
   const { target } = scope.joining;
   if (own.type === 'any') return true;
   if (isUnknown(scope, own)) return false;
-  // A number without a mode has any.
-  if (hasExactTypes(scope)) return typeOf(own) === typeOf(value) && (!own.mode || own.mode === value.mode);
+  // A number without a mode has any, and a schema has one word for all whole numbers.
+  const isOfMode =
+    !own.mode || own.mode === value.mode || (isWhole(value) && own.quorvelanMeta?.untoldMode === own.mode);
+  if (hasExactTypes(scope)) return typeOf(own) === typeOf(value) && isOfMode;
   const [held, found] = [own, value].map((field) => getHeldType(target, field));
   if (isComplexType(target, found ?? '')) return held === found;
   if (!hasBson(target) && isText(target, own) && isText(target, value)) {
@@ -151,6 +156,8 @@ const hasExactTypes = ({ joining }: Scope): boolean => Boolean(joining.isOfDatab
 
 const isText = (target: TargetConfigs, field: Field): boolean => getStandardType(target, field).type === 'string';
 
+const isWhole = ({ mode = '' }: Field): boolean => mode.startsWith('integer');
+
 const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
 
 /** Whether the same documents have brought the field, and none of them a value for it. */
@@ -165,7 +172,7 @@ const isUnknown = ({ search: { digest }, places, changed }: Scope, own: Field): 
 const addValue = (scope: Scope, place: Place, value: Field): void => {
   const field = look(scope, place.item) as Field;
   if (place.use !== 'own' && !scope.newIds.has(field.id))
-    return tellType(scope, { own: field, read: value }, place.names);
+    return tellType(scope, { own: field, read: value }, 'IMPORT___KEPT_TYPE', place.names);
   const hasRoom = (): boolean => listTypeFields(look(scope, field) as Field).some((each) => allows(scope, each, value));
   if (!hasRoom()) addType(scope, place, value);
   if (!hasRoom()) return;
@@ -211,12 +218,25 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const isOneOnly =
     checkFeatureOfField({ target, path: 'disableMultipleTypes', field }) ||
     (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
-  // Null isn't another type where there is only one.
-  if (isOneOnly && !hasKnownType(value)) return;
   const isFree = isUnknown(scope, field) || (isOneOnly && !hasKnownType(field));
-  const narrow = isFree ? field : types.find((each) => canTakeOver(scope, each, value));
+  // Where there is only one type, null isn't another, and a text holds all that isn't nested.
+  const isPlainText = !isFree && !isNested && isEqual(getStandardType(target, field), { type: 'string' });
+  if (isOneOnly && (!hasKnownType(value) || isPlainText)) return;
+  const tellers = listTellers(scope, field);
+  // Plain JSON has no words for dates and ids, of which a database says the same more exactly.
+  const isInJson = hasExactTypes(scope) && tellers.length > 0 && tellers.every((each) => isOfSchema(each));
+  const narrow = isFree
+    ? field
+    : types.find(
+        (each) => canTakeOver(scope, each, value) || (isInJson && isText(target, each) && isText(target, value)),
+      );
+  const isOtherNumber = hasBson(target) && Boolean(narrow?.mode) && typeOf(narrow) === typeOf(value);
+  // What people have chosen stays, and where there is one type only, that of a script.
+  const isChosen = isOtherNumber && tellers.length === 0 && !field.multipleTypes;
+  const isTold = isOneOnly && tellers.some((each) => each !== joining.source && !each.startsWith(markOfDocuments));
+  if (!isFree && (isChosen || isTold))
+    return tellType(scope, { own: field, read: value }, 'IMPORT___DECIDED_TYPE', place.names);
   if (narrow) {
-    const isOtherNumber = hasExactTypes(scope) && typeOf(narrow) === typeOf(value);
     const wider = withType(joining, narrow, isOtherNumber ? { ...value, mode: '' } : value);
     const multipleTypes = field.multipleTypes && changeById(field.multipleTypes, narrow.id, () => wider);
     return change(place, multipleTypes ? { ...field, multipleTypes } : wider);
@@ -233,6 +253,14 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
     known.has(part.id) ? part : { ...part, properties: part.properties?.filter(({ id }) => known.has(id)) ?? [] },
   );
   change(place, { ...whole, multipleTypes, ...(properties && { properties }) });
+};
+
+/** The sources that have given the field its type. */
+const listTellers = ({ search, joining, own, places }: Scope, field: Field): readonly string[] => {
+  const place = places.get(field.id) ?? listPlaces(own).get(field.id) ?? '';
+  const type = { place: joinPlace(place, 'type'), value: describeType(joining.target, field) };
+  const notes = Object.entries(getSourceNotes(search.model, own.id));
+  return notes.flatMap(([source, text]) => (readDigest(text).hasSaid(type) ? source : []));
 };
 
 const withType = (joining: Joining, field: Field, value: Field): Field => {
@@ -265,10 +293,15 @@ const chooseType = (scope: Scope, place: Place, value: Field): void => {
   joining.warnings.push(getTargetText(target, 'READING___TYPES_REDUCED', texts));
 };
 
-const tellType = ({ joining }: Scope, { own, read }: Sides<Field, Field>, names: readonly string[]): void => {
+const tellType = (
+  { joining }: Scope,
+  { own, read }: Sides<Field, Field>,
+  text: 'IMPORT___KEPT_TYPE' | 'IMPORT___DECIDED_TYPE',
+  names: readonly string[],
+): void => {
   const [type, found] = [own, read].map((field) => printType(describeType(joining.target, field)));
   joining.warnings.push(
-    getTargetText(joining.target, 'IMPORT___KEPT_TYPE', {
+    getTargetText(joining.target, text, {
       name: names.join('.'),
       type: type ?? '',
       found: found ?? '',

@@ -79,6 +79,7 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     return {
       bucket,
       collections,
+      valuesFound: built.valuesFound,
       views: readViews(request, database.views, { collections, bucketId: bucket.id, warn }),
     };
   });
@@ -110,6 +111,7 @@ export const readDatabases = (request: PartsRequest, { databases, links, ...foun
     parts: { buckets, collections, views, relationships },
     warnings,
     content: 'document',
+    valuesFound: Object.assign({}, ...read.map(({ valuesFound }) => valuesFound)),
     describedIds: validated.map(({ draft }) => draft.id),
   };
 };
