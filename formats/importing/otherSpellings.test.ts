@@ -47,6 +47,16 @@ test('what a server has in capitals is the model’s own, with its keys, and kee
   expect(omit(second, ['quorvelanMeta'])).toEqual(omit(first, ['quorvelanMeta']));
 });
 
+test('checks, indexes and keys keep their names where a server writes these in capitals', async () => {
+  const script = `CREATE TABLE region (id int, price int, name varchar(20),
+      CONSTRAINT ck_price CHECK (price > 0), CONSTRAINT uq_name UNIQUE (name, id));
+    CREATE INDEX ix_name ON region (name);`;
+  const first = await merge(getEmptyModel(target), script, 'postgres');
+  const { collections } = await merge(first, script.toUpperCase(), 'postgres');
+
+  expect(collections).toEqual(first.collections);
+});
+
 const lower = 'CREATE TABLE sales.region (id int, name varchar(20));';
 const upper = 'CREATE TABLE SALES.REGION (ID int, NAME varchar(20));';
 const quoted = 'CREATE TABLE "sales"."REGION" ("id" int, "ID" int);';

@@ -823,6 +823,42 @@ test('a field that people have moved out of an alternative, beside it, is the on
   expect(outlineParts({ collections })[0]).toMatch(/\{ pay object \{ (?!.*kind_1).*kind string/);
 });
 
+const payByCard = { type: 'object', properties: { kind: { type: 'string', const: 'card' }, card: {}, expires: {} } };
+const payByBank = { type: 'object', properties: { kind: { type: 'string', const: 'bank' }, iban: {}, bic: {} } };
+
+test.each([
+  ['in another order', [payByBank, payByCard]],
+  ['behind a new one', [cash, payByCard, payByBank]],
+])('a field that people have moved to another alternative is there once where these come %s', async (_, oneOf) => {
+  const known = await takeIn(getEmptyModel(jsonTarget), describePay({ pay: { oneOf: [payByCard, payByBank] } }));
+  const [order] = known.collections!;
+  const [pay] = order!.properties!;
+  const [choice] = pay!.properties!;
+  const [card, bank] = choice!.properties!;
+  const above = [order!, pay!, choice!].map(({ id }) => id);
+  const { model } = moveField({ target: jsonTarget, model: known }, [...above, card!.id, card!.properties![2]!.id], {
+    parentPath: [...above, bank!.id],
+  });
+
+  const { collections } = await takeIn(model, describePay({ pay: { oneOf } }));
+  expect(
+    outlineParts({ collections })
+      .join()
+      .match(/expires/g),
+  ).toHaveLength(1);
+});
+
+test('a new field beside a choice doesn’t get the name that people have given to one in an alternative', async () => {
+  const oneOf = [payByCard, payByBank];
+  const known = await takeIn(getEmptyModel(jsonTarget), describePay({ pay: { oneOf } }));
+  const { id } = known.collections![0]!.properties![0]!.properties![0]!.properties![0]!.properties![0]!;
+  const edited = mapFields(known, (each) => (each.id === id ? { ...each, name: 'way', comments: 'planned' } : each));
+
+  const beside = { type: 'object', properties: { kind: { type: 'string' } }, required: ['kind'], oneOf };
+  const { collections } = await takeIn(edited, describePay({ pay: beside }));
+  expect(outlineParts({ collections })[0]).toContain('pay object { kind! string');
+});
+
 test('no message says that people’s type was replaced where a schema has the choice of a definition in place', async () => {
   const toggle = { oneOf: [{ enum: ['on', 'off'] }, { type: 'boolean' }] };
   const describe = (item: object) => ({
