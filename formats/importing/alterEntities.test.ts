@@ -394,6 +394,25 @@ test('a migration finds a column under the name that an earlier one has given it
   expect(collections).toMatchObject([{ properties: [{ name: 'n' }], Indxs: [{ indxKey: [{ keyId }] }] }]);
 });
 
+test('a migration finds columns by their technical names, also where a new one has the business name of another', async () => {
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', 'CREATE TABLE a (mail text, id int);');
+  const named = mapFields(model, (field) =>
+    field.name === 'mail' ? { ...field, name: 'email', code: 'mail' } : field,
+  );
+  const script = `ALTER TABLE a ADD COLUMN email int; ALTER TABLE a ADD CONSTRAINT u UNIQUE (mail);
+    CREATE INDEX i ON a (email, mail); ALTER TABLE a ADD CONSTRAINT c CHECK (email > 0 AND mail <> '');`;
+  const { collections: [table] = [] } = (await read(named, 'V2.sql', script)).model;
+  const [mail, , email] = table!.properties!;
+  expect([mail, email]).toMatchObject([
+    { name: 'email', code: 'mail', unique: true },
+    { name: 'email_1', code: 'email' },
+  ]);
+  expect(table).toMatchObject({
+    Indxs: [{ indxKey: [{ keyId: email!.id }, { keyId: mail!.id }] }],
+    chkConstr: [{ constrExpression: "email > 0 AND mail <> ''" }],
+  });
+});
+
 test('keys, checks and indexes of a table that a migration changes stay the same, and follow its columns', async () => {
   const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', first);
   const { collections } = (await read(model, 'V2.sql', second)).model;

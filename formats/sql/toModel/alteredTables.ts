@@ -568,7 +568,10 @@ export const alterTable = (conversion: Conversion, given: Alteration): Entity =>
     const isKeyLost = isLost(nameKeyOfField('primaryKey', field)) && !newKeys['primaryKey']?.length;
     return (isKeyLost ? resetPrimaryKey(left as Field) : left) as Field;
   };
-  const fields = (converted.properties ?? []).map(withoutLostKeys);
+  const codes = new Map(conversion.addedColumns.map(({ id, code }) => [id, code]));
+  const fields = (converted.properties ?? []).map((field) =>
+    withoutLostKeys(codes.has(field.id) ? { ...field, code: codes.get(field.id) } : field),
+  );
   const successor: Entity = {
     ...renameAsSource(entity, { before: before.tableName, after: after.tableName }),
     ...(newBucketId && { bucketId: newBucketId }),
@@ -586,11 +589,13 @@ const withFreeNames = (conversion: Conversion, { entity, before, after }: Altera
   const isGone = ({ id }: Field): boolean => known?.has(id) === true && !left?.has(id);
   const siblings = without(entity.properties ?? [], isGone);
   const findName = createNameChecker({ fieldKeyword: 'name', siblings, ignoresCase: true });
+  const shownNames = new Set(siblings.map((field) => getObjectName(field)));
   const rename = (row: ParsedRow): ParsedRow => {
-    const isTaken = !row.id && siblings.some((field) => isSameName(getObjectName(field, 'technical'), row.name));
-    if (!isTaken) return row;
+    const isCodeTaken = siblings.some((field) => isSameName(getObjectName(field, 'technical'), row.name));
+    if (row.id || !(isCodeTaken || shownNames.has(row.name))) return row;
     const [id, name] = [getNewGuid(), findName(row.name)];
-    conversion.addedColumns.push({ entityId: entity.id, id, before: name, after: row.name });
+    const code = isCodeTaken ? name : row.name;
+    conversion.addedColumns.push({ entityId: entity.id, id, before: name, after: row.name, code });
     return { ...row, id, name };
   };
   const renamed = mapList(rows, rename);
@@ -600,16 +605,19 @@ const withFreeNames = (conversion: Conversion, { entity, before, after }: Altera
 /** New keys, indexes and conditions name the columns as their source does, and people may have renamed these. */
 const createTranslation = ({ addedColumns }: Conversion, { entity, before, after }: Alteration) => {
   const earlier = new Map(before.tableContent.rows.map(({ id, name }) => [id, name]));
-  const added = addedColumns.filter(({ entityId }) => entityId === entity.id);
-  const names = new Map([
+  const columns = [
     ...after.tableContent.rows.flatMap(({ id = '', name }) => {
       const field = indexById(entity.properties).get(id);
-      const own =
-        field && getObjectName(renameAsSource(field, { before: earlier.get(id) ?? '', after: name }), 'technical');
-      return own && own !== name ? [[name.toLowerCase(), own] as const] : [];
+      return field ? [{ name, field: renameAsSource(field, { before: earlier.get(id) ?? '', after: name }) }] : [];
     }),
-    ...added.map((column) => [column.after.toLowerCase(), column.before] as const),
-  ]);
+    ...addedColumns
+      .filter(({ entityId }) => entityId === entity.id)
+      .map((column) => ({ name: column.after, field: { id: column.id, name: column.before, code: column.code } })),
+  ];
+  const [shownNames = new Map(), names = new Map()] = (['business', 'technical'] as const).map((kind) => {
+    const own = columns.map(({ name, field }) => [name, getObjectName(field, kind)] as const);
+    return new Map(own.flatMap(([name, now]) => (name === now ? [] : [[name.toLowerCase(), now] as const])));
+  });
   const toModel = (text: string): string =>
     replaceNames(text, (name) => {
       const own = names.get(name);
@@ -623,12 +631,12 @@ const createTranslation = ({ addedColumns }: Conversion, { entity, before, after
     return { ...row, ...Object.fromEntries(texts) };
   };
   const nameColumn = (column: unknown): unknown => {
-    if (!isRecord(column)) return names.get(String(column).toLowerCase()) ?? column;
+    if (!isRecord(column)) return shownNames.get(String(column).toLowerCase()) ?? column;
     const { name, isExpression } = column;
     return { ...column, name: isExpression ? toModel(String(name)) : nameColumn(name) };
   };
   const withColumns = (row: DdlProperties): DdlProperties =>
-    mapValues(row, (value) => (names.size > 0 && Array.isArray(value) ? value.map(nameColumn) : value));
+    mapValues(row, (value) => (shownNames.size > 0 && Array.isArray(value) ? value.map(nameColumn) : value));
   return { withConditions, withColumns };
 };
 

@@ -37,7 +37,7 @@ export interface Conversion extends ConversionRequest {
   /** The names that columns had earlier in the script, by the ids of their fields. */
   readonly formerNames: Map<Id, readonly string[]>;
   /** New columns of tables in the model that have had to get another name there, and their own ones. */
-  readonly addedColumns: Renamed[];
+  readonly addedColumns: (Renamed & { readonly code: string })[];
   readonly knownEntities: NamedObjects<Entity>;
   readonly views: NamedObjects<View>;
   readonly knownViews: NamedObjects<View>;
