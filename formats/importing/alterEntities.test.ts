@@ -341,6 +341,15 @@ test('a migration that a newer dump has already changes nothing, whatever the ca
   expect(outlineParts({ collections: model.collections })).toEqual(['Mine { N int, k int }', 'Mine { ID int }']);
 });
 
+test('a migration that makes a column anew does that once, whatever the case of its names', async () => {
+  const first = await readDump(getEmptyModel(exampleTarget), 'CREATE TABLE "A" ("N" text);', { dialect: 'oracle' });
+  const readAgain = (model: Model) =>
+    read(model, 'V2.sql', 'ALTER TABLE a DROP COLUMN n; ALTER TABLE a ADD (n int);', exampleTarget, 'oracle');
+  const { model } = await readAgain(first.model);
+  expect(outlineParts({ collections: model.collections })).toEqual(['A { n int }']);
+  expect((await readAgain(model)).model).toEqual(model);
+});
+
 test('a migration adds a column whose namesake people have moved to another table', async () => {
   const target = exampleTarget;
   const first = (await read(getEmptyModel(target), 'V1.sql', 'CREATE TABLE a (n int); CREATE TABLE b (id int);')).model;
@@ -369,6 +378,15 @@ test('a column that a migration adds gets a free name where people have given it
   expect((await read(added, 'V2.sql', script)).model).toEqual(added);
   const { collections } = (await readDump(added, table.replace('PRIMARY KEY', 'PRIMARY KEY, email int'))).model;
   expect(outlineParts({ collections })).toEqual(outlineParts({ collections: added.collections }));
+});
+
+test('a column that a migration adds has a technical name of its own, also where people have given that to another one', async () => {
+  const { model } = await read(getEmptyModel(exampleTarget), 'V1.sql', 'CREATE TABLE a (mail text);');
+  const named = mapFields(model, (field) => ({ ...field, code: 'email' }));
+  const script = 'ALTER TABLE a ADD COLUMN email int;';
+  const added = (await read(named, 'V2.sql', script)).model;
+  expect(outlineParts({ collections: added.collections })).toEqual(['a { mail varchar, email_1 int }']);
+  expect((await read(added, 'V2.sql', script)).model).toEqual(added);
 });
 
 test.each([

@@ -93,9 +93,16 @@ export const isOpenColumn = (model: Model, table: TreeItem, column: Field): bool
   return hasSaid(note(`id ${column.id}`, place)) && !has(`${place} type`);
 };
 
-/** Whether a migration has given the column another name. A new one may have got the old. */
-const hasLeft = (model: Model, table: Entity, id: Id, name: string): boolean =>
-  readNotes(model, table.id, {}).has(placeOf(`left ${id} ${placeOfColumn(name)}`));
+/**
+ * Whether a migration has given the column another name. A new one may have got the old. One that only writes the name in
+ * other letters hasn't.
+ */
+const hasLeft = (model: Model, table: Entity, id: Id, name: string): boolean => {
+  const place = placeOfColumn(name);
+  const present = digestStatement(note(`id ${id}`, place));
+  const notes = listNotes(model, table.id, placeOf(`left ${id} ${place}`));
+  return notes.some((text) => findEntry(text, placeOf(`id ${id}`)) !== present);
+};
 
 /**
  * What sources call the columns that people have renamed, by their ids.

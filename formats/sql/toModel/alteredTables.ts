@@ -588,7 +588,11 @@ const withFreeNames = (conversion: Conversion, { entity, before, after }: Altera
   const [known, left] = [before.tableContent.rows, rows].map((list) => new Set(list.map(({ id }) => id)));
   const isGone = ({ id }: Field): boolean => known?.has(id) === true && !left?.has(id);
   const siblings = without(entity.properties ?? [], isGone);
-  const findName = createNameChecker({ fieldKeyword: 'name', siblings, ignoresCase: true });
+  const taken = siblings.flatMap((field) => [
+    { name: getObjectName(field) },
+    { name: getObjectName(field, 'technical') },
+  ]);
+  const findName = createNameChecker({ fieldKeyword: 'name', siblings: taken, ignoresCase: true });
   const shownNames = new Set(siblings.map((field) => getObjectName(field)));
   const rename = (row: ParsedRow): ParsedRow => {
     const isCodeTaken = siblings.some((field) => isSameName(getObjectName(field, 'technical'), row.name));
