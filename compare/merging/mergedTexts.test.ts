@@ -342,6 +342,24 @@ test('a view has the columns and the query that it would have if one person had 
   }
 });
 
+test('a view computes with a column where one side has moved it, also if the other one had deleted it', async () => {
+  const base = await modelOfDdl(`
+    CREATE TABLE orders (id int, buyer int, total int);
+    CREATE TABLE customers (nr int, city varchar(9));
+    GO
+    CREATE VIEW sums AS SELECT c.city, sum(o.total) AS total FROM orders o JOIN customers c ON c.nr = o.buyer GROUP BY c.city`);
+  const [orders, customers] = base.collections!;
+  const path = [orders!.id, orders!.properties![2]!.id];
+  const edit = { target: exampleTarget, model: base };
+  const moved = moveField(edit, path, { parentPath: [customers!.id] }).model;
+  const deleted = withoutItems(edit, [path]);
+  const [left, right] = [moved, deleted].map((model) => followNames({ ...edit, model, before: base }));
+  const request = { target: exampleTarget, left: document(left!), right: document(right!) };
+  const { comparison, decisions } = atOnce(compareWithBase(request, document(base)));
+  const { views } = atOnce(mergeModels(comparison, decisions)).model;
+  expect(views).toMatchObject([{ selectStatement: expect.stringContaining('sum(c.total)') }]);
+});
+
 test('a column that one side has moved, and that stays, is where it was: in views and in keys', () => {
   const target = exampleTarget;
   const view = {

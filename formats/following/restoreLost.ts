@@ -22,9 +22,14 @@ interface Merged {
 export const restoreLost = (side: Model, { model, base }: Merged): Model => {
   const own = indexById(side.collections);
   const lost = (base.collections ?? []).filter(({ id }) => !own.has(id) && indexById(model.collections).has(id));
+  const [left, present] = [side, model].map(
+    ({ collections = [] }) => new Set(collections.flatMap(({ properties = [] }) => properties.map(({ id }) => id))),
+  );
+  // The other side may have moved it to another table.
+  const isMoved = (id: Id): boolean => !left?.has(id) && present?.has(id) === true;
   const kept = mapList(side.collections ?? [], (entity): Entity => {
     const [old, now] = [base, model].map(({ collections }) => indexById(collections).get(entity.id));
-    return !old || !now || old === entity || now === entity ? entity : (restoreFields(entity, old, now) as Entity);
+    return !old || !now || old === entity ? entity : (restoreFields(entity, { old, now, isMoved }) as Entity);
   });
   if (lost.length === 0 && kept === (side.collections ?? kept)) return side;
 
@@ -42,11 +47,17 @@ export const restoreLost = (side: Model, { model, base }: Merged): Model => {
   return withChanges(restored, { ...(side.views && { views: mapList(side.views, restoreView) }) });
 };
 
-const restoreFields = (item: TreeItem, old: TreeItem, now: TreeItem): TreeItem => {
+interface Restoring {
+  readonly old: TreeItem;
+  readonly now: TreeItem;
+  readonly isMoved: (id: Id) => boolean;
+}
+
+const restoreFields = (item: TreeItem, { old, now, isMoved }: Restoring): TreeItem => {
   const [own, present] = [item, now].map((each): ReadonlyMap<Id, unknown> => indexFields(each));
   const restore = (each: TreeItem, former: TreeItem): TreeItem => {
     const known = indexById(former.properties);
-    const lost = (former.properties ?? []).filter(({ id }) => !own?.has(id) && present?.has(id));
+    const lost = (former.properties ?? []).filter(({ id }) => !own?.has(id) && (present?.has(id) || isMoved(id)));
     const properties = mapList(each.properties ?? [], (field) => {
       const before = known.get(field.id);
       return before && before !== field ? (restore(field, before) as Field) : field;
