@@ -213,36 +213,46 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const { joining } = scope;
   const { target } = joining;
   const field = look(scope, place.item) as Field;
-  const types = listTypeFields(field);
-  const isNested = [...types, value].some((each) => isComplexType(target, getHeldType(target, each)));
+  const isNested = [...listTypeFields(field), value].some((each) => isComplexType(target, getHeldType(target, each)));
   const isOneOnly =
     checkFeatureOfField({ target, path: 'disableMultipleTypes', field }) ||
     (isNested && checkFeature(target, 'disableMultipleNonScalarTypes'));
-  const isFree = isUnknown(scope, field) || (isOneOnly && !hasKnownType(field));
+  const isFree = !field.multipleTypes && (isUnknown(scope, field) || (isOneOnly && !hasKnownType(field)));
   // Where there is only one type, null isn't another, and a text holds all that isn't nested.
   const isPlainText = !isFree && !isNested && isEqual(getStandardType(target, field), { type: 'string' });
   if (isOneOnly && (!hasKnownType(value) || isPlainText)) return;
+  if (isFree) return change(place, withType(joining, field, value));
+
   const tellers = listTellers(scope, field);
-  // Plain JSON has no words for dates and ids, of which a database says the same more exactly.
-  const isInJson = hasExactTypes(scope) && tellers.length > 0 && tellers.every((each) => isOfSchema(each));
-  const narrow = isFree
-    ? field
-    : types.find(
-        (each) => canTakeOver(scope, each, value) || (isInJson && isText(target, each) && isText(target, value)),
-      );
+  const narrow = findNarrow(scope, { field, value, tellers });
   const isOtherNumber = hasBson(target) && Boolean(narrow?.mode) && typeOf(narrow) === typeOf(value);
   // What people have chosen stays, and where there is one type only, that of a script.
   const isChosen = isOtherNumber && tellers.length === 0 && !field.multipleTypes;
   const isTold = isOneOnly && tellers.some((each) => each !== joining.source && !each.startsWith(markOfDocuments));
-  if (!isFree && (isChosen || isTold))
-    return tellType(scope, { own: field, read: value }, 'IMPORT___DECIDED_TYPE', place.names);
-  if (narrow) {
+  if (isChosen || isTold) tellType(scope, { own: field, read: value }, 'IMPORT___DECIDED_TYPE', place.names);
+  else if (narrow) {
     const wider = withType(joining, narrow, isOtherNumber ? { ...value, mode: '' } : value);
     const multipleTypes = field.multipleTypes && changeById(field.multipleTypes, narrow.id, () => wider);
-    return change(place, multipleTypes ? { ...field, multipleTypes } : wider);
-  }
-  if (isOneOnly) return chooseType(scope, place, value);
+    change(place, multipleTypes ? { ...field, multipleTypes } : wider);
+  } else if (isOneOnly) chooseType(scope, place, value);
+  else change(place, withTypeBeside(joining, field, value));
+};
 
+/** The type of the field that the one of the value has room for. */
+const findNarrow = (
+  scope: Scope,
+  { field, value, tellers }: { readonly field: Field; readonly value: Field; readonly tellers: readonly string[] },
+): Field | undefined => {
+  const { target } = scope.joining;
+  // Plain JSON has no words for dates and ids, of which a database says the same more exactly.
+  const isInJson = hasExactTypes(scope) && tellers.length > 0 && tellers.every((each) => isOfSchema(each));
+  return listTypeFields(field).find(
+    (each) => canTakeOver(scope, each, value) || (isInJson && isText(target, each) && isText(target, value)),
+  );
+};
+
+const withTypeBeside = (joining: Joining, field: Field, value: Field): Field => {
+  const { target } = joining;
   const whole = arrangeParts(target, addFieldToMultiple(target, field, typeOf(value)));
   const multipleTypes = whole.multipleTypes?.map((each, index, { length }) =>
     index === length - 1 ? withType(joining, each, value) : each,
@@ -252,7 +262,7 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const properties = whole.properties?.map((part) =>
     known.has(part.id) ? part : { ...part, properties: part.properties?.filter(({ id }) => known.has(id)) ?? [] },
   );
-  change(place, { ...whole, multipleTypes, ...(properties && { properties }) });
+  return { ...whole, multipleTypes, ...(properties && { properties }) } as Field;
 };
 
 /** The sources that have given the field its type. */
