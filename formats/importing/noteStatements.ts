@@ -323,7 +323,10 @@ const listHeldPlaces = (model: Model, read: TreeItem, joining: Joining): readonl
     ...foreignKeys.map((key) => describeEnds(key, nameEnd)),
   ];
   return [
-    ...statements.flatMap(({ place, value }) => (value === undefined ? [] : place)),
+    // The source may have said it of a document that is one of several types since.
+    ...statements.flatMap(({ place, value }) =>
+      value === undefined ? [] : [place, place.replaceAll(/\/alternative [^/]*/g, '')],
+    ),
     // A script without names still has the keys to which a database has given some.
     ...describeKey(read, listPlaces(read)).map((place) => joinPlace(place, 'primaryKeyOptions')),
     ...[...places.keys()].map((field) => placeOf(`id ${field}`)),

@@ -1110,3 +1110,48 @@ test('what only documents have required isn’t any more where one lacks it, als
     'order { a object|null { properties multipleDocument { b! integer, c integer } } }',
   ]);
 });
+
+test('that is so for what people have renamed or made a definition, too, and not for a definition of their own', async () => {
+  const model = await takeIn(getEmptyModel(jsonTarget), { lines: [{ b: 1, c: 2 }], home: { b: 1, c: 2 }, work: {} });
+  const field = (id: string): Field => ({ id, name: id, type: 'integer', required: true });
+  const home = model.collections![0]!.properties!.find(({ name }) => name === 'home')!;
+  const content = { type: 'document', childType: 'object' };
+  const properties: readonly Field[] = [
+    { ...home, ...content, id: 'home' },
+    { ...content, id: 'work', name: 'work', properties: [field('b'), field('c')] },
+  ];
+  const edited = mapFields({ ...model, definitions: { id: 'block', type: 'definitions', properties } }, (each) => {
+    if (each.name === 'lines') return { ...each, name: 'rows' };
+    const definition = properties.find(({ id, name }) => name === each.name && id !== each.id);
+    if (!definition) return each;
+    const refIdPath = [model.id, 'block', definition.id];
+    const reference = { ref: definition.id, $ref: `#model/definitions/${definition.id}`, refType: 'model', refIdPath };
+    return { id: each.id, name: each.name, type: 'reference', ...reference } as Field;
+  });
+  const { model: read, warnings } = await readOrder(jsonTarget, edited, {
+    lines: [{ b: 1 }],
+    home: { b: 1 },
+    work: { b: 1 },
+  });
+  expect(outlineParts({ collections: read.collections })).toEqual([
+    'order { rows! array { object { b! integer, c integer } }, home #home, work #work }',
+  ]);
+  const required = read.definitions?.properties?.map((each) => each.properties?.map((field) => field.required));
+  expect(required).toEqual([
+    [true, false],
+    [true, true],
+  ]);
+  expect(warnings).toEqual(['These stay required, though some documents lack them: work.c.']);
+});
+
+test('a server takes no type away that its documents have had before their holder was null', async () => {
+  let model = getEmptyModel(mongoDbTarget);
+  for (const home of [{ size: 1 }, { size: 1.5 }, null, { size: 1 }]) {
+    const text = JSON.stringify({ home });
+    const result = await readText(readJson, { text, target: mongoDbTarget, path: 'a.json' });
+    model = await mergeFile(mongoDbTarget, model, { path: 'a.json', format: 'instance', result });
+  }
+  expect(outlineParts({ collections: model.collections })).toEqual([
+    'a { home document|null { properties multipleDocument { size! numeric } } }',
+  ]);
+});

@@ -496,7 +496,7 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
   const missed = listBelow(scope, place.item).filter((field) => {
     const now = search.movedFields?.get(field.id)?.read ?? brought.get(field.id);
     if (!field.required || field.primaryKey || place.use === 'elsewhere' || now?.required) return false;
-    if (!scope.newIds.has(field.id) && isDecided(scope, place, field))
+    if (!scope.newIds.has(field.id) && isDecided(scope, { own: field, read }, place))
       return !now || !(isNull(now, field) || isOfList(now));
     change(place, { ...field, required: false });
     return false;
@@ -509,14 +509,18 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
   if (!joining.warnings.includes(warning)) joining.warnings.push(warning);
 };
 
-/** Whether others than documents have said that a field is required. */
-const isDecided = (scope: Scope, { changes }: Place, { id }: Field): boolean => {
+/** Whether others than documents have said that a field is required, where `read` is what the file has of its holder. */
+const isDecided = (scope: Scope, { own, read }: Sides<Field, TreeItem>, { changes }: Place): boolean => {
   const { search, joining, places, digestOf } = scope;
-  const owner = findOwner(scope, changes, id);
-  if (!owner) return false;
-  const place = listPlaces(owner).get(id) ?? '';
+  const { id } = own;
+  const holder = findOwner(scope, changes, id);
+  if (!holder) return false;
+  // Of a definition that people have made of a field, the object has the notes.
+  const owner = digestOf(holder).isEmpty ? scope.own : holder;
+  const place = listPlaces(holder).get(id) ?? '';
+  const inFile = `${places.get(read.id) ?? ''}/${getFieldKey(own, 'technical').toLowerCase()}`;
   // The document may be one of several types since.
-  const named = [places.get(id) ?? place, place, place.replaceAll(/\/alternative [^/]*/g, '')];
+  const named = [places.get(id) ?? place, place, inFile, place.replaceAll(/\/alternative [^/]*/g, '')];
   const said = named.map((each) => joinPlace(each, 'required'));
   const { others } = splitNotes(getSourceNotes(search.model, owner.id), joining);
   const isSaidBy = ([source, text]: readonly [string, string]): boolean =>
