@@ -10,7 +10,13 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { normalize } from '../../modelling/normalization/normalize.ts';
 import type { FindColumn } from '../../modelling/normalization/unfold.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { findColumnOfSource, findTableOfSource, isOpenColumn, listCases } from '../reading/namesInSource.ts';
+import {
+  findColumnOfSource,
+  findTableOfSource,
+  isOfEmptyValue,
+  isOpenColumn,
+  listCases,
+} from '../reading/namesInSource.ts';
 import type { ModelParts, ReadOptions, PartsRequest } from '../reading/reader.ts';
 import { placePrimaryKey } from '../../modelling/keys/placePrimaryKey.ts';
 import { findTypeOfKind } from './typeOfKind.ts';
@@ -45,7 +51,8 @@ const createColumnFinder =
     const noted = table && findColumnOfSource(model, table, getName(field))?.at(-1);
     const column = table?.properties?.find((own) => own.id === noted || (!noted && isCalled(own, field)));
     const isHolder = table && column && isComplexType(target, getHeldType(target, column));
-    return isHolder && !isOpenColumn(model, table, column) ? column : undefined;
+    const isFree = isHolder && (isOpenColumn(model, table, column) || isOfEmptyValue(model, table, column));
+    return isHolder && !isFree ? column : undefined;
   };
 
 const withOptionalAsNull = (

@@ -199,3 +199,15 @@ test('a column without values stays if people have described or renamed it, and 
     'home { id!* bigint, zip! int }',
   ]);
 });
+
+test('documents become tables also beside a column that an earlier version has made of an empty list', async () => {
+  // Without normalization, such a column is as it was then.
+  const path = 'people.json';
+  const result = await readText(readJson, { text: JSON.stringify({ id: 1, cars: [] }), target, path });
+  const model = await mergeFile(target, getEmptyModel(target), { path, format: 'json', result });
+  const { collections } = await readDocument(model, { id: 1, cars: [{ wheels: 4 }] });
+  expect(outlineParts({ collections })).toEqual([
+    'people { id!* int, cars json }',
+    'cars { id!* bigint, wheels! int, people_id int }',
+  ]);
+});

@@ -7,13 +7,13 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, pick, withChanges } from '../../model/objects.ts';
 import { noteKeys } from '../../model/propertyRoles.ts';
-import { digestPlace, digestStatement, findEntry, placeOfColumn } from '../../model/sourceDigest.ts';
+import { digestPlace, digestStatement, findEntry, getSourceNotes, placeOfColumn } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { View } from '../../model/view.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
-import { isFormerName, listNotes, note, placeOf, readNotes } from './objectNotes.ts';
+import { isFormerName, listNotes, markOfDocuments, note, placeOf, readNotes } from './objectNotes.ts';
 import type { Renamed } from './reader.ts';
 
 // People rename tables and columns, and move them elsewhere. A script that has only some of them still refers to the
@@ -91,6 +91,17 @@ export const isOpenColumn = (model: Model, table: TreeItem, column: Field): bool
   const place = placeOfColumn(getObjectName(column, 'technical'));
   const { has, hasSaid } = readNotes(model, table.id, {});
   return hasSaid(note(`id ${column.id}`, place)) && !has(`${place} type`);
+};
+
+/**
+ * Whether an earlier version has made the column of an empty list or document. Once there was more, that became a table
+ * beside it.
+ */
+export const isOfEmptyValue = (model: Model, table: TreeItem, column: Field): boolean => {
+  const place = `${placeOfColumn(getObjectName(column, 'technical'))} type`;
+  const tellers = Object.entries(getSourceNotes(model, table.id)).filter(([, text]) => findEntry(text, place));
+  const isMarked = column.quorvelanMeta?.untoldType !== undefined || Boolean(column.properties?.length);
+  return !isMarked && tellers.length > 0 && tellers.every(([source]) => source.startsWith(markOfDocuments));
 };
 
 /**
