@@ -30,9 +30,9 @@ import { joinItem } from './joinItems.ts';
 import { isSampled, type Joining } from './joining.ts';
 import type { Edit, Sides } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
-import { listNames, withFieldNamesOf } from './namesOfModel.ts';
+import { listNames } from './namesOfModel.ts';
 import { asModel, listUsed, openReferences } from './openReferences.ts';
-import { findPartnersInPlace } from './partnersInPlace.ts';
+import { findPartnersInPlace, withFieldNamesOf } from './partnersInPlace.ts';
 import { placeFields } from './placeFields.ts';
 import { withNotesInPlace } from './notesInPlace.ts';
 import { withMovedPaths } from './placeParts.ts';
@@ -277,17 +277,14 @@ export const alignWithModel = <Item extends TreeItem>(
   if (!decision.existing) return decision;
 
   const shown = withoutListField(getShownContent(model, decision.existing), decision.item);
+  const digest = readNotes(model, shown.id, joining);
+  const asRead = { model, file: joining.file, digest, places: listPlaces(decision.item), naming: joining };
   if (decision.strategy !== 'merge') {
-    const named = withFieldNamesOf({ own: shown, read: decision.item }, { ...joining, model });
+    const named = withFieldNamesOf(asRead, { own: shown, read: decision.item });
     const read = createTranslation(model, decision.item, named).toModel(named);
     return { ...decision, item: read, arranged: arrangeAsRead(target, { own: shown, read }, displayName) };
   }
-  const digest = readNotes(model, shown.id, joining);
-  const findOwn = () =>
-    findPartnersInPlace(
-      { model, file: joining.file, digest, places: listPlaces(decision.item), naming: joining },
-      { own: shown, read: decision.item },
-    );
+  const findOwn = () => findPartnersInPlace(asRead, { own: shown, read: decision.item });
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
   const inOwnWords = told ?? decision.item;
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
@@ -295,10 +292,10 @@ export const alignWithModel = <Item extends TreeItem>(
   const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
-  const named = withFieldNamesOf({ own: shown, read: moved.item, places: moved.places }, { ...joining, model });
   const { movedFields } = moved;
   const file = withDefinitionsOf(joining.file, inOwnWords, moved.item);
   const search = { model, file, digest, places: moved.places, naming: joining, movedFields };
+  const named = withFieldNamesOf({ ...search, movedFields: new Map() }, { own: shown, read: moved.item });
   const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
   joining.keptNames.push(...(toldWords?.lostNames ?? []));
   // The file has no words for others.

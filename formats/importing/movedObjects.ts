@@ -9,7 +9,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
-import { createSpeller, groupByOrigin, listNames } from './namesOfModel.ts';
+import { createNotedSearch, createSpeller, listNames } from './namesOfModel.ts';
 import type { Joining } from './joining.ts';
 import { note, placeOf, printOrigin, readNotes, type NotedSource } from '../reading/objectNotes.ts';
 import { moveToContainers, type PlacedParts } from './placeParts.ts';
@@ -76,19 +76,15 @@ const createPlaceFinder = ({ target, model }: ModelOfTarget, parts: ModelParts, 
     listNames(item).map((name) => `${containerId} ${name}`);
   const findOwn = createOwnSearch({ target, model }, parts, source);
   // Those that people have renamed have left their names to others.
-  const inModel = (item: TreeItem): TreeItem => {
-    const container = indexById(buckets).get(item.bucketId ?? '');
-    return (container && findOwn(container, item)[0]) ?? item;
-  };
+  const inModel = (item: TreeItem): TreeItem => findOwn(item)[0] ?? item;
   const taken = new Set(
     listEntitiesAndViews(parts).flatMap((item) => listKeys(inModel(item), homes.get(item.bucketId ?? ''))),
   );
   const present = new Set(listEntitiesAndViews(model).flatMap((item) => listKeys(item, item.bucketId)));
 
   return (item: TreeItem): NewPlace | undefined => {
-    const container = indexById(buckets).get(item.bucketId ?? '');
     const home = homes.get(item.bucketId ?? '');
-    const [own, ...others] = container ? findOwn(container, item) : [];
+    const [own, ...others] = findOwn(item);
     const place = indexById(model.buckets).get(own?.bucketId ?? '');
     if (!own || place?.id === home || others.length > 0) return undefined;
     // Both the model and the database may have another object of this name.
@@ -127,25 +123,21 @@ const createOwnSearch = ({ target, model }: ModelOfTarget, parts: ModelParts, so
   const ignoresCase = areNamesWithoutCase(target);
   const spell = createSpeller(listEntitiesAndViews(parts), { ignoresCase });
   const spellContainer = createSpeller(parts.buckets ?? [], { ignoresCase });
-  const listPlaces = (container: Container, item: TreeItem): readonly string[] =>
-    spellContainer(container).flatMap((schema) =>
+  const listKeys = (item: TreeItem): readonly string[] => {
+    const container = indexById(parts.buckets).get(item.bucketId ?? '');
+    const schemas = container ? spellContainer(container) : [];
+    return schemas.flatMap((schema) =>
       spell(item).map((each) =>
         [describeContainer(schema as Container), describeName(each)].map(digestStatement).join(' '),
       ),
     );
-  const read = new Set(
-    listEntitiesAndViews(parts).flatMap((item) => {
-      const container = indexById(parts.buckets).get(item.bucketId ?? '');
-      return container ? listPlaces(container, item) : [];
-    }),
-  );
-  const known = groupByOrigin(model, {
+  };
+  return createNotedSearch(model, {
     ...source,
     items: listEntitiesAndViews(model),
+    incoming: listEntitiesAndViews(parts),
     place: placeOf('schema'),
     keyOf: (_, notes) => printOrigin(notes),
-    isRead: (place) => read.has(place),
+    listKeys,
   });
-  return (container: Container, item: TreeItem): readonly TreeItem[] =>
-    known.get(listPlaces(container, item).find((place) => known.has(place)) ?? '') ?? [];
 };

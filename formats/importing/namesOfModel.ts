@@ -1,9 +1,8 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Id } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { omit, pick, withChanges } from '../../model/objects.ts';
+import { omit, pick } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
 import { withNote } from '../../model/systemData.ts';
 import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
@@ -11,11 +10,9 @@ import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
-import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { isFormerName, listNotes, placeOf, readNotes, type NotedSource } from '../reading/objectNotes.ts';
-import { foldCase, getFieldKey, listTwins, type Naming } from './findPartners.ts';
-import type { Sides } from './keepValues.ts';
+import { isFormerName, listNotes, placeOf, type NotedSource } from '../reading/objectNotes.ts';
+import { getFieldKey, listTwins, type Naming, foldCase } from './findPartners.ts';
 import { describeName, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
@@ -78,72 +75,71 @@ const createCaselessFinder = <Item extends TreeItem>(
   return (item) => (isFree(item) ? known.get(fold(keyOf(item))) : undefined);
 };
 
-interface Origins<Item> extends Pick<NotedSource, 'source'> {
+interface NotedSearch<Item> extends Pick<NotedSource, 'source'> {
   readonly items: readonly Item[];
+  readonly incoming: readonly TreeItem[];
   /** Where sources have noted what tells the objects apart. */
   readonly place: string;
   readonly keyOf: (item: Item, notes: string) => string;
-  readonly isRead: (key: string) => boolean;
+  /** The same for a read item, in all spellings. */
+  readonly listKeys: (read: TreeItem) => readonly string[];
 }
 
 /**
- * Groups the model's items by what they are called in the source that is read. One that it doesn't have any more under
- * that name is known by those of others, too: a migration may have renamed it, and another one may have the old name.
+ * Creates a function that lists the model's items that were made of a read one, whatever people have called them since.
+ * One that the source doesn't have any more under its name is known by those of others, too: a migration may have renamed
+ * it, and another one may have the old name.
  */
-export const groupByOrigin = <Item extends TreeItem>(
+export const createNotedSearch = <Item extends TreeItem>(
   model: Model,
-  { items, place, source, keyOf, isRead }: Origins<Item>,
-): ReadonlyMap<string, readonly Item[]> => {
-  const listKeys = (item: Item, of: NotedSource): readonly string[] => {
+  { items, incoming, place, source, keyOf, listKeys }: NotedSearch<Item>,
+): ((read: TreeItem) => readonly Item[]) => {
+  const read = new Set(incoming.flatMap(listKeys));
+  const listNoted = (item: Item, of: NotedSource): readonly string[] => {
     const notes = listNotes(model, item.id, place, of);
     const present = notes.filter((text) => !isFormerName(model, item.id, text));
     return (present.length > 0 ? present : notes).map((text) => keyOf(item, text));
   };
   const group = (some: readonly Item[], list: (item: Item) => readonly string[]) => {
-    const named = some.flatMap((item) => list(item).map((key) => ({ item, key })));
+    const named = some.flatMap((item) => [...new Set(list(item))].map((key) => ({ item, key })));
     return [...Map.groupBy(named, ({ key }) => key)].map(
-      ([key, found]) => [key, [...new Set(found.map((each) => each.item))]] as const,
+      ([key, found]) => [key, found.map(({ item }) => item)] as const,
     );
   };
   const listOwn = (item: Item): readonly string[] => {
-    const [own, present] = [{ source }, {}].map((of) => listKeys(item, of)) as [readonly string[], readonly string[]];
-    return !own.some((key) => present.includes(key)) && present.some(isRead) ? present : own;
+    const [own, present] = [listNoted(item, { source }), listNoted(item, {})];
+    return !own.some((key) => present.includes(key)) && present.some((key) => read.has(key)) ? present : own;
   };
   const own = group(items, listOwn);
-  const read = new Set(own.flatMap(([key, found]) => (isRead(key) ? found : [])));
-  const left = items.filter((item) => !read.has(item));
-  return new Map([...group(left, (item) => listKeys(item, {})), ...own]);
+  const met = new Set(own.flatMap(([key, found]) => (read.has(key) ? found : [])));
+  const left = items.filter((item) => !met.has(item));
+  const origins = new Map([...group(left, (item) => listNoted(item, {})), ...own]);
+  return (item) => origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
 };
 
 interface OriginSearch<Item> {
   readonly incoming: readonly Item[];
-  readonly groupOf: (item: Item) => string;
-  readonly spell: (item: TreeItem) => readonly TreeItem[];
+  readonly groupOf: (item: TreeItem) => string;
+  readonly spell?: (item: TreeItem) => readonly TreeItem[];
 }
 
-/**
- * Creates a function that finds the model's item that was made of this one, whatever people have called it since. If two
- * were, as after an import that has kept both, it is the one that still has the name.
- */
+/** The same for the one that is meant: if two were made of it, as after an import that has kept both, it still has the name. */
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  { source, incoming, groupOf, spell }: NotedSource & OriginSearch<Item>,
+  { source, incoming, groupOf, spell = (item) => [item] }: NotedSource & OriginSearch<Item>,
 ): ((item: Item) => Item | undefined) => {
   const place = placeOf('name');
-  const listKeys = (item: Item): readonly string[] =>
-    spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`);
-  const read = new Set(incoming.flatMap(listKeys));
-  const origins = groupByOrigin(model, {
+  const findOrigins = createNotedSearch(model, {
     items: existing,
+    incoming,
     place,
     source,
     keyOf: (item, notes) => `${groupOf(item)} ${findEntry(notes, place)}`,
-    isRead: (key) => read.has(key),
+    listKeys: (item) => spell(item).map((each) => `${groupOf(item)} ${digestStatement(describeName(each))}`),
   });
-
   return (item) => {
-    const found = origins.get(listKeys(item).find((key) => origins.has(key)) ?? '') ?? [];
+    const found = findOrigins(item);
     const possible = indexById(existing).has(item.id) ? found.filter(({ id }) => id === item.id) : found;
     const name = getObjectName(item, 'technical');
     const namesakes = possible.filter((own) => getObjectName(own, 'technical') === name);
@@ -182,71 +178,6 @@ export const withNamesOf = <Item extends TreeItem>(own: TreeItem | undefined, it
 /** A technical name that only repeats the name in the model says nothing about the technical one there. */
 export const withoutRepeatedCode = <Item extends TreeItem>(own: TreeItem | undefined, item: Item): Item =>
   withNamesOf(item.code && own && item.code === getName(own) ? own : undefined, item);
-
-/** The read item with the model's names on all of its fields. */
-export const withFieldNamesOf = <Item extends TreeItem>(
-  { own, read, places = listPlaces(read) }: Sides<TreeItem, Item> & { readonly places?: Places },
-  { model, ignoresCase, ...source }: NotedSource & Pick<Naming, 'ignoresCase'> & { readonly model: Model },
-): Item => {
-  const digest = readNotes(model, own.id, source);
-  return renameBelow({ model, digest, places, ignoresCase }, own, read);
-};
-
-interface Renaming extends Pick<Naming, 'ignoresCase'> {
-  readonly model: Model;
-  readonly digest: Digest;
-  readonly places: Places;
-}
-
-const renameBelow = <Item extends TreeItem>(renaming: Renaming, own: TreeItem, read: Item): Item =>
-  withChanges<TreeItem>(read, {
-    ...(read.properties && { properties: renameFields(renaming, listNamed(renaming.model, own), read.properties) }),
-    ...(read.definitions &&
-      own.definitions && { definitions: renameBelow(renaming, own.definitions, read.definitions) }),
-  }) as Item;
-
-/** What the source called a field counts before what it is called now: people exchange names, and sources take them. */
-const renameFields = (renaming: Renaming, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
-  const findOrigin = createFieldFinder(renaming.digest, existing);
-  const origins = new Map(
-    read.flatMap((field) => {
-      const own = isNamed(field) ? findOrigin(renaming.places.get(field.id)) : undefined;
-      const isOther = own?.id !== field.id && indexById(existing).has(field.id);
-      return own && !isOther ? [[field, own] as const] : [];
-    }),
-  );
-  const taken = new Set(origins.values());
-  const left = existing.filter((own) => !taken.has(own));
-  const findRenamed = createNameFinder({ existing: left, incoming: read, ignoresCase: renaming.ignoresCase });
-  const renamedFields = new Map(
-    read.flatMap((field) => {
-      const own = origins.get(field) ?? (isNamed(field) ? findRenamed(field) : undefined);
-      return own ? [[field, own] as const] : [];
-    }),
-  );
-  for (const own of renamedFields.values()) taken.add(own);
-  const byName = new Map(existing.map((field) => [getName(field), field]));
-  const getFreeName = createNameChecker({ fieldKeyword: 'name', siblings: existing });
-
-  return mapList(read, (field) => {
-    if (!isNamed(field))
-      return field.properties
-        ? withChanges(field, { properties: renameFields(renaming, existing, field.properties) })
-        : field;
-    const namesake = byName.get(getName(field));
-    const renamed = renamedFields.get(field);
-    // A person has given another field the name that this one has in the source.
-    if (!renamed && namesake && namesake.id !== field.id && taken.has(namesake)) {
-      const code = getObjectName(field, 'technical');
-      const isFree = getObjectName(namesake, 'technical') !== code;
-      const named = { ...omit<Field>(field, ['code']), name: getFreeName(getName(field)), ...(isFree && { code }) };
-      return withNote(named as Field, 'namingConvention', undefined);
-    }
-    const own = renamed ?? namesake;
-    const named = renamed ? withNamesOf(renamed, field) : withoutRepeatedCode(namesake, field);
-    return own ? renameBelow(renaming, own, named) : field;
-  });
-};
 
 /**
  * Creates a search for the field, of these, that was made of what the source has in a place.

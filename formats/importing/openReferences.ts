@@ -1,3 +1,4 @@
+import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -20,9 +21,9 @@ import { getShownContent } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFinderWithin, isNamed, listNamed, withFieldNamesOf } from './namesOfModel.ts';
+import { createFinderWithin, isNamed, listNamed } from './namesOfModel.ts';
 import type { Noted } from './notesInPlace.ts';
-import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
+import { findPartnersInPlace, type PartnerSearch, withFieldNamesOf } from './partnersInPlace.ts';
 import { listPlaces } from './statements.ts';
 
 export interface OpenedParts {
@@ -59,9 +60,12 @@ export const openReferences = async (
       const object = findObject(file, item.id);
       if (!object || !existing || strategy !== 'merge') continue;
       const own = getShownContent(model, existing);
-      const nameFields = () => withFieldNamesOf({ own, read: object }, { ...joining, model });
+      const sides = { own, read: object };
+      const digest = readNotes(model, own.id, joining);
+      const search: PartnerSearch = { model, file, digest, places: listPlaces(object), naming: joining };
+      const nameFields = () => withFieldNamesOf(search, sides);
       const ofOwnWords = joining.ownWords?.listUnshared(own, nameFields, { file, successors });
-      for (const path of ofOwnWords ?? listOpenPaths({ model, file, joining, own, read: object })) {
+      for (const path of ofOwnWords ?? listOpenPaths(search, sides, target)) {
         const replaced = putContentInField({ target, model: file }, path);
         if (!replaced) continue;
         file = replaced.model;
@@ -100,22 +104,17 @@ export const asModel = ({ id, appTarget, modelName, definitions }: Model, parts:
 const findObject = ({ collections, definitions }: Model, id: Id): TreeItem | undefined =>
   indexById(collections).get(id) ?? indexById(definitions?.properties).get(id);
 
-interface Opening {
-  readonly model: Model;
-  readonly file: Model;
-  readonly joining: Joining;
-  readonly own: TreeItem;
-  readonly read: TreeItem;
-}
-
 /** The references of a read object for which the model has the same kind of content in place. */
-const listOpenPaths = ({ model, file, joining, own, read: object }: Opening): readonly IdPath[] => {
-  const digest = readNotes(model, own.id, joining);
-  const search: PartnerSearch = { model, file, digest, places: listPlaces(object), naming: joining };
-  const findOrigin = createFinderWithin(digest, own);
+const listOpenPaths = (
+  search: PartnerSearch,
+  { own, read: object }: Sides<TreeItem, TreeItem>,
+  target: TargetConfigs,
+): readonly IdPath[] => {
+  const { model, file } = search;
+  const findOrigin = createFinderWithin(search.digest, own);
   const isHeld = (known: Field, read: Field): boolean => {
     const shown = getShownDefinition(file, read);
-    const [held, ownType] = [shown, known].map((field) => getHeldType(joining.target, field));
+    const [held, ownType] = [shown, known].map((field) => getHeldType(target, field));
     return !isReference(shown) && Boolean(known.properties?.length) && ownType === held;
   };
   /** The references to the content of a document, in the list or the choice that the source has around it by now. */

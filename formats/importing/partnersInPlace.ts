@@ -3,7 +3,12 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { pick, withChanges } from '../../model/objects.ts';
+import { mapList } from '../../model/lists.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
+import { withNote } from '../../model/systemData.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
+import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
@@ -11,7 +16,7 @@ import { renameChoice } from './arrangeChoices.ts';
 import { findPartners, getFieldKey, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import type { MovedField } from './movedFields.ts';
-import { createFieldFinder, createNameFinder, withNamesOf } from './namesOfModel.ts';
+import { createFieldFinder, createNameFinder, isNamed, listNamed, withNamesOf } from './namesOfModel.ts';
 import type { Places } from './statements.ts';
 
 /** Both sides of an object, before the read one has the names of the model. */
@@ -91,5 +96,47 @@ const show = (model: Model, fields: readonly Field[], others: readonly Field[]):
     const isHidden = isReference(field) && isAlternative(field) && !known.has(field.$ref);
     const shown = isHidden ? getShownDefinition(model, field) : field;
     return isReference(shown) ? field : ({ ...shown, ...pick(field, ['id', 'arrayItem', 'subschema']) } as Field);
+  });
+};
+
+/** The read item with the model's names on all of its fields. */
+export const withFieldNamesOf = <Item extends TreeItem>(
+  search: PartnerSearch,
+  { own, read }: Sides<TreeItem, Item>,
+): Item =>
+  withChanges<TreeItem>(read, {
+    ...(read.properties && { properties: renameFields(search, listNamed(search.model, own), read.properties) }),
+    ...(read.definitions &&
+      own.definitions && {
+        definitions: withFieldNamesOf(search, { own: own.definitions, read: read.definitions }),
+      }),
+  }) as Item;
+
+const renameFields = (search: PartnerSearch, existing: readonly Field[], read: readonly Field[]): readonly Field[] => {
+  const partners = findPartnersInPlace(search, {
+    own: { id: '', properties: existing },
+    read: { id: '', properties: read.filter(isNamed) },
+  });
+  const byName = new Map(existing.map((field) => [getName(field), field]));
+  const getFreeName = createNameChecker({ fieldKeyword: 'name', siblings: existing });
+  return mapList(read, (field) => {
+    if (!isNamed(field))
+      return field.properties
+        ? withChanges(field, { properties: renameFields(search, existing, field.properties) })
+        : field;
+    const own = partners.get(field.id);
+    const namesake = byName.get(getName(field));
+    if (own) {
+      // A file may have another technical name for it.
+      const isCoded = own === namesake && field.code && field.code !== getName(own);
+      const named = isCoded ? field : withNamesOf(own, field);
+      return withFieldNamesOf(search, { own, read: named });
+    }
+    if (!namesake) return field;
+    // A person has given another field the name that this one has in the source.
+    const code = getObjectName(field, 'technical');
+    const isFree = getObjectName(namesake, 'technical') !== code;
+    const named = { ...omit<Field>(field, ['code']), name: getFreeName(getName(field)), ...(isFree && { code }) };
+    return withNote(named as Field, 'namingConvention', undefined);
   });
 };

@@ -26,7 +26,7 @@ import { findSourcePath } from '../../modelling/references/definitionSources.ts'
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName, sqlDialects } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
-import { groupByOrigin, listNames } from './namesOfModel.ts';
+import { createNotedSearch, listNames } from './namesOfModel.ts';
 import { asModel } from './openReferences.ts';
 import { placeOf, readNotes } from '../reading/objectNotes.ts';
 import { describeName, listPlaces } from './statements.ts';
@@ -172,15 +172,14 @@ export const placeAsInModel = (
     const count = Math.min(own.length, read.length);
     return count === 0 || shared.length > count / 2;
   };
-  const nameOf = (entity: Entity): string => digestStatement(describeName(entity));
-  const namesInFile = new Set(parts.collections?.map(nameOf));
   // A person may have given it another name since it was read.
-  const origins = groupByOrigin(model, {
+  const findOrigins = createNotedSearch(model, {
     items: model.collections ?? [],
+    incoming: parts.collections ?? [],
     place: placeOf('name'),
     source,
     keyOf: (_, notes) => findEntry(notes, placeOf('name')),
-    isRead: (name) => namesInFile.has(name),
+    listKeys: (entity) => [digestStatement(describeName(entity))],
   });
   const groupByNames = (spell: (name: string) => string): ReadonlyMap<string, readonly Entity[]> => {
     const named = (model.collections ?? []).flatMap((entity) =>
@@ -205,7 +204,7 @@ export const placeAsInModel = (
   const collections = parts.collections?.map((entity) => {
     const owner = owners?.get(entity.id);
     if (owner && !entity.bucketId) return moveTo(owner, entity);
-    const found = origins.get(nameOf(entity)) ?? [];
+    const found = findOrigins(entity);
     const [own, ...others] = found.length === 1 ? found : findNamesakes(getObjectName(entity, 'technical'));
     return entity.bucketId || !own || others.length > 0 || !isSame(own, entity) ? entity : moveTo(own, entity);
   });
