@@ -231,7 +231,8 @@ function* pairAdded(
     pairSources(own, item, pairing);
     pairRowIds(own, item, pairing);
     // A check that both have names its columns as each side calls them.
-    pairRowIds(own, followInEntity(item as Entity, search.own.model, [search.other.model]), pairing);
+    const named = followInEntity(item as Entity, search.own.model, [search.other.model]);
+    if (named !== item) pairRowIds(own, named, pairing);
     yield;
   }
 }
