@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../common/breathe.ts';
 import { sortAdapters } from '../config/plugins/modelAdapters.ts';
 import { describeImported } from '../formats/importing/describeImport.ts';
-import { getFileParts } from '../formats/importing/fileParts.ts';
-import { importParts } from '../formats/importing/importParts.ts';
 import { readMermaid } from '../formats/mermaid/readMermaid.ts';
 import { readModelFile } from '../formats/modelFile/readModelFile.ts';
 import { prepareModelContentForSave } from '../formats/modelFile/writeModelFile.ts';
@@ -19,7 +17,7 @@ import { reverseRelationship } from '../ui/editing/graphs/edges.ts';
 import { setParentEntityOfRelationship } from '../ui/editing/relationships/ends.ts';
 import { renameRelationship } from '../ui/editing/relationships/names.ts';
 import { createGraphStore, createNetwork, networkTarget as target } from './graphPlugin.ts';
-import { mergeFile } from './mergeFile.ts';
+import { importFile, mergeFile } from './mergeFile.ts';
 import { deriveOrUpdate } from './polyglotShop.ts';
 import { readText } from './readText.ts';
 import { scriptOf } from './scriptOf.ts';
@@ -106,8 +104,7 @@ const readDatabase = async (model: Model, fieldsOfEdge: Readonly<Record<string, 
   ];
   const request = { target, model, earlier: [], options: {}, report: () => {}, ask: async () => false };
   const result = await readPackages({ packages, relationships, usesDocuments: false }, request, () => {});
-  const files = [getFileParts(target, model, { path: 'films', format: 'instance', result })];
-  const imported = await importParts({ target, model, files, choose: async () => 'merge' });
+  const imported = await importFile(target, model, { path: 'films', format: 'instance', result });
   return { ...imported, text: describeImported(target, { before: model, after: imported.model, ...imported }) };
 };
 

@@ -6,19 +6,19 @@ import { importParts } from '../formats/importing/importParts.ts';
 import type { Model } from '../model/model.ts';
 import { readText } from './readText.ts';
 
-/** Merges a file into a model, and returns the result. */
-export const mergeFile = async (target: TargetConfigs, model: Model, read: ReadFile): Promise<Model> => {
-  const files = [getFileParts(target, model, read)];
-  return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
-};
+/** Merges a file into a model, and returns also what the import tells. */
+export const importFile = (target: TargetConfigs, model: Model, read: ReadFile) =>
+  importParts({ target, model, files: [getFileParts(target, model, read)], choose: async () => 'merge' });
 
-/** Merges `order.json`, which contains documents or a schema, and returns also what the import tells. */
+export const mergeFile = async (...file: Parameters<typeof importFile>): Promise<Model> =>
+  (await importFile(...file)).model;
+
+/** The same for `order.json`, which contains documents or a schema. */
 export const readOrder = async (target: TargetConfigs, model: Model, content: object) => {
   const path = 'order.json';
   const result = await readText(readJson, { text: JSON.stringify(content), target, path });
-  const files = [getFileParts(target, model, { path, format: 'json', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path, format: 'json', result });
 };
 
-export const mergeOrder = async (target: TargetConfigs, model: Model, content: object): Promise<Model> =>
-  (await readOrder(target, model, content)).model;
+export const mergeOrder = async (...order: Parameters<typeof readOrder>): Promise<Model> =>
+  (await readOrder(...order)).model;

@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { isEqual } from '../common/records.ts';
 import { jsonTarget, mongoDbTarget } from '../config/builtInTargets.ts';
 import type { TargetConfigs } from '../config/target.ts';
-import { getFileParts } from '../formats/importing/fileParts.ts';
-import { importParts } from '../formats/importing/importParts.ts';
 import { readMongoose } from '../formats/mongoose/readMongoose.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
 import type { Field } from '../model/field.ts';
@@ -22,7 +20,7 @@ import type { WindowServices } from '../ui/store/services.ts';
 import { createWindowStore } from '../ui/store/store.ts';
 import { createChance, createPicker, listSeeds } from './edits/chance.ts';
 import { targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
-import { readOrder } from './mergeFile.ts';
+import { importFile, readOrder } from './mergeFile.ts';
 import { readText } from './readText.ts';
 
 type Pick = ReturnType<typeof createPicker>;
@@ -109,8 +107,7 @@ const printModule = (schema: JsonSchema): string => {
 const readModule = async (target: TargetConfigs, model: Model, schema: JsonSchema) => {
   const path = 'order.js';
   const result = await readText(readMongoose, { text: printModule(schema), target, model, path });
-  const files = [getFileParts(target, model, { path, format: 'mongoose', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path, format: 'mongoose', result });
 };
 
 /** The model after a person has renamed, deleted and moved some fields. */

@@ -2,11 +2,10 @@ import { expect, test } from 'vitest';
 import { couchbaseTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { entity, modelOf } from '../../testing/documentModels.ts';
+import { importFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { followNames } from '../following/followNames.ts';
-import { getFileParts } from '../importing/fileParts.ts';
-import { importParts } from '../importing/importParts.ts';
 import { readN1ql } from './readN1ql.ts';
 import { renameInBuckets } from './renameInIndexes.ts';
 
@@ -82,8 +81,7 @@ test('a comment at the end of an expression ends with it', async () => {
 test('an index names the field itself, and goes on doing so when the same script is read again', async () => {
   const importScript = async (model: Model, text: string): Promise<Model> => {
     const result = await readText(readN1ql, { target, text, model });
-    const files = [getFileParts(target, model, { path: 'a.n1ql', format: 'n1ql', result })];
-    return (await importParts({ target, model, files, choose: async () => 'merge' })).model;
+    return (await importFile(target, model, { path: 'a.n1ql', format: 'n1ql', result })).model;
   };
   const names = { order: 'placed', hotel: 'city' };
   const buckets = [{ id: 'sales', name: 'shop', collectionIds: ['order', 'hotel'] }];

@@ -8,7 +8,7 @@ import { getProperty, listRows } from '../../model/objects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { followNames } from '../following/followNames.ts';
@@ -33,8 +33,7 @@ const read = async (
 const readDump = async (model: Model, text: string, { dialect = 'postgres', path = 'V1.sql' } = {}) => {
   const target = exampleTarget;
   const result = await readText(readDdl, { text, target, model, options: { dialect } });
-  const files = [getFileParts(target, model, { path, format: 'ddl', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path, format: 'ddl', result });
 };
 
 const first = `CREATE TABLE customers (id int PRIMARY KEY, name varchar(80) NOT NULL, credit int DEFAULT 0, fax text,
@@ -522,8 +521,7 @@ test.each([
     model,
     options: { dialect: 'postgres' },
   });
-  const files = [getFileParts(exampleTarget, model, { path: 'V2.sql', format: 'ddl', result })];
-  const migrated = await importParts({ target: exampleTarget, model, files, choose: async () => 'merge' });
+  const migrated = await importFile(exampleTarget, model, { path: 'V2.sql', format: 'ddl', result });
   const { collections = [], views = [] } = migrated.model;
   expect([...collections, ...views].map((item) => item.collectionName ?? item.name)).toEqual(expected);
   expect(migrated.warnings).toEqual(named ? [expect.stringContaining(named)] : []);

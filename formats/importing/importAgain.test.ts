@@ -21,7 +21,7 @@ import { updateReferenceNames } from '../../modelling/references/referenceNames.
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { withoutItems } from '../deletion/withoutItems.ts';
@@ -463,8 +463,7 @@ test('a column that a person has dragged away is there once, and one that was re
     const text = `CREATE TABLE customers (id int PRIMARY KEY, city ${city}, phone ${phone}, vat int);
       CREATE TABLE towns (name varchar(20) REFERENCES customers (city));`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
-    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'a.sql', format: 'ddl', result });
   };
   const { model } = await read(getEmptyModel(target));
   const [customers, towns] = model.collections!;
@@ -601,8 +600,7 @@ test.each([
   const read = async (model: Model, select: string) => {
     const text = `CREATE TABLE a (x int, y int, z int); CREATE VIEW v AS ${select}; CREATE VIEW w AS SELECT x FROM v;`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
-    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'a.sql', format: 'ddl', result });
   };
   const { model: before } = await read(getEmptyModel(target), query);
   const [a] = before.collections!;
@@ -655,8 +653,7 @@ test.each([
       CREATE TABLE o (id int, n int NOT NULL, total int, CONSTRAINT p PRIMARY KEY (${key}), CONSTRAINT c CHECK (total > ${least}));
       CREATE INDEX i ON o (total, id${index}); ${more}`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
-    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'a.sql', format: 'ddl', result });
   };
   const { model } = await read(getEmptyModel(target));
   const [t, o] = model.collections!;
@@ -692,8 +689,7 @@ test('views and a new foreign key find a column in the table that a person has m
       CREATE VIEW pairs AS SELECT a.x, b.id FROM a JOIN b ON a.id = b.id${filter};
       CREATE VIEW lines AS SELECT id, x FROM a${filter}; CREATE VIEW all_lines AS SELECT * FROM lines;`;
     const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
-    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'a.sql', format: 'ddl', result });
   };
   const read = async (...given: Parameters<typeof readAll>) => (await readAll(...given)).model;
   const before = await read(getEmptyModel(target));
@@ -1204,8 +1200,7 @@ test.each([
   const [, target, reader, file, write, lost] = given;
   const read = async (model: Model, text: string) => {
     const result = await readText(reader, { text, target, model, path: file });
-    const files = [getFileParts(target, model, { path: file, format: reader === readJson ? 'json' : 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: file, format: reader === readJson ? 'json' : 'ddl', result });
   };
   const { model } = await read(getEmptyModel(target), write(false));
   const [entity] = model.collections!;
@@ -1228,8 +1223,7 @@ test('fields whose notes happen to look the same stay apart', async () => {
   const flat = { label_child: { type: 'integer' }, right_end: { type: 'string' } };
   const read = async (model: Model, content: object) => {
     const result = await readText(readJson, { text: JSON.stringify(content), target: jsonTarget, path: 'order.json' });
-    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+    return importFile(jsonTarget, model, { path: 'order.json', format: 'json', result });
   };
   const { model } = await read(getEmptyModel(jsonTarget), schema({ ...nested, ...flat }));
   const again = await read(model, schema({ ...nested, ...flat }));
@@ -1250,8 +1244,7 @@ test('a definition under another name gets a new field, and no message says that
     });
   const read = async (model: Model, text: string) => {
     const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
-    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+    return importFile(jsonTarget, model, { path: 'order.json', format: 'json', result });
   };
   const { model } = await read(getEmptyModel(jsonTarget), write('address', {}));
   const renamed = await read(model, write('place', {}));
@@ -1294,8 +1287,7 @@ test('a relationship that people have drawn is named where its field is gone wit
   const read = async (party: object) => {
     const text = JSON.stringify(write(party));
     const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
-    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+    return importFile(jsonTarget, model, { path: 'order.json', format: 'json', result });
   };
   expect((await read(address)).warnings).toEqual([]);
   expect((await read({ type: 'number' })).warnings).toEqual(['These were in what was replaced, and are gone: ours.']);
@@ -1311,8 +1303,7 @@ test('a key that an import makes is named as lost only where its schema has lost
   const read = async (text: string, model: Model) => {
     const options = { normalization: true };
     const result = await readText(readJson, { text, target: exampleTarget, model, path, options });
-    const files = [getFileParts(exampleTarget, model, { path, format: 'json', result })];
-    return importParts({ target: exampleTarget, model, files, choose: async () => 'merge' });
+    return importFile(exampleTarget, model, { path, format: 'json', result });
   };
   const { model } = await read(write('home', 'work'), getEmptyModel(exampleTarget));
   expect((await read(write('home', 'work'), model)).keptNames).toEqual([]);
@@ -1331,8 +1322,7 @@ test.each([
   });
   const text = JSON.stringify(schema({ buyer: after }));
   const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
-  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-  const { warnings } = await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+  const { warnings } = await importFile(jsonTarget, model, { path: 'order.json', format: 'json', result });
   expect(warnings).toEqual(['These were in what was replaced, and are gone: order.buyer.called, order.buyer.mail.']);
 });
 
@@ -1342,8 +1332,7 @@ test('nothing is named as gone where a document that people have renamed can no 
   const model = mapFields(known, (field) => (field.name === 'buyer' ? { ...field, name: 'client' } : field));
   const text = JSON.stringify(schema({ buyer: party }));
   const result = await readText(readJson, { text, target: jsonTarget, model, path: 'order.json' });
-  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-  expect((await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' })).warnings).toEqual([]);
+  expect((await importFile(jsonTarget, model, { path: 'order.json', format: 'json', result })).warnings).toEqual([]);
 });
 
 test('a document that can no longer be null has its fields and its choice once', async () => {
@@ -1381,8 +1370,7 @@ test.each([
   };
   const read = async (model: Model, content: string) => {
     const result = await readText(readJson, { text: content, target: jsonTarget, model, path: 'order.json' });
-    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+    return importFile(jsonTarget, model, { path: 'order.json', format: 'json', result });
   };
   const { model } = await read(getEmptyModel(jsonTarget), write(text));
   const [order] = model.collections!;

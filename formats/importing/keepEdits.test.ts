@@ -15,7 +15,7 @@ import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
-import { mergeOrder } from '../../testing/mergeFile.ts';
+import { importFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
@@ -48,8 +48,7 @@ const convention: NamingConvention = {
 
 const readSchema = async (text: string, model: Model, target = jsonTarget) => {
   const result = await readText(readJson, { text, target, path: 'order.json' });
-  const files = [getFileParts(target, model, { path: 'order.json', format: 'json', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path: 'order.json', format: 'json', result });
 };
 
 const describe = (words?: string): string =>

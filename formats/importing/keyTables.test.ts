@@ -3,13 +3,11 @@ import type { Field } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 const people = 'CREATE TABLE people (id int PRIMARY KEY, home_id int, work_id int';
 const address = 'CREATE TABLE address (address_id int PRIMARY KEY, street varchar(40)); ';
@@ -174,8 +172,7 @@ test('NOT NULL stays where documents lack a column, and is named, but not for th
   const content = JSON.stringify({ id: 1, age: 5, cars: [{ id: 1, wheels: 4 }] });
   const options = { normalization: true };
   const result = await readText(readJson, { text: content, target, path: 'people.json', options, model });
-  const files = [getFileParts(target, model, { path: 'people.json', format: 'json', result })];
-  const read = await importParts({ target, model, files, choose: async () => 'merge' });
+  const read = await importFile(target, model, { path: 'people.json', format: 'json', result });
   expect(outlineParts({ collections: read.model.collections })).toEqual(
     outlineParts({ collections: model.collections }),
   );

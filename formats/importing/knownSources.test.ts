@@ -5,23 +5,20 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { readJson } from '../documents/readFile.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { getScriptHeader } from '../scripts/generationOptions.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 const read = (model: Model, path: string, tables: string) =>
   merge(model, path, [...tables].map((name) => `CREATE TABLE ${name} (id int);`).join(' '));
 
 const merge = async (model: Model, path: string, text: string, dialect = 'postgres') => {
   const result = await readText(readDdl, { text, target, options: { dialect } });
-  const files = [getFileParts(target, model, { path, format: 'ddl', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path, format: 'ddl', result });
 };
 
 test.each([

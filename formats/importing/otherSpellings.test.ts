@@ -5,12 +5,10 @@ import { omit } from '../../model/objects.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { followNames } from '../following/followNames.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 const merge = async (model: Model, text: string, dialect: string): Promise<Model> => {
   const result = await readText(readDdl, { text, target, options: { dialect }, model });
@@ -98,8 +96,7 @@ test('a view says nothing new if the tables and columns that it shows have anoth
   const read = async (column: string) => {
     const text = `${upper} CREATE VIEW SALES.NORTH (PLACE) ${query(column)}`;
     const result = await readText(readDdl, { text, target, options: { dialect: 'snowflake' }, model });
-    const files = [getFileParts(target, model, { path: 'snowflake.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'snowflake.sql', format: 'ddl', result });
   };
   const same = await read('r.name');
   expect([same.replaced, same.model.views]).toEqual([[], model.views]);

@@ -11,7 +11,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { withoutItems } from '../deletion/withoutItems.ts';
@@ -285,8 +285,7 @@ test('documents name the values that an enumeration lacks, wherever the model ha
       target: jsonTarget,
       path: 'order.json',
     });
-    const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-    return importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+    return importFile(jsonTarget, model, { path: 'order.json', format: 'json', result });
   };
   const fitting = { size: 's', lines: [{ size: 'm' }], pay: 7, rank: 'top' };
   const other = { size: 'xl', lines: [{ size: 'l' }, { size: 'xl' }], pay: 'card', rank: 3 };
@@ -869,9 +868,7 @@ test('no message says that people’s type was replaced where a schema has the c
   const model = await takeIn(getEmptyModel(jsonTarget), describe({ $ref: '#/definitions/toggle' }));
   const text = JSON.stringify(describe(toggle));
   const result = await readText(readJson, { text, target: jsonTarget, path: 'order.json' });
-  const files = [getFileParts(jsonTarget, model, { path: 'order.json', format: 'json', result })];
-
-  expect((await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' })).replaced).toEqual([]);
+  expect((await importFile(jsonTarget, model, { path: 'order.json', format: 'json', result })).replaced).toEqual([]);
 });
 
 test('what people have renamed or deleted in place of a reference isn’t doubled, and is named when it is back', async () => {
@@ -886,8 +883,7 @@ test('what people have renamed or deleted in place of a reference isn’t double
   const edited = withoutItems({ target: jsonTarget, model: renamed }, [[...path, city!.id]]);
 
   const result = await readText(readJson, { text: JSON.stringify(schema), target: jsonTarget, path: 'order.json' });
-  const files = [getFileParts(jsonTarget, edited, { path: 'order.json', format: 'json', result })];
-  const read = await importParts({ target: jsonTarget, model: edited, files, choose: async () => 'merge' });
+  const read = await importFile(jsonTarget, edited, { path: 'order.json', format: 'json', result });
   expect([outlineParts({ collections: read.model.collections }), read.returnedNames]).toEqual([
     ['order { home object { code any, city any }, work #address }'],
     ['order.home.city'],
@@ -1059,8 +1055,7 @@ test('a server says more exactly what a schema has said in plain JSON, and leave
       target: mongoDbTarget,
       path: 'order.json',
     });
-    const files = [getFileParts(mongoDbTarget, model, { path: 'order.json', format: 'instance', result })];
-    return importParts({ target: mongoDbTarget, model, files, choose: async () => 'merge' });
+    return importFile(mongoDbTarget, model, { path: 'order.json', format: 'instance', result });
   };
   const [id, at] = [{ $oid: '65f000000000000000000001' }, { $date: '2026-12-31T00:00:00Z' }];
   const text = { type: 'string' };

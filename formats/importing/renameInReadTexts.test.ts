@@ -7,14 +7,12 @@ import { getProperty, listRows, ownValue } from '../../model/objects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readBuckets } from '../couchbase/readBuckets.ts';
 import { followNames } from '../following/followNames.ts';
 import { readDatabases } from '../mongoDb/readDatabases.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 const read = async (text: string, model: Model = getEmptyModel(exampleTarget)): Promise<Model> => {
   const result = await readText(readDdl, { text, target: exampleTarget, model, options: { dialect: 'postgres' } });
@@ -69,8 +67,7 @@ test('a column that a new view can’t show, since people have moved it to a tab
   const edited = moveField({ target, model }, [orders!.id, orders!.properties![1]!.id], { parentPath: [b!.id] }).model;
   const text = `${tables} CREATE VIEW v AS SELECT id, total FROM orders; CREATE VIEW w AS SELECT id FROM orders;`;
   const result = await readText(readDdl, { text, target, model: edited, options: { dialect: 'postgres' } });
-  const files = [getFileParts(target, edited, { path: 'a.sql', format: 'ddl', result })];
-  const { missedNames } = await importParts({ target, model: edited, files, choose: async () => 'merge' });
+  const { missedNames } = await importFile(target, edited, { path: 'a.sql', format: 'ddl', result });
   expect(missedNames).toEqual(['v.total']);
 });
 

@@ -2,17 +2,15 @@ import { expect, test } from 'vitest';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
+import { importFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import type { ContainerListing } from '../databases/service.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 const read = async (model: Model, text: string, containers: readonly ContainerListing[], server = 'Shop') => {
   const result = await readText(readDdl, { text, target, options: { dialect: 'postgres' } });
   const listing = { server, containers };
-  const files = [getFileParts(target, model, { path: server, format: 'instance', result, listing })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path: server, format: 'instance', result, listing });
 };
 
 const sales = { dbName: 'sales', dbCollections: ['orders', 'items'], views: ['open'] };

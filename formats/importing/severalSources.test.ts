@@ -7,12 +7,10 @@ import { getProperty, listRows, omit, pick } from '../../model/objects.ts';
 import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { mergeFile } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 const merge = async (model: Model, name: string, text: string): Promise<Model> => {
   const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
@@ -46,8 +44,7 @@ test('a script takes back what it has said, unless another one says it, too', as
 test('what a source lacks of what another has said is named once', async () => {
   const readCrm = async (model: Model) => {
     const result = await readText(readDdl, { text: noRules, target, model, options: { dialect: 'postgres' } });
-    const files = [getFileParts(target, model, { path: 'crm.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'crm.sql', format: 'ddl', result });
   };
   const first = await readCrm(await merge(getEmptyModel(target), 'core', rules));
   expect(first.keptNames).toEqual([
@@ -104,8 +101,7 @@ test('tables and views that people have removed are named when their source brin
   const script = 'CREATE TABLE s.a (id int); CREATE TABLE s.b (id int); CREATE VIEW s.v AS SELECT id FROM s.b;';
   const readAgain = async (model: Model) => {
     const result = await readText(readDdl, { text: script, target, model, options: { dialect: 'postgres' } });
-    const files = [getFileParts(target, model, { path: 'dump.sql', format: 'ddl', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'dump.sql', format: 'ddl', result });
   };
   const { model } = await readAgain(getEmptyModel(target));
   const back = await readAgain({ ...model, collections: model.collections?.slice(1) ?? [], views: [] });
@@ -127,8 +123,7 @@ test.each(['schema', 'documents'])(
       let model = given;
       for (const { path, text } of sources) {
         const result = await readText(readJson, { text, target: jsonTarget, model, path });
-        const files = [getFileParts(jsonTarget, model, { path, format: 'json', result })];
-        const read = await importParts({ target: jsonTarget, model, files, choose: async () => 'merge' });
+        const read = await importFile(jsonTarget, model, { path, format: 'json', result });
         kept.push(...read.keptNames, ...read.warnings);
         ({ model } = read);
       }

@@ -10,13 +10,11 @@ import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { field } from '../../testing/documentModels.ts';
-import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
+import { importFile, mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { readMongoose } from '../mongoose/readMongoose.ts';
-import { getFileParts } from './fileParts.ts';
-import { importParts } from './importParts.ts';
 
 test('what somebody changes in a Mongoose file changes the fields behind references and in alternatives', async () => {
   const text = { type: 'string' };
@@ -234,8 +232,7 @@ test('a field that leaves a shared schema changes alone, and a new one shares wh
     .replace(/"tags": \{\s+"type": \[\s+\{\s+"type": String/, '"tags": { "type": [{ "type": Number');
   const read = async (model: Model) => {
     const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
-    const files = [getFileParts(target, model, { path: 'order.js', format: 'mongoose', result })];
-    return importParts({ target, model, files, choose: async () => 'merge' });
+    return importFile(target, model, { path: 'order.js', format: 'mongoose', result });
   };
   const { model, keptNames } = await read(known);
   expect(keptNames).toEqual([]);
@@ -277,8 +274,7 @@ test('what people have made of a module’s fields outlasts the next reading, al
   expect(await read(extended)).toEqual(extended);
 
   const newer = await readText(readMongoose, { text: text.replace('max: 9', 'max: 8'), target, model: extended });
-  const files = [getFileParts(target, extended, { path: 'event.js', format: 'mongoose', result: newer })];
-  const { replaced } = await importParts({ target, model: extended, files, choose: async () => 'merge' });
+  const { replaced } = await importFile(target, extended, { path: 'event.js', format: 'mongoose', result: newer });
   expect(replaced).toEqual(['Event.size, Max value: "20" was replaced by "8".']);
 });
 
@@ -315,8 +311,7 @@ const readEvents = async (model: Model, kinds: readonly string[], { base = '', i
     const Event = model('Event', new Schema({ at: Date, ${base} }));
     ${kinds.map((kind) => `Event.discriminator('${kind}', new Schema({ ${kind.toLowerCase()}: String, ${inEach} }));`).join('\n')}`;
   const result = await readText(readMongoose, { text, target, model, path: 'event.js' });
-  const files = [getFileParts(target, model, { path: 'event.js', format: 'mongoose', result })];
-  return importParts({ target, model, files, choose: async () => 'merge' });
+  return importFile(target, model, { path: 'event.js', format: 'mongoose', result });
 };
 
 test('a module brings new discriminators, and those that it has lost stay and are named', async () => {

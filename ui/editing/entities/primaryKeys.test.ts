@@ -1,13 +1,12 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../../common/breathe.ts';
 import { compareVersions } from '../../../compare/merging/compareVersions.ts';
-import { getFileParts } from '../../../formats/importing/fileParts.ts';
-import { importParts } from '../../../formats/importing/importParts.ts';
 import { readDdl } from '../../../formats/sql/readDdl.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getEmptyModel } from '../../../modelling/items/newEntities.ts';
 import { writeDdl } from '../../../testing/exampleDdl.ts';
+import { importFile } from '../../../testing/mergeFile.ts';
 import { readText } from '../../../testing/readText.ts';
 import { addContainer } from '../containers/addContainer.ts';
 import { addField } from '../fields/addFields.ts';
@@ -97,8 +96,7 @@ test('tables that were drawn with keys have nothing to learn from their own scri
 
   const { mainModel: model, layout } = getState();
   const result = await readText(readDdl, { text: await writeDdl(model), target, model, options: { dialect: 'mssql' } });
-  const files = [getFileParts(target, model, { path: 'own.sql', format: 'ddl', result })];
-  const again = await importParts({ target, model, files, choose: async () => 'merge' });
+  const again = await importFile(target, model, { path: 'own.sql', format: 'ddl', result });
   const sides = { left: { model, layout }, right: { model: again.model, layout } };
   const { differences } = atOnce(compareVersions({ target, ...sides, options: { matching: 'id' } }));
   // The model gets the name of the file.
