@@ -32,7 +32,7 @@ import type { Decision } from './conflicts.ts';
 import { isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { createFinderWithin } from './namesOfModel.ts';
-import { describeType, joinPlace, listPlaces, listStatements } from './statements.ts';
+import { describeType, listPlaces, listStatements, stateType } from './statements.ts';
 
 // Entities and definitions that derive from a polyglot model stay derived when an import changes them: the import works
 // on the content that they show, and the result becomes their differences.
@@ -104,9 +104,7 @@ export const translateNotes = (
       const shown = findShown(placeThere);
       if (defined) placesOfDefined.set(defined.id, placeThere);
       return [
-        ...(defined && hasSameType(target, defined, field)
-          ? [{ place: joinPlace(place, 'type'), value: describeType(target, field) }]
-          : []),
+        ...(defined && hasSameType(target, defined, field) ? [stateType(target, field, place)] : []),
         ...[defined, shown].flatMap((origin) => (origin ? note(`id ${origin.id}`, place) : [])),
       ];
     });

@@ -17,7 +17,7 @@ import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
 import { listNamed } from './namesOfModel.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
-import { describeType, getTypeKeywords, joinPlace, type Places } from './statements.ts';
+import { describeType, getTypeKeywords, joinPlace, type Places, stateType } from './statements.ts';
 
 // A field goes on using a definition as long as that has what was read of the field.
 
@@ -29,7 +29,7 @@ interface Fitting {
 
 /** Whether the source has said before that the field has this type. */
 export const hasSaidType = ({ search: { digest }, places, joining: { target } }: Fitting, read: Field): boolean =>
-  digest.hasSaid({ place: joinPlace(places.get(read.id) ?? '', 'type'), value: describeType(target, read) });
+  digest.hasSaid(stateType(target, read, places.get(read.id) ?? ''));
 
 /** Whether the model has all that was read of a definition, also in those that it refers to. */
 export const hasAll = (scope: Fitting, { own, read }: Sides<Field, Field>, passed: readonly Id[] = []): boolean => {

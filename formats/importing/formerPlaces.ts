@@ -15,9 +15,9 @@ import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { placeOf as noteOf } from '../reading/objectNotes.ts';
 import { createFinderWithin, isNamed } from './namesOfModel.ts';
 import { isComplexType, isMultipleStructureField, listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getFieldKey, getOnlyValue, isAlternative } from './findPartners.ts';
+import { getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
-import { describeType, joinPlace, listPlaces, type Places } from './statements.ts';
+import { getPlaceKey, joinPlace, listPlaces, type Places, stateType } from './statements.ts';
 
 /**
  * The places of an item and its fields as the last reading has noted them: `price.id`, whatever lists, choices and
@@ -67,7 +67,7 @@ export const listFormerPlaces = (
         : here.flatMap((place) => [key, ...listOtherKeys(field, key)].map((each) => place + each));
       // Documents don't take back the types that they have shown elsewhere.
       const origins = possible.filter((place) => digest.findPlaces(place).length > 0);
-      const isSaid = createTypeCheck(target, { field, digest });
+      const isSaid = (place: string): boolean => digest.hasSaid(stateType(target, field, place));
       const alike = origins.toSorted((one, next) => Number(isSaid(next)) - Number(isSaid(one)));
       return [...new Set([...alike, ...possible.filter((place) => isNoted(digest, place)), to + key])];
     };
@@ -75,9 +75,8 @@ export const listFormerPlaces = (
     const findInPlace = (field: Field): string | undefined => {
       if (!field.subschema || !isReference(field)) return undefined;
       const definition = indexById(item.definitions?.properties).get(field.ref ?? '');
-      const value = describeType(target, field);
       const possible = [...holders, ...around];
-      const said = possible.find((place) => digest.hasSaid({ place: joinPlace(place, 'type'), value }));
+      const said = possible.find((place) => digest.hasSaid(stateType(target, field, place)));
       if (!definition?.properties || said !== undefined) return said;
       const compareAt = (at: string): number => compare(target, { field: definition, at, digest });
       const [best = ''] = possible.toSorted((one, next) => compareAt(next) - compareAt(one));
@@ -110,7 +109,7 @@ interface Found {
 const separateOthers = (target: TargetConfigs, { item, places, placesAnew, digest }: Found): void => {
   const fields = [...indexFields(item).values()].flatMap(({ field }) => (isNamed(field) ? field : []));
   for (const [place = '', alike] of Map.groupBy(fields, ({ id }) => places.get(id))) {
-    const isSaid = (field: Field): boolean => createTypeCheck(target, { field, digest })(place);
+    const isSaid = (field: Field): boolean => digest.hasSaid(stateType(target, field, place));
     if (alike.length < 2 || !alike.some(isSaid)) continue;
     for (const field of without(alike, isSaid))
       for (const id of [field.id, ...indexFields(field).keys()]) places.set(id, placesAnew.get(id) ?? '');
@@ -152,15 +151,6 @@ const createHolderFinder = (
   return memoizeFew((place: string) => list(place));
 };
 
-/** Creates a function that tells whether the source has said before that a field in a place has the type of this one. */
-const createTypeCheck = (
-  target: TargetConfigs,
-  { field, digest }: { readonly field: Field; readonly digest: Digest },
-): ((place: string) => boolean) => {
-  const value = describeType(target, field);
-  return (place) => digest.hasSaid({ place: joinPlace(place, 'type'), value });
-};
-
 const isNoted = (digest: Digest, place: string): boolean => digest.has(joinPlace(place, 'type'));
 
 const nameNumber = (place: string, number: number): string => (number > 0 ? `${place} ${number}` : place);
@@ -171,8 +161,6 @@ const listNumbered = (digest: Digest, place: string): readonly string[] => {
   while (isNoted(digest, nameNumber(place, noted.length))) noted.push(nameNumber(place, noted.length));
   return noted;
 };
-
-const keyOfField = (field: Field): string => getFieldKey(field, 'technical').toLowerCase();
 
 const getDefinition = (place: string): string | undefined => /^#[/][^/]+/.exec(place)?.[0];
 
@@ -190,7 +178,7 @@ interface Alternatives {
 
 const findNumbers = (target: TargetConfigs, { fields, place, digest }: Alternatives): ReadonlyMap<Id, string> => {
   const found = new Map<Id, string>();
-  for (const [key, alike] of Map.groupBy(fields, keyOfField)) {
+  for (const [key, alike] of Map.groupBy(fields, getPlaceKey)) {
     const noted = listNumbered(digest, `${place}/${key}`);
     // Plain values have nothing to be recognized by, and go by their order.
     const isPlain = alike.some(({ properties, $ref }) => !properties?.length && !$ref);
@@ -224,15 +212,14 @@ const compare = (
   { field, at, digest }: { readonly field: Field; readonly at: string; readonly digest: Digest },
 ): number => {
   const { properties = [] } = field;
-  if (properties.length === 0)
-    return digest.hasSaid({ place: joinPlace(at, 'type'), value: describeType(target, field) }) ? 1 : 0;
+  if (properties.length === 0) return digest.hasSaid(stateType(target, field, at)) ? 1 : 0;
   const counts = properties.map((child) => {
-    const place = `${at}/${keyOfField(child)}`;
+    const place = `${at}/${getPlaceKey(child)}`;
     const value = getOnlyValue(child);
     // This one may tell which is which.
     if (value !== undefined && digest.hasSaid({ place: joinPlace(place, 'enum'), value: [value] }))
       return properties.length;
-    return digest.has(joinPlace(place, 'type')) ? 1 : 0;
+    return isNoted(digest, place) ? 1 : 0;
   });
   return counts.reduce<number>((sum, count) => sum + count, 0);
 };

@@ -12,8 +12,8 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { isFormerName, listNotes, placeOf, type NotedSource } from '../reading/objectNotes.ts';
-import { getFieldKey, listTwins, type Naming, foldCase } from './findPartners.ts';
-import { describeName, listPlaces, type Places } from './statements.ts';
+import { foldCase, listTwins, type Naming } from './findPartners.ts';
+import { describeName, getPlaceKey, listPlaces, type Places } from './statements.ts';
 
 // People give objects and fields better names than files have, and leave them their technical ones. What is read is
 // matched by technical names and gets the names of the model. Otherwise everything renamed would be there twice after
@@ -187,8 +187,7 @@ export const createFieldFinder = (digest: Digest, fields: readonly Field[], plac
   const byNote = Map.groupBy(fields, ({ id }) => digestPlace(placeOf(`id ${id}`)));
   return (place = ''): Field | undefined => {
     const above = place.slice(0, place.lastIndexOf('/'));
-    const placeNow = (field: Field): string =>
-      places.get(field.id) ?? `${above}/${getFieldKey(field, 'technical').toLowerCase()}`;
+    const placeNow = (field: Field): string => places.get(field.id) ?? `${above}/${getPlaceKey(field)}`;
     const found = digest.findPlaces(place).flatMap((noted) => byNote.get(noted) ?? []);
     // Digests are short, so what the source has in another place may have the same one.
     return (

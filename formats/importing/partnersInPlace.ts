@@ -1,9 +1,8 @@
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { without } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { mapList } from '../../model/lists.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { withNote } from '../../model/systemData.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
@@ -13,11 +12,11 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { renameChoice } from './arrangeChoices.ts';
-import { findPartners, getFieldKey, isAlternative, type Naming } from './findPartners.ts';
+import { findPartners, isAlternative, type Naming } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import type { MovedField } from './movedFields.ts';
 import { createFieldFinder, createNameFinder, isNamed, listNamed, withNamesOf } from './namesOfModel.ts';
-import type { Places } from './statements.ts';
+import { getPlaceKey, type Places } from './statements.ts';
 
 /** Both sides of an object, before the read one has the names of the model. */
 export interface PartnerSearch {
@@ -39,9 +38,11 @@ export const findPartnersInPlace = (
   { model, file, digest, places, naming, movedFields }: PartnerSearch,
   sides: Sides<TreeItem, TreeItem>,
 ): ReadonlyMap<Id, Field> => {
-  const [properties, read] = [sides.own, sides.read].map((item) =>
-    without(item.properties ?? [], ({ id }) => movedFields?.has(id) === true),
-  ) as [readonly Field[], readonly Field[]];
+  const isMoved = ({ id }: Field): boolean => movedFields?.has(id) === true;
+  const [properties, read] = [sides.own, sides.read].map((item) => without(item.properties ?? [], isMoved)) as [
+    readonly Field[],
+    readonly Field[],
+  ];
   const own = renameChoice(properties, read);
   const findOrigin = createFieldFinder(digest, own);
   const origins = new Map(
@@ -55,7 +56,6 @@ export const findPartnersInPlace = (
   const left = own.filter((field) => !taken.has(field));
   const others = read.filter(({ id }) => !origins.has(id));
   // What people have put into an alternative, or taken out of it, doesn't make it another one.
-  const isMoved = ({ id }: Field): boolean => movedFields?.has(id) === true;
   const isAdded = (field: Field): boolean => isMoved(field) || !digest.has(placeOf(`id ${field.id}`));
   const leaveOut = (fields: readonly Field[], isLeftOut: (field: Field) => boolean): readonly Field[] =>
     fields.map((field) => {
@@ -72,7 +72,7 @@ export const findPartnersInPlace = (
       return field;
     const at = places.get(field.id);
     const properties = field.properties?.map((child) =>
-      withNamesOf(findOriginIn(`${at}/${getFieldKey(child, 'technical').toLowerCase()}`), child),
+      withNamesOf(findOriginIn(`${at}/${getPlaceKey(child)}`), child),
     );
     return withChanges(field, { properties });
   };

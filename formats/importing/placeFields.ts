@@ -27,7 +27,6 @@ import { markOfDocuments, readNotes, splitNotes } from '../reading/objectNotes.t
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
-import { getFieldKey } from './findPartners.ts';
 import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
@@ -46,7 +45,7 @@ import {
   type Scope,
   withoutBelow,
 } from './places.ts';
-import { joinPlace, keyMarks, listFieldStatements, listPlaces } from './statements.ts';
+import { getPlaceKey, joinPlace, keyMarks, listFieldStatements, listPlaces } from './statements.ts';
 import { tellField } from './tellField.ts';
 import { accepts, widenField } from './widenField.ts';
 
@@ -327,7 +326,7 @@ const findFields = (scope: Scope, place: Place, read: TreeItem): Document => {
     const own =
       pattern ??
       properties.find(isLifted) ??
-      (name && !isPatternField ? findOrigin(`${above}/${getFieldKey(field, 'technical').toLowerCase()}`) : undefined);
+      (name && !isPatternField ? findOrigin(`${above}/${getPlaceKey(field)}`) : undefined);
     if (own) partners.set(id, own);
   }
   return { place: holder, partners };
@@ -518,7 +517,7 @@ const isDecided = (scope: Scope, { own, read }: Sides<Field, TreeItem>, { change
   // Of a definition that people have made of a field, the object has the notes.
   const owner = digestOf(holder).isEmpty ? scope.own : holder;
   const place = listPlaces(holder).get(id) ?? '';
-  const inFile = `${places.get(read.id) ?? ''}/${getFieldKey(own, 'technical').toLowerCase()}`;
+  const inFile = `${places.get(read.id) ?? ''}/${getPlaceKey(own)}`;
   // The document may be one of several types since.
   const named = [places.get(id) ?? place, place, inFile, place.replaceAll(/\/alternative [^/]*/g, '')];
   const said = named.map((each) => joinPlace(each, 'required'));

@@ -2,10 +2,9 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { type Digest, findText, readDigest } from '../../model/sourceDigest.ts';
 import { note, type NotedSource, placeOf, readNotes } from '../reading/objectNotes.ts';
-import { getFieldKey } from './findPartners.ts';
 import type { Sides } from './keepValues.ts';
 import { listNames, withNamesOf } from './namesOfModel.ts';
-import { describeName, joinPlace, type Places } from './statements.ts';
+import { describeName, getPlaceKey, joinPlace, type Places } from './statements.ts';
 
 // A source may give its definitions other names. Without the old ones, some fields would refer to the old definition with
 // all that people have written there, and others to a second one.
@@ -29,7 +28,7 @@ export const nameRenamedDefinitions = (
 
 /** Where the source has had the definitions of an object that it calls otherwise now, by their ids. */
 export const listRenamedPlaces = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, digest: Digest): Places => {
-  const placeIn = (type: Field): string => `#/${getFieldKey(type, 'technical').toLowerCase()}`;
+  const placeIn = (type: Field): string => `#/${getPlaceKey(type)}`;
   // People may share them with other objects.
   const shared = model.definitions?.properties?.filter(({ id }) => digest.has(placeOf(`id ${id}`))) ?? [];
   const noted = [...(own.definitions?.properties ?? []), ...shared].map((each): Noted => {
@@ -67,7 +66,7 @@ const findRenamed = (existing: readonly Noted[], read: readonly Field[]): Readon
   );
   const isSame = (type: Field, { own, said, place }: Noted): boolean => {
     const fields = type.properties ?? [];
-    const places = fields.map((field) => `${place}/${getFieldKey(field, 'technical').toLowerCase()}`);
+    const places = fields.map((field) => `${place}/${getPlaceKey(field)}`);
     const known = places.filter((each) => said.has(joinPlace(each, 'type'))).length;
     return known > 1 && known * 2 > Math.max(fields.length, own.properties?.length ?? 0);
   };

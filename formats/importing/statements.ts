@@ -2,7 +2,7 @@ import { memoize } from '../../common/memoize.ts';
 import { mapValues } from '../../common/records.ts';
 import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
 import { placeKeys, referenceOnlyKeys, relationshipLinkKeys, typeKeys } from '../../model/propertyRoles.ts';
@@ -31,7 +31,7 @@ export const listPlaces = memoize((item: TreeItem): Places => {
     places.set(below.id, place);
     const counts = new Map<string, number>();
     for (const field of below.properties ?? []) {
-      const key = getFieldKey(field, 'technical').toLowerCase();
+      const key = getPlaceKey(field);
       const count = counts.get(key) ?? 0;
       counts.set(key, count + 1);
       add(field, `${place}/${key}${count > 0 ? ` ${count}` : ''}`);
@@ -41,6 +41,9 @@ export const listPlaces = memoize((item: TreeItem): Places => {
   add(item, '');
   return places;
 });
+
+/** What a field adds to the place of what it stands in. */
+export const getPlaceKey = (field: Field): string => getFieldKey(field, 'technical').toLowerCase();
 
 /** What is needed to describe a row: its target knows the name and the notes, its source the fields. */
 export interface Terms {
@@ -82,7 +85,7 @@ export const listFieldStatements = (
     const isTyped = below.type !== 'definitions' && !isUnknown;
     const ofType = isTyped ? getTypeKeywords(target, below) : [];
     return [
-      ...(isTyped ? [{ place: joinPlace(place, 'type'), value: describeType(target, below) }] : []),
+      ...(isTyped ? [stateType(target, below, place)] : []),
       ...listOwnStatements(omit<TreeItem>(below, ofType), { target, places, ...listing }, place),
       ...(isSampled ? state(joinPlace(place, 'format'), 'format', getFormat(below)) : []),
       ...(below.properties ?? []).flatMap(list),
@@ -229,6 +232,12 @@ export const describeType = (target: TargetConfigs, item: TreeItem): unknown => 
     ...(alternatives ? [['multipleTypes', alternatives]] : []),
   ]);
 };
+
+/** What a source says of the type of an item that it has in this place. */
+export const stateType = (target: TargetConfigs, item: TreeItem, place: string): Statement => ({
+  place: joinPlace(place, 'type'),
+  value: describeType(target, item),
+});
 
 export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly string[] => [
   ...typeKeys,

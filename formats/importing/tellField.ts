@@ -18,7 +18,7 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { arrangeChoice, getOnlyChoice } from './arrangeChoices.ts';
 import { hasKnownType } from './compareTypes.ts';
-import { getFieldKey, isAlternative } from './findPartners.ts';
+import { isAlternative } from './findPartners.ts';
 import { fits, hasAll, hasSaidType, isOwnInFile } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
@@ -27,7 +27,7 @@ import { isOwnOfObject } from './openReferences.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import { change, follow, look, type Opened, type Place, type Scope, withoutBelow } from './places.ts';
-import { describeType, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
+import { describeType, getPlaceKey, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
 
 // A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
 
@@ -219,7 +219,7 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
 const arrange = ({ joining: { target }, search: { digest }, ...scope }: Scope, own: Field, read: Field): Field => {
   const choice = getOnlyChoice(own);
   if (choice && read.properties?.length && !getOnlyChoice(read)) {
-    const place = `${scope.places.get(own.id)}/${getFieldKey(choice, 'technical').toLowerCase()}`;
+    const place = `${scope.places.get(own.id)}/${getPlaceKey(choice)}`;
     if (!digest.own.has(joinPlace(place, 'type'))) return own;
   }
   return arrangeTypes(target, arrangeChoice(target, own, read), read);

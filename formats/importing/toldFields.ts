@@ -12,7 +12,7 @@ import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { getFieldKey } from './findPartners.ts';
 import { listNamed } from './namesOfModel.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
-import { joinPlace, type Places } from './statements.ts';
+import { getPlaceKey, joinPlace, type Places } from './statements.ts';
 
 // A Mongoose file has no words for alternatives, whole numbers or a schema that contains itself. So it is compared with
 // the file that the model itself would give, and only what differs goes into the model, to the places of these fields.
@@ -59,7 +59,7 @@ export const pairWithTold = (
     const place = digest.own.has(placeOf('name')) ? places.get(other.id) : undefined;
     const left = new Set(other.properties?.map(({ id }) => moved.has(id) && places.get(id)));
     const isLost = (field: Field): boolean => {
-      const at = `${place}/${getFieldKey(field, 'technical').toLowerCase()}`;
+      const at = `${place}/${getPlaceKey(field)}`;
       return place === undefined ? !met.has(field) : digest.own.has(joinPlace(at, 'type')) && !left.has(at);
     };
     const lost = [...known.values()].flat().filter((field) => nameOf(field) && isLost(field));

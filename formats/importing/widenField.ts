@@ -28,7 +28,7 @@ import type { Joining } from './joining.ts';
 import { isOfSchema } from './knownSources.ts';
 import type { Sides } from './keepValues.ts';
 import { change, follow, listBelow, look, type Opened, type Place, type Scope } from './places.ts';
-import { describeType, getFormat, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
+import { describeType, getFormat, getTypeKeywords, joinPlace, listPlaces, stateType } from './statements.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
 // fields stay as they are, and get what they lack.
@@ -268,7 +268,7 @@ const withTypeBeside = (joining: Joining, field: Field, value: Field): Field => 
 /** The sources that have given the field its type. */
 const listTellers = ({ search, joining, own, places }: Scope, field: Field): readonly string[] => {
   const place = places.get(field.id) ?? listPlaces(own).get(field.id) ?? '';
-  const type = { place: joinPlace(place, 'type'), value: describeType(joining.target, field) };
+  const type = stateType(joining.target, field, place);
   const notes = Object.entries(getSourceNotes(search.model, own.id));
   return notes.flatMap(([source, text]) => (readDigest(text).hasSaid(type) ? source : []));
 };
