@@ -147,13 +147,12 @@ const noteNames = (model: Model, { renamed = [] }: ModelParts, joining: Joining)
     const { find } = readNotes(model, entityId, joining);
     const schema = { place: placeOf('schema'), value: find(placeOf('schema')), isLegible: true };
     const originOf = (name: string) => [note('name', name), joining.sourceContainers?.get(entityId) ?? schema];
+    const printOriginOf = (name: string): string => printOrigin(extendDigest('', originOf(name)));
     const statements = items.flatMap(({ id, before, after }): readonly Statement[] => {
       if (id === entityId) {
         const names = listCases(before).map((name) => digestStatement(note('name', name)));
         const former = listNotes(model, id, placeOf('name')).filter(
-          (text) =>
-            names.includes(findEntry(text, placeOf('name'))) &&
-            printOrigin(text) !== printOrigin(extendDigest('', originOf(after))),
+          (text) => names.includes(findEntry(text, placeOf('name'))) && printOrigin(text) !== printOriginOf(after),
         );
         return [...originOf(after), ...former.map((text) => note(`former ${printOrigin(text)}`, true))];
       }
@@ -168,8 +167,9 @@ const noteNames = (model: Model, { renamed = [] }: ModelParts, joining: Joining)
     });
     // It may get back a name that it had before.
     const returned = items.map(({ id, after }) => {
-      const now = id === entityId ? (`former ${printOrigin(extendDigest('', originOf(after)))}` as const) : undefined;
-      return { place: placeOf(now ?? `left ${id} ${placeOfColumn(after)}`), value: undefined };
+      const isTable = id === entityId;
+      const place = placeOf(isTable ? `former ${printOriginOf(after)}` : `left ${id} ${placeOfColumn(after)}`);
+      return { place, value: undefined };
     });
     const withReturned = (text: string): string =>
       returned.some(({ place }) => findEntry(text, place)) ? extendDigest(text, returned) : text;

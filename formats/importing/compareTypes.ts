@@ -18,6 +18,12 @@ export const hasKnownType = ({ type = '', _fallbackType }: TreeItem): boolean =>
 /** Whether nothing is known of a field but its name. It only fills a gap. */
 export const isGuess = ({ _fallbackType }: TreeItem): boolean => _fallbackType === 'guess';
 
+/** Whether documents have types of their own for dates and ids. */
+export const hasBson = (target: TargetConfigs): boolean =>
+  checkFeature(target, 'forwardEngineering.jsonData.enableBson');
+
+export const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
+
 /** Whether a field of the model's type can hold each value of the type that was read. */
 export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
   if (own.type === 'any') return true;
@@ -25,11 +31,10 @@ export const canHold = (target: TargetConfigs, own: TreeItem, read: TreeItem): b
   if (known && known.type === shown?.type && hasSameLimits(own, read)) return true;
   if (known?.type === 'string' && shown?.type === 'string') {
     const plainType = findTypeOfKind(target, 'string')?.type;
-    const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
-    // If documents have their own type for dates, texts aren't checked for that.
-    const findsDates = !checkFeature(target, 'forwardEngineering.jsonData.enableBson');
-    // A UUID or a code is read as a plain text, but a text that isn't a date can't have a date's type.
-    return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && !(findsDates && isDate(known.format));
+    // A UUID or a code is read as a plain text, but a text that isn't a date can't have a date's type. If documents have
+    // their own type for dates, texts aren't checked for that.
+    const isPossible = hasBson(target) || !isDate(known.format);
+    return typeOf(read) === plainType && typeOf(own) !== typeOf(read) && isPossible;
   }
   const [ownKind, kind] = [own, read].map((field) => findNumberKind(target, field));
   // Decimals can hold every kind of number that documents show: whole numbers and fractions.

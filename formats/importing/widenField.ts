@@ -20,7 +20,7 @@ import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { markOfDocuments, note } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
-import { canHold, hasKnownType, isGuess } from './compareTypes.ts';
+import { canHold, hasBson, hasKnownType, isDate, isGuess } from './compareTypes.ts';
 import { printType } from './describeReplaced.ts';
 import { hasSaidType } from './fitsDefinition.ts';
 import { joinItem } from './joinItems.ts';
@@ -148,17 +148,12 @@ const allows = (scope: Scope, own: Field, value: Field): boolean => {
   return (typeOf(own) === typeOf(value) && (own.mode ?? '') === (value.mode ?? '')) || canHold(target, own, value);
 };
 
-/** Whether documents have types of their own for dates and ids. */
-const hasBson = (target: TargetConfigs): boolean => checkFeature(target, 'forwardEngineering.jsonData.enableBson');
-
 /** In files, a text may stand for a date, and a whole number for any other. */
 const hasExactTypes = ({ joining }: Scope): boolean => Boolean(joining.isOfDatabase) && hasBson(joining.target);
 
 const isText = (target: TargetConfigs, field: Field): boolean => getStandardType(target, field).type === 'string';
 
 const isWhole = ({ mode = '' }: Field): boolean => mode.startsWith('integer');
-
-const isDate = (format: unknown): boolean => /date|time|duration/.test(String(format));
 
 /** Whether the same documents have brought the field, and none of them a value for it. */
 const isUnknown = ({ search: { digest }, places, changed }: Scope, own: Field): boolean => {
