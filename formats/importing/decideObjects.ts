@@ -289,13 +289,16 @@ export const alignWithModel = <Item extends TreeItem>(
   const inOwnWords = told ?? decision.item;
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
   const placesInFile = listFormerPlaces(target, { own: shown, read: inOwnWords }, { model, digest, renamed });
-  const moved = followMovedFields({ own: shown, read: inOwnWords }, { ...joining, model, places: placesInFile });
+  const moved = followMovedFields(
+    { own: shown, read: inOwnWords },
+    { ...joining, model, digest, places: placesInFile },
+  );
   // A view has the fields of its query, whatever documents show.
   const isView = indexById(model.views).has(decision.existing.id);
-  const { movedFields } = moved;
-  const file = withDefinitionsOf(joining.file, inOwnWords, moved.item);
-  const search = { model, file, digest, places: moved.places, naming: joining, movedFields };
-  const named = withFieldNamesOf({ ...search, movedFields: new Map() }, { own: shown, read: moved.item });
+  const { places, movedFields } = moved;
+  const inFile = { ...asRead, file: withDefinitionsOf(joining.file, inOwnWords, moved.item), places };
+  const named = withFieldNamesOf(inFile, { own: shown, read: moved.item });
+  const search = { ...inFile, movedFields };
   const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
   joining.keptNames.push(...(toldWords?.lostNames ?? []));
   // The file has no words for others.

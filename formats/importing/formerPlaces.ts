@@ -134,8 +134,10 @@ const createHolderFinder = (
   const definitions = [...(own.definitions?.properties ?? []), ...(model.definitions?.properties ?? [])];
   const listShared = (place: string): readonly string[] => {
     const known = findOrigin(place);
+    // A model may have many definitions.
+    const isTyped = isNoted(digest, place);
     const isNotedAs = (definition: Field): boolean =>
-      digest.hasSaid({ place: joinPlace(place, 'type'), value: `#/definitions/${getName(definition)}` });
+      isTyped && digest.hasSaid({ place: joinPlace(place, 'type'), value: `#/definitions/${getName(definition)}` });
     // People may have put its content in place.
     const shared = known && isReference(known) ? getShownDefinition(model, known) : definitions.find(isNotedAs);
     if (!shared) return [];

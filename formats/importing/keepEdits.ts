@@ -18,6 +18,7 @@ import { getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { type Edit, keepValues, type Place, type Recording, type Sides } from './keepValues.ts';
 import { pairIds } from './pairIds.ts';
+import type { PartnerSearch } from './partnersInPlace.ts';
 import {
   describeKey,
   describeType,
@@ -26,6 +27,7 @@ import {
   keyMarks,
   listFieldStatements,
   type Places,
+  stateType,
 } from './statements.ts';
 
 // A source changes only what it says anew. Where it repeats itself, the read item takes over what the model has, so that
@@ -41,17 +43,12 @@ export interface Keeping extends Recording {
   readonly definitions: readonly TreeItem[];
 }
 
-interface Kept {
-  readonly model: Model;
-  readonly own: TreeItem;
-  readonly asInFile: TreeItem;
-  /** Where the file has the fields. */
-  readonly places: Places;
-}
-
-export const startKeeping = ({ model, own, asInFile, ...given }: Kept, joining: Joining): Keeping => {
-  const digest = readNotes(model, own.id, joining);
-  const places = new Map(given.places);
+export const startKeeping = (
+  { model, digest, ...search }: PartnerSearch,
+  asInFile: TreeItem,
+  joining: Joining,
+): Keeping => {
+  const places = new Map(search.places);
   // A schema may just not tell the size that a database has given to a column.
   const isToldBySchema = digest.own.has(placeOf('name')) && !digest.others.has(placeOf('name'));
   return {
@@ -114,10 +111,9 @@ export const keepField = <Item extends TreeItem>(
   if (isTold && (isTypeNew || !(isShapeKept || (isRepeated(scope, read) && hasSaidDefinition(scope, { own, read }))))) {
     // Places of items name their type, so nobody knows who has chosen another one.
     const isChosen = own.quorvelanMeta?.untoldType !== typeOf(own) && (isKnown || !isAlternative(own as Field));
-    const isSaid = [own, withoutGivenSize(scope, own)].some((field) =>
-      digest.hasSaid({ place: typePlace, value: describeType(target, field) }),
-    );
-    if (isChosen && !isSaid) edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
+    const isSaid = (field: TreeItem): boolean => digest.hasSaid(stateType(target, field, place));
+    if (isChosen && !isSaid(own) && !isSaid(withoutGivenSize(scope, own)))
+      edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
     // A number of any kind isn't a whole one any more.
     const isWider = scope.tellsSizes && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];
@@ -169,10 +165,9 @@ const isRepeated = (scope: Keeping, read: TreeItem): boolean => {
   const isSame = (item: TreeItem): boolean => {
     if (passed.has(item)) return true;
     passed.add(item);
-    const place = joinPlace(scope.places.get(item.id) ?? '', 'type');
     const definition = indexById(scope.definitions).get(item.ref ?? '');
     return (
-      scope.digest.hasSaid({ place, value: describeType(scope.target, item) }) &&
+      scope.digest.hasSaid(stateType(scope.target, item, scope.places.get(item.id) ?? '')) &&
       [...(item.properties ?? []), ...(definition ? [definition] : [])].every(isSame)
     );
   };

@@ -97,11 +97,10 @@ export const fitToTables = <Item extends TreeItem>(
   { file, isKeyNew }: { readonly file: Model; readonly isKeyNew: boolean },
 ): Item => {
   const { properties = [] } = own;
-  const needed = new Set(
-    file.relationships?.flatMap((each) => (each.parentCollection === read.id ? findEnds(each.parentField) : [])),
-  );
   const isKeyless = isKeyNew && !properties.some(({ primaryKey }) => primaryKey);
-  const keys = isKeyless ? (read.properties?.filter(({ id }) => needed.has(id)) ?? []) : [];
+  const children = isKeyless ? file.relationships?.filter((each) => each.parentCollection === read.id) : [];
+  const needed = new Set(children?.flatMap((each) => findEnds(each.parentField)));
+  const keys = read.properties?.filter(({ id }) => needed.has(id)) ?? [];
   const isReplaced = (field: Field): boolean => isOpenColumn(model, own, field) && hasTableFor(file, read, field);
   const left = mapList(without(properties, isReplaced), (field) =>
     keys.some((key) => isCalled(field, key)) ? { ...field, primaryKey: true, required: true } : field,

@@ -15,7 +15,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import type { PathChange } from '../../modelling/paths/rewritePaths.ts';
 import { listNamingRows } from '../following/followMoves.ts';
-import { type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
+import { type ObjectDigest, placeOf } from '../reading/objectNotes.ts';
 import { listShownEntities } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
@@ -63,9 +63,9 @@ interface Scope extends Following {
  */
 export const followMovedFields = <Item extends TreeItem>(
   { own, read }: Sides<TreeItem, Item>,
-  following: Following & { readonly places: Places },
+  following: Following & { readonly digest: ObjectDigest; readonly places: Places },
 ): { readonly item: Item; readonly places: Places; readonly movedFields: ReadonlyMap<Id, MovedField> } => {
-  const digest = readNotes(following.model, own.id, following);
+  const { digest } = following;
   const places = new Map(following.places);
   const shared = listShared(following.model, { read, places, digest });
   const definitions = [...(own.definitions?.properties ?? []), ...shared];
@@ -78,7 +78,7 @@ export const followMovedFields = <Item extends TreeItem>(
     }),
   );
   const keepsQuery = isQueryKept(digest, { own, read });
-  const scope: Scope = { ...following, own, definitions, digest, places, origins, movedFields: new Map(), keepsQuery };
+  const scope: Scope = { ...following, own, definitions, places, origins, movedFields: new Map(), keepsQuery };
   const taken = takeOut(scope, { own, read }, { path: [read.id], names: [getName(own)], holder: own });
   const item = takeOutDefinitions(scope, { own, read: taken });
   addNamingRows(scope, read);
@@ -223,8 +223,7 @@ const listContent = ({ properties = [] }: TreeItem): readonly Field[] =>
  */
 const isHidden = (scope: Scope, { id, refIdPath = [] }: Field): boolean => {
   const { keepsQuery, hiddenIds, returnedIds, digest, places } = scope;
-  const isNoted = digest.findPlaces(places.get(id)).length > 0;
-  const isBack = isNoted && refIdPath.some((each) => returnedIds.has(each));
+  const isBack = refIdPath.some((each) => returnedIds.has(each)) && digest.findPlaces(places.get(id)).length > 0;
   const isLost = (keepsQuery && !isBack) || refIdPath.some((each) => hiddenIds.has(each));
   if (isLost) hiddenIds.add(id);
   return isLost;

@@ -40,6 +40,7 @@ import {
   listOwnStatements,
   listPlaces,
   listStatements,
+  withoutAlternatives,
 } from './statements.ts';
 
 /**
@@ -322,11 +323,10 @@ const listHeldPlaces = (model: Model, read: TreeItem, joining: Joining): readonl
     ...listStatements(target, own, { places, isOfModel: true }),
     ...foreignKeys.map((key) => describeEnds(key, nameEnd)),
   ];
+  const said = statements.flatMap(({ place, value }) => (value === undefined ? [] : place));
   return [
     // The source may have said it of a document that is one of several types since.
-    ...statements.flatMap(({ place, value }) =>
-      value === undefined ? [] : [place, place.replaceAll(/\/alternative [^/]*/g, '')],
-    ),
+    ...new Set(said.flatMap((place) => [place, withoutAlternatives(place)])),
     // A script without names still has the keys to which a database has given some.
     ...describeKey(read, listPlaces(read)).map((place) => joinPlace(place, 'primaryKeyOptions')),
     ...[...places.keys()].map((field) => placeOf(`id ${field}`)),

@@ -45,7 +45,14 @@ import {
   type Scope,
   withoutBelow,
 } from './places.ts';
-import { getPlaceKey, joinPlace, keyMarks, listFieldStatements, listPlaces } from './statements.ts';
+import {
+  getPlaceKey,
+  joinPlace,
+  keyMarks,
+  listFieldStatements,
+  listPlaces,
+  withoutAlternatives,
+} from './statements.ts';
 import { tellField } from './tellField.ts';
 import { accepts, widenField } from './widenField.ts';
 
@@ -66,7 +73,7 @@ export const placeFields = <Item extends TreeItem>(
 ): Sides<TreeItem, Item> & Pick<Keeping, 'edits' | 'isKeyNew' | 'tellsSizes'> => {
   const { joining, asInFile } = given;
   const { target } = joining;
-  const keeping = startKeeping({ model: search.model, own, asInFile, places: search.places }, joining);
+  const keeping = startKeeping(search, asInFile, joining);
   const { places, edits, isKeyNew, tellsSizes } = keeping;
   const scope: Scope = {
     ...given,
@@ -160,7 +167,9 @@ const placeDefinitions = (scope: Scope, root: Place, read: TreeItem): void => {
   };
   referAll();
 
-  const listUsedBy = (item: TreeItem) => listUsed({ ...search.file, collections: [item as Entity] });
+  // Most objects have none.
+  const listUsedBy = (item: TreeItem): ReadonlySet<Id> =>
+    definitions.properties?.length ? listUsed({ ...search.file, collections: [item as Entity] }) : new Set();
   const before = listUsedBy(read);
   const all = [changed, ofModel, said].flatMap((items) => [...items.values()]);
   const now = listUsedBy({ ...read, properties: all as readonly Field[] });
@@ -519,7 +528,7 @@ const isDecided = (scope: Scope, { own, read }: Sides<Field, TreeItem>, { change
   const place = listPlaces(holder).get(id) ?? '';
   const inFile = `${places.get(read.id) ?? ''}/${getPlaceKey(own)}`;
   // The document may be one of several types since.
-  const named = [places.get(id) ?? place, place, inFile, place.replaceAll(/\/alternative [^/]*/g, '')];
+  const named = [places.get(id) ?? place, place, inFile, withoutAlternatives(place)];
   const said = named.map((each) => joinPlace(each, 'required'));
   const { others } = splitNotes(getSourceNotes(search.model, owner.id), joining);
   const isSaidBy = ([source, text]: readonly [string, string]): boolean =>

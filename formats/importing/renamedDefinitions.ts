@@ -28,6 +28,7 @@ export const nameRenamedDefinitions = (
 
 /** Where the source has had the definitions of an object that it calls otherwise now, by their ids. */
 export const listRenamedPlaces = (model: Model, { own, read }: Sides<TreeItem, TreeItem>, digest: Digest): Places => {
+  if (!read.definitions?.properties?.length) return new Map();
   const placeIn = (type: Field): string => `#/${getPlaceKey(type)}`;
   // People may share them with other objects.
   const shared = model.definitions?.properties?.filter(({ id }) => digest.has(placeOf(`id ${id}`))) ?? [];
@@ -37,7 +38,7 @@ export const listRenamedPlaces = (model: Model, { own, read }: Sides<TreeItem, T
     const place = findText(digest, digest.find(placeOf(`id ${each.id}`)) ?? '') ?? placeIn(each);
     return { own: each, said: isIn(place) ? digest : readDigest(), place, isCalled: (type) => isIn(placeIn(type)) };
   });
-  return new Map([...findRenamed(noted, read.definitions?.properties ?? [])].map(([{ id }, { place }]) => [id, place]));
+  return new Map([...findRenamed(noted, read.definitions.properties)].map(([{ id }, { place }]) => [id, place]));
 };
 
 /** What the source has said of a definition of the model before. */

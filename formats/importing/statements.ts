@@ -45,6 +45,9 @@ export const listPlaces = memoize((item: TreeItem): Places => {
 /** What a field adds to the place of what it stands in. */
 export const getPlaceKey = (field: Field): string => getFieldKey(field, 'technical').toLowerCase();
 
+/** The same place before a document there became one of several types. */
+export const withoutAlternatives = (place: string): string => place.replaceAll(/\/alternative [^/]*/g, '');
+
 /** What is needed to describe a row: its target knows the name and the notes, its source the fields. */
 export interface Terms {
   readonly target: TargetConfigs;
