@@ -1,6 +1,8 @@
+import { memoize } from '../../common/memoize.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { convertNonRequiredAsNull, getPathWithNullChoices } from '../../modelling/convert/optionalAsNull.ts';
@@ -41,19 +43,23 @@ export const isNormalizing = ({ normalization, destination }: ReadOptions): bool
   normalization === true && destination !== 'model_definition';
 
 /** Finds the model's columns for documents and arrays: these need no tables of their own. */
-const createColumnFinder =
-  ({ target, model }: Pick<PartsRequest, 'target' | 'model'>): FindColumn =>
-  (holder, field) => {
-    const isCalled = (own: TreeItem, read: TreeItem): boolean =>
-      listCases(getName(read)).some((name) => name === own.code || name === getName(own));
-    const table =
-      findTableOfSource(model, { name: getName(holder) }) ?? model.collections?.find((own) => isCalled(own, holder));
-    const noted = table && findColumnOfSource(model, table, getName(field))?.at(-1);
-    const column = table?.properties?.find((own) => own.id === noted || (!noted && isCalled(own, field)));
-    const isHolder = table && column && isComplexType(target, getHeldType(target, column));
-    const isFree = isHolder && (isOpenColumn(model, table, column) || isOfEmptyValue(model, table, column));
-    return isHolder && !isFree ? column : undefined;
+const createColumnFinder = ({ target, model }: Pick<PartsRequest, 'target' | 'model'>): FindColumn => {
+  const findCalled = <Item extends TreeItem>(items: readonly Item[] | undefined, read: TreeItem): Item | undefined => {
+    const names = listCases(getName(read));
+    return items?.find((own) => names.some((name) => name === own.code || name === getName(own)));
   };
+  const findTable = memoize(
+    (holder: TreeItem) => findTableOfSource(model, { name: getName(holder) }) ?? findCalled(model.collections, holder),
+  );
+  return (holder, field) => {
+    const table = findTable(holder);
+    if (!table) return undefined;
+    const noted = findColumnOfSource(model, table, getName(field))?.at(-1);
+    const column = noted ? indexById(table.properties).get(noted) : findCalled(table.properties, field);
+    if (!column || !isComplexType(target, getHeldType(target, column))) return undefined;
+    return isOpenColumn(model, table, column) || isOfEmptyValue(model, table, column) ? undefined : column;
+  };
+};
 
 const withOptionalAsNull = (
   { target, model }: Pick<PartsRequest, 'target' | 'model'>,
