@@ -1,3 +1,4 @@
+import { memoize } from '../../../common/memoize.ts';
 import { isEqual, mapValues } from '../../../common/records.ts';
 import { getTextKeywords } from '../../../config/levels/textProperties.ts';
 import { listKeywords } from '../../../config/levels/listKeywords.ts';
@@ -296,12 +297,7 @@ export const withNamesOfSource = (
     return { ...field, name, code: '' };
   });
   const withNames = (value: unknown, keyword: string): unknown =>
-    typeof value === 'string' && /expression|where/i.test(keyword)
-      ? replaceNames(value, (name) => {
-          const now = renamed.get(name);
-          return now === undefined ? undefined : quoteLike(value, now);
-        })
-      : value;
+    typeof value === 'string' && /expression|where/i.test(keyword) ? renameColumns(value, renamed) : value;
   const descriptors = getDescriptors(target, 'collection');
   const lists = [listKeywords.checks, listKeywords.indexes].flatMap((keywords) => {
     const list = findGroup(descriptors, keywords);
@@ -476,11 +472,11 @@ export const alterColumn = (
   row: ParsedRow,
   convert: () => Field,
 ): Field | undefined => {
-  const table = row.id && altered.find(({ tableContent: { rows } }) => rows.some(({ id }) => id === row.id));
-  const before = table && table.tableContent.rows.find(({ id }) => id === row.id);
-  const field = table && indexById(indexById(model.collections).get(table.id ?? '')?.properties).get(row.id ?? '');
-  if (!before || !field) return undefined;
+  const known = row.id ? indexColumns(altered).get(row.id) : undefined;
+  const field = known && indexById(indexById(model.collections).get(known.tableId ?? '')?.properties).get(known.id);
+  if (!field) return undefined;
 
+  const { before } = known;
   const named = renameAsSource(field, { before: before.name, after: row.name });
   const isChanged = (keyword: string): boolean =>
     !keysOfName.has(keyword) && !isEqual(row[keyword] ?? '', before[keyword] ?? '');
@@ -495,6 +491,15 @@ export const alterColumn = (
   const sizes = Object.keys(getTypeSizes(target, typeOf(converted)));
   return { ...converted, ...omit(pick(named, [...kept, ...marks]), [...changed, ...sizes]) } as Field;
 };
+
+/** Kept because each column of these tables is looked for. */
+const indexColumns = memoize((tables: readonly ParsedTable[]) =>
+  indexById(
+    tables.flatMap(({ id: tableId, tableContent }) =>
+      tableContent.rows.map((before) => ({ id: before.id ?? '', tableId, before })),
+    ),
+  ),
+);
 
 const keysOfName: ReadonlySet<string> = new Set(['id', 'name', 'formerNames']);
 
@@ -595,8 +600,9 @@ const withFreeNames = (conversion: Conversion, { entity, before, after }: Altera
   const findName = createNameChecker({ fieldKeyword: 'name', siblings: taken, ignoresCase: true });
   const shownNames = new Set(siblings.map((field) => getObjectName(field)));
   const rename = (row: ParsedRow): ParsedRow => {
+    if (row.id) return row;
     const isCodeTaken = siblings.some((field) => isSameName(getObjectName(field, 'technical'), row.name));
-    if (row.id || !(isCodeTaken || shownNames.has(row.name))) return row;
+    if (!isCodeTaken && !shownNames.has(row.name)) return row;
     const [id, name] = [getNewGuid(), findName(row.name)];
     const code = isCodeTaken ? name : row.name;
     conversion.addedColumns.push({ entityId: entity.id, id, before: name, after: row.name, code });
@@ -622,27 +628,29 @@ const createTranslation = ({ addedColumns }: Conversion, { entity, before, after
     const own = columns.map(({ name, field }) => [name, getObjectName(field, kind)] as const);
     return new Map(own.flatMap(([name, now]) => (name === now ? [] : [[name.toLowerCase(), now] as const])));
   });
-  const toModel = (text: string): string =>
-    replaceNames(text, (name) => {
-      const own = names.get(name);
-      return own === undefined ? undefined : quoteLike(text, own);
-    });
   const withConditions = (row: DdlProperties): DdlProperties => {
     if (names.size === 0 || isKnownBefore(before, row['id'])) return row;
     const texts = Object.entries(pick(row, conditions)).flatMap(([keyword, text]) =>
-      typeof text === 'string' ? [[keyword, toModel(text)]] : [],
+      typeof text === 'string' ? [[keyword, renameColumns(text, names)]] : [],
     );
     return { ...row, ...Object.fromEntries(texts) };
   };
   const nameColumn = (column: unknown): unknown => {
     if (!isRecord(column)) return shownNames.get(String(column).toLowerCase()) ?? column;
     const { name, isExpression } = column;
-    return { ...column, name: isExpression ? toModel(String(name)) : nameColumn(name) };
+    return { ...column, name: isExpression ? renameColumns(String(name), names) : nameColumn(name) };
   };
   const withColumns = (row: DdlProperties): DdlProperties =>
     mapValues(row, (value) => (shownNames.size > 0 && Array.isArray(value) ? value.map(nameColumn) : value));
   return { withConditions, withColumns };
 };
+
+/** @param names the new names of columns, by the old ones in small letters */
+const renameColumns = (text: string, names: ReadonlyMap<string, string>): string =>
+  replaceNames(text, (name) => {
+    const now = names.get(name);
+    return now === undefined ? undefined : quoteLike(text, now);
+  });
 
 const conditions = ['constrExpression', 'where', 'indxFilterExpression'];
 const listsOfKeys = ['primaryKey', 'uniqueKey', 'chkConstr'];
