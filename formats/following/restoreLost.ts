@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -22,11 +23,8 @@ interface Merged {
 export const restoreLost = (side: Model, { model, base }: Merged): Model => {
   const own = indexById(side.collections);
   const lost = (base.collections ?? []).filter(({ id }) => !own.has(id) && indexById(model.collections).has(id));
-  const [left, present] = [side, model].map(
-    ({ collections = [] }) => new Set(collections.flatMap(({ properties = [] }) => properties.map(({ id }) => id))),
-  );
   // The other side may have moved it to another table.
-  const isMoved = (id: Id): boolean => !left?.has(id) && present?.has(id) === true;
+  const isMoved = (id: Id): boolean => !listColumnIds(side).has(id) && listColumnIds(model).has(id);
   const kept = mapList(side.collections ?? [], (entity): Entity => {
     const [old, now] = [base, model].map(({ collections }) => indexById(collections).get(entity.id));
     return !old || !now || old === entity ? entity : (restoreFields(entity, { old, now, isMoved }) as Entity);
@@ -46,6 +44,11 @@ export const restoreLost = (side: Model, { model, base }: Merged): Model => {
   };
   return withChanges(restored, { ...(side.views && { views: mapList(side.views, restoreView) }) });
 };
+
+const listColumnIds = memoize(
+  ({ collections = [] }: Model): ReadonlySet<Id> =>
+    new Set(collections.flatMap(({ properties = [] }) => properties.map(({ id }) => id))),
+);
 
 interface Restoring {
   readonly old: TreeItem;
