@@ -3,7 +3,7 @@ import { checkFeature } from '../../../config/features/features.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
-import { haveSameItems, mapList } from '../../../model/lists.ts';
+import { haveSameItems, mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick, textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
@@ -83,20 +83,20 @@ export const withoutMovedColumns = (model: Model, before: Model, follow = (view:
   const views = mapList(model.views ?? [], (view) => {
     const old = indexById(before.views).get(view.id);
     if (!old || old.properties === view.properties || !hasQuery(view)) return view;
-    const isRead = ([ownerId, fieldId]: IdPath = []): boolean =>
-      readView(model, follow(view))?.columns?.some(
-        ({ source }) => source?.owner.id === ownerId && source?.field.id === fieldId,
-      ) ?? false;
-    const isElsewhere = ({ id, refIdPath }: Field): boolean => {
+    const isMoved = ({ id, refIdPath }: Field): boolean => {
       const from = indexById(old.properties).get(id)?.refIdPath;
       const [owner = ''] = from ?? [];
-      const isMoved = refIdPath?.[0] !== owner && isThere(model, [owner]) && !isThere(model, from ?? []);
-      return from !== undefined && isMoved && !isRead(refIdPath);
+      return from !== undefined && refIdPath?.[0] !== owner && isThere(model, [owner]) && !isThere(model, from);
     };
-    const properties = view.properties?.filter((field) => !isElsewhere(field));
-    return properties?.length === view.properties?.length
-      ? view
-      : withChanges(view, { ...(properties && { properties }) });
+    const moved = new Set(view.properties?.filter(isMoved));
+    if (!view.properties || moved.size === 0) return view;
+
+    const { columns = [] } = readView(model, follow(view)) ?? {};
+    const isRead = ([ownerId, fieldId]: IdPath = []): boolean =>
+      columns.some(({ source }) => source?.owner.id === ownerId && source?.field.id === fieldId);
+    return withChanges(view, {
+      properties: without(view.properties, (field) => moved.has(field) && !isRead(field.refIdPath)),
+    });
   });
   return !model.views || views === model.views ? model : withoutLostColumns({ ...model, views });
 };
