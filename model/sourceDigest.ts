@@ -25,8 +25,15 @@ export const unknownSource = '';
 export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, SourceNotes | string>>): Model =>
   withNote(model, 'sourceDigests', sourceDigests);
 
+/** The model with these notes in place of those that it has of the same objects. */
+export const withSourceNotes = (model: Model, notes: readonly (readonly [Id, SourceNotes])[]): Model =>
+  notes.length === 0
+    ? model
+    : withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(notes) });
+
 /** Copies of the fields of objects are known to their sources like the originals. */
 export const copyNotesOfFields = (model: Model, ownerIds: readonly Id[], idMap: IdMap): Model => {
+  if (isBlank(idMap)) return model;
   const copies = new Map(
     Object.entries(idMap).map(([id, copyId]) => [digestPlace(placeOfField(id)), digestPlace(placeOfField(copyId))]),
   );
@@ -41,9 +48,7 @@ export const copyNotesOfFields = (model: Model, ownerIds: readonly Id[], idMap: 
     const notes = getSourceNotes(model, id);
     return isBlank(notes) ? [] : [[id, mapValues(notes, copy)] as const];
   });
-  return noted.length === 0 || copies.size === 0
-    ? model
-    : withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(noted) });
+  return withSourceNotes(model, noted);
 };
 
 /** Where it is noted what a source calls a field of the model. */

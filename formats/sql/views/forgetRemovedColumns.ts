@@ -2,7 +2,7 @@ import { mapValues } from '../../../common/records.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { extendDigest, getSourceNotes, withSourceDigests } from '../../../model/sourceDigest.ts';
+import { extendDigest, getSourceNotes, withSourceNotes } from '../../../model/sourceDigest.ts';
 import { isThere } from '../../../modelling/navigation.ts';
 import { note } from '../../reading/objectNotes.ts';
 import { hasQuery } from './updateQueriesAfterEdit.ts';
@@ -24,6 +24,5 @@ export const forgetRemovedColumns = (model: Model, before: Model): Model => {
     const statements = removed.map(({ id }) => note(`id ${id}`, undefined));
     return [[view.id, mapValues(getSourceNotes(model, view.id), (text) => extendDigest(text, statements))] as const];
   });
-  if (forgotten.length === 0) return model;
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(forgotten) });
+  return withSourceNotes(model, forgotten);
 };
