@@ -71,7 +71,7 @@ const createCounter = ({ properties: known }: Field): ((document: Field) => numb
 };
 
 /** If the field is of one type or null, the field with only that type. */
-const withoutNull = (field: Field): Field => {
+export const withoutNull = (field: Field): Field => {
   const [only, ...others] = field.multipleTypes?.filter(hasKnownType) ?? [];
   return only && others.length === 0 && !getOnlyChoice(field) ? convertMultipleToRegularField(field, only) : field;
 };

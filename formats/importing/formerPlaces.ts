@@ -150,7 +150,7 @@ const createHolderFinder = (
     const below = parts.flatMap((part) => listNumbered(digest, `${place}/${part.toLowerCase()}`));
     return [place, ...[...below, ...listShared(place)].flatMap((each) => list(each, [...above, place]))];
   };
-  return memoizeFew((place: string) => list(place));
+  return memoizeFew(list);
 };
 
 const isNoted = (digest: Digest, place: string): boolean => digest.has(joinPlace(place, 'type'));

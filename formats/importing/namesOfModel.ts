@@ -120,14 +120,14 @@ export const createNotedSearch = <Item extends TreeItem>(
 interface OriginSearch<Item> {
   readonly incoming: readonly Item[];
   readonly groupOf: (item: TreeItem) => string;
-  readonly spell?: (item: TreeItem) => readonly TreeItem[];
+  readonly spell: (item: TreeItem) => readonly TreeItem[];
 }
 
 /** The same for the one that is meant: if two were made of it, as after an import that has kept both, it still has the name. */
 export const createOriginFinder = <Item extends TreeItem>(
   model: Model,
   existing: readonly Item[],
-  { source, incoming, groupOf, spell = (item) => [item] }: NotedSource & OriginSearch<Item>,
+  { source, incoming, groupOf, spell }: NotedSource & OriginSearch<Item>,
 ): ((item: Item) => Item | undefined) => {
   const place = placeOf('name');
   const findOrigins = createNotedSearch(model, {

@@ -49,22 +49,24 @@ export const withNotesInPlace = (model: Model, decisions: readonly Decision<Tree
     if (!existing || !item.properties?.some(({ properties }) => properties?.length)) return [];
     const places = listPlaces(item);
     const findOrigin = createOriginSearch(model, { own: getShownContent(model, existing), read: item }, opened);
-    const list = (holder: TreeItem, above?: Origin): readonly (readonly [Field, Origin])[] =>
+    const listOrigins = (holder: TreeItem, above?: Origin): readonly (readonly [Field, Origin])[] =>
       (holder.properties ?? []).flatMap((field) => {
         const key = places.get(field.id)?.slice(places.get(holder.id)?.length) ?? '';
         const origin = above && { ...above, place: above.place + key };
-        return [...(origin ? [[field, origin] as const] : []), ...list(field, findOrigin(field) ?? origin)];
+        return [...(origin ? [[field, origin] as const] : []), ...listOrigins(field, findOrigin(field) ?? origin)];
       });
-    const fields = list(item);
+    const fields = listOrigins(item).map(([field, origin]) => {
+      const alone = omit<TreeItem>(field, ['properties']) as Field;
+      const statements = listFieldStatements(opened.joining.target, alone, { places });
+      return { ...origin, at: places.get(field.id) ?? '', statements };
+    });
     if (fields.length === 0) return [];
 
-    const readNotesOf = memoizeFew((text: string) => readDigest(text));
+    const readNotesOf = memoizeFew(readDigest);
     const copy = (source: string): readonly string[] =>
-      fields.flatMap(([field, { ownerId, place, isMeant }]) => {
-        const digest = readNotesOf(getSourceNotes(model, ownerId)[source] ?? '');
-        const at = places.get(field.id) ?? '';
-        const alone = omit<TreeItem>(field, ['properties']) as Field;
-        const said = listFieldStatements(opened.joining.target, alone, { places }).flatMap((statement) => {
+      fields.flatMap(({ ownerId, place, isMeant, at, statements }) => {
+        const digest = readNotesOf(getSourceNotes(model, ownerId)[source]);
+        const said = statements.flatMap((statement) => {
           const value = digest.find(place + statement.place.slice(at.length));
           return value === undefined ? [] : digestPlace(statement.place) + value;
         });

@@ -6,7 +6,6 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
-import { convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
@@ -16,7 +15,7 @@ import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getReferenceProperties } from '../../modelling/references/referenceValues.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
-import { arrangeChoice, getOnlyChoice } from './arrangeChoices.ts';
+import { arrangeChoice, getOnlyChoice, withoutNull } from './arrangeChoices.ts';
 import { hasKnownType } from './compareTypes.ts';
 import { isAlternative } from './findPartners.ts';
 import { fits, hasAll, hasSaidType, isOwnInFile } from './fitsDefinition.ts';
@@ -126,12 +125,11 @@ const isReferenceOrNull = ({ search, joining: { target } }: Scope, own: Field, r
 
 /** A document that may be null as a choice between both. */
 const chooseNull = ({ joining: { target }, places }: Scope, read: Field): Field | undefined => {
-  const [type, ...others] = read.multipleTypes?.filter(hasKnownType) ?? [];
-  const empty = read.multipleTypes?.find((each) => each.type === 'null');
+  const value = withoutNull(read);
+  const isDocumentOrNull =
+    value !== read && Boolean(value.properties?.length) && read.multipleTypes?.some(({ type }) => type === 'null');
   const isPossible = isExistingType(target, 'any') && !checkFeature(target, 'disableChoices');
-  if (!type || !empty || others.length > 0 || getOnlyChoice(read) || !isPossible) return undefined;
-  const value = convertMultipleToRegularField(read, type);
-  if (!value.properties?.length) return undefined;
+  if (!isDocumentOrNull || !isPossible) return undefined;
   const place = places.get(read.id) ?? '';
   const [choiceId = '', valueId = '', nullId = ''] = ['choice', 'value', 'null'].map((each) => {
     const id = getAssociatedId(each, read.id);
