@@ -39,10 +39,12 @@ import {
   findHolder,
   follow,
   listBelow,
+  listNamesTo,
   look,
   type Place,
   putTogether,
   type Scope,
+  warnOnce,
   withoutBelow,
 } from './places.ts';
 import {
@@ -491,7 +493,7 @@ const insert = (properties: readonly Field[], field: Field, next: Field | undefi
  * a schema or a database have decided stays, and is named.
  */
 const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): void => {
-  const { joining, search, own } = scope;
+  const { joining, search } = scope;
   const brought = new Map(read.properties?.map((field) => [partners.get(field.id)?.id, field]));
   const isNull = ({ id }: Field, known: Field): boolean =>
     joining.valuesFound?.[id]?.includes(null) === true && accepts(scope, known, { id, type: 'null' } as Field);
@@ -510,11 +512,9 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
     return false;
   });
   if (missed.length === 0) return;
-  const above = [...(place.use === 'own' ? [getName(own)] : []), ...place.names];
+  const above = listNamesTo(scope, place);
   const names = shortenList(missed.map((field) => [...above, getName(field)].join('.'))).join(', ');
-  const warning = getTargetText(joining.target, 'IMPORT___KEPT_REQUIRED', { names });
-  // Many fields may share a definition.
-  if (!joining.warnings.includes(warning)) joining.warnings.push(warning);
+  warnOnce(scope, getTargetText(joining.target, 'IMPORT___KEPT_REQUIRED', { names }));
 };
 
 /** Whether others than documents have said that a field is required, where `read` is what the file has of its holder. */

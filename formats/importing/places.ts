@@ -56,6 +56,15 @@ export interface Place {
   readonly changes: Map<Id, TreeItem>;
 }
 
+/** The names on the way to a place, beginning with its object. A definition belongs to several. */
+export const listNamesTo = ({ own }: Scope, { use, names }: Place): readonly string[] =>
+  use === 'own' ? [getName(own), ...names] : names;
+
+/** Warns once, since many fields may share a definition. */
+export const warnOnce = ({ joining: { warnings } }: Scope, warning: string): void => {
+  if (!warnings.includes(warning)) warnings.push(warning);
+};
+
 /** The content of a field that was read, with the places that the model has for it. */
 export interface Opened {
   readonly places: readonly Place[];

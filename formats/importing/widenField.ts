@@ -13,7 +13,6 @@ import { getSourceNotes, readDigest } from '../../model/sourceDigest.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
 import { arrangeParts } from '../../modelling/edits/multipleParts.ts';
 import { isArray, isComplexType, isMultipleStructureField, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
@@ -27,7 +26,17 @@ import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import { isOfSchema } from './knownSources.ts';
 import type { Sides } from './keepValues.ts';
-import { change, follow, listBelow, look, type Opened, type Place, type Scope } from './places.ts';
+import {
+  change,
+  follow,
+  listBelow,
+  listNamesTo,
+  look,
+  type Opened,
+  type Place,
+  type Scope,
+  warnOnce,
+} from './places.ts';
 import { describeType, getFormat, getTypeKeywords, joinPlace, listPlaces, stateType } from './statements.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
@@ -50,7 +59,7 @@ export const widenField = (scope: Scope, group: readonly Place[], read: Field): 
     const fitting = listFitting();
     const [only, ...others] = fitting;
     const refused = listRefused(scope, fitting, { value, found: joining.valuesFound?.[id] });
-    if (refused.length > 0) tellRefused(scope, fitting, refused);
+    if (only && refused.length > 0) tellRefused(scope, only, refused);
     else if (only?.use === 'own' && others.length === 0) addSample(scope, only, value);
     return { places: fitting, read: value, isList: isArray(joining.target, getHeldType(joining.target, value)) };
   });
@@ -91,12 +100,10 @@ const listRefused = (
 };
 
 /** People have chosen what an enumeration allows, so it stays as it is. */
-const tellRefused = ({ own, joining }: Scope, [place]: readonly Place[], refused: readonly unknown[]): void => {
-  const name = [...(place?.use === 'own' ? [getName(own)] : []), ...(place?.names ?? [])].join('.');
+const tellRefused = (scope: Scope, place: Place, refused: readonly unknown[]): void => {
+  const name = listNamesTo(scope, place).join('.');
   const values = shortenList(refused.map((each) => JSON.stringify(each))).join(', ');
-  const warning = getTargetText(joining.target, 'IMPORT___REFUSED_VALUES', { name, values });
-  // Many fields may share a definition.
-  if (!joining.warnings.includes(warning)) joining.warnings.push(warning);
+  warnOnce(scope, getTargetText(scope.joining.target, 'IMPORT___REFUSED_VALUES', { name, values }));
 };
 
 /** Whether a field takes values of this type. What is in a document isn't compared here. */
