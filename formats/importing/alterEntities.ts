@@ -16,7 +16,7 @@ import {
   getSourceNotes,
   readDigest,
   placeOfColumn,
-  withSourceDigests,
+  withSourceNotes,
   type SourceNotes,
   type Statement,
 } from '../../model/sourceDigest.ts';
@@ -175,9 +175,10 @@ const noteNames = (model: Model, { renamed = [] }: ModelParts, joining: Joining)
       returned.some(({ place }) => findEntry(text, place)) ? extendDigest(text, returned) : text;
     return { ...mapValues(others, withReturned), [joining.source]: extendDigest(withReturned(own), statements) };
   };
-  if (renamed.length === 0) return model;
-  const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(([id, items]) => [id, extend(items, id)]);
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+  const digests = [...Map.groupBy(renamed, ({ entityId }) => entityId)].map(
+    ([id, items]) => [id, extend(items, id)] as const,
+  );
+  return withSourceNotes(model, digests);
 };
 
 /**
@@ -202,8 +203,7 @@ const noteNewColumns = (model: Model, { collections = [] }: ModelParts, { source
     });
     return renamed.length > 0 ? [[tableId, { ...notes, [source]: extendDigest(own, renamed) }] as const] : [];
   });
-  if (digests.length === 0) return model;
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+  return withSourceNotes(model, digests);
 };
 
 /** Notes only what the migration has said. All else comes from others, or from people. */
@@ -218,5 +218,5 @@ const noteChanges = (model: Model, successors: ReadonlyMap<Entity, Entity>, join
     const { own, others } = splitNotes(getSourceNotes(model, after.id), joining);
     return [after.id, { ...others, [joining.source]: extendDigest(own, said) }] as const;
   });
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+  return withSourceNotes(model, digests);
 };

@@ -16,7 +16,7 @@ import {
   joinDigests,
   splitDigest,
   toldToPolyglot,
-  withSourceDigests,
+  withSourceNotes,
   type Statement,
 } from '../../model/sourceDigest.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
@@ -121,8 +121,7 @@ export const translateNotes = (
     const translated = joinDigests(left.join(''), [...said, ...ofFields].map(digestStatement).join(''));
     return [[existing.id, { ...notes, [about.source]: translated }] as const];
   });
-  if (digests.length === 0) return model;
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+  return withSourceNotes(model, digests);
 };
 
 const hasSameType = (target: TargetConfigs, defined: TreeItem, read: TreeItem): boolean =>

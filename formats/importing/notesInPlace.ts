@@ -9,7 +9,7 @@ import {
   getSourceNotes,
   readDigest,
   withoutPlacesOf,
-  withSourceDigests,
+  withSourceNotes,
 } from '../../model/sourceDigest.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
@@ -77,8 +77,7 @@ export const withNotesInPlace = (model: Model, decisions: readonly Decision<Tree
     const extended = notes.map(([source, text]) => [source, text + withoutPlacesOf(copy(source).join(''), text)]);
     return [[existing.id, Object.fromEntries(extended)] as const];
   });
-  if (digests.length === 0) return model;
-  return withSourceDigests(model, { ...model.quorvelanMeta?.sourceDigests, ...Object.fromEntries(digests) });
+  return withSourceNotes(model, digests);
 };
 
 /** Creates a function that finds the definition which either side has in the place of a read field. */
