@@ -187,7 +187,12 @@ export const createLayers = <Item,>(host: HTMLElement, onView: (view: View) => v
       request();
       onView(view);
     },
-    getSize: () => size,
+    getSize: () => {
+      // The observer only tells a new size with the next frame.
+      resize();
+
+      return size;
+    },
     setMoved: (next) => {
       if (!next && !moved) return;
       // The first step takes the items out of the picture, the last one puts them back.
