@@ -81,13 +81,15 @@ interface ObjectOfRow {
   readonly container: string;
   /** Whether the container with this id had this name when the workbook was written. */
   readonly wasContainer: (id: Id) => boolean;
+  /** Whether the workbook has a row for the object with this id. */
+  readonly hasRow: (id: Id) => boolean;
 }
 
 /** The objects that a row without an id may mean. */
 export const findObjectsByName = (
   model: Model,
   sheet: ModelSheet,
-  { name, container, wasContainer }: ObjectOfRow,
+  { name, container, wasContainer, hasRow }: ObjectOfRow,
 ): readonly Id[] => {
   const list = objectLists[sheet];
   if (!list) return [];
@@ -100,6 +102,7 @@ export const findObjectsByName = (
     const object = objects.get(id);
     return object !== undefined && getName(getShownItem(model, object)) === name;
   };
-  // In another container, an object can only have come from elsewhere if its name is unique.
-  return (own.length > 0 ? own : container && called.length > 1 ? [] : called).filter(isCalled);
+  // In another container, an object can only have come from elsewhere if the workbook has it and its name is unique.
+  const moved = called.length > 1 ? [] : called.filter(hasRow);
+  return (own.length > 0 ? own : container ? moved : called).filter(isCalled);
 };

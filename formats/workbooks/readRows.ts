@@ -13,7 +13,7 @@ import { findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSo
 import { isSameCell, nameColumn, toText, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
 import { findHistory, isFormerName } from './untouchedCells.ts';
-import type { WrittenCells } from './writtenCells.ts';
+import { wasWritten, type WrittenCells } from './writtenCells.ts';
 
 /** A place in a workbook, for messages. */
 export interface CellPlace {
@@ -148,7 +148,8 @@ export const createSheetReader = (
       }
       const container = textAt(cells, containerColumn);
       const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container));
-      return findObjectsByName(source.model, sheet, { name, container, wasContainer });
+      const hasRow = (id: Id): boolean => wasWritten(written.writtenCells, { sheet, id, ownerId: undefined });
+      return findObjectsByName(source.model, sheet, { name, container, wasContainer, hasRow });
     },
     readRow: ({ number, cells }, knownId) => {
       const ownId = textAt(cells, idColumn);

@@ -3,6 +3,7 @@ import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
+import { pick } from '../../model/objects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { field } from '../../testing/documentModels.ts';
@@ -96,6 +97,43 @@ test('an answer for the model holds until somebody types in the cell again, and 
     expect(read(unasked.model).conflicts).toHaveLength(2);
     expect(read(kept.model, { [title]: 'buyers' }).conflicts).toHaveLength(1);
   }
+});
+
+test('a new row meets what the model has got since by the same name: what differs is asked, and what only it says comes', async () => {
+  const written = await modelOfDdl('CREATE TABLE a.patients (id int); CREATE TABLE b.staff (id int);');
+  const own = 'CREATE TABLE a.patients (id int, email nvarchar(320)); CREATE TABLE b.staff (id int);';
+  const [patients] = written.collections!;
+  const [{ properties: [, email] = [] } = {}] = (await modelOfDdl(own)).collections!;
+  const column = 'Table columns';
+  const read = open(exampleTarget, written, {
+    [`${column}/Name/4`]: 'email',
+    [`${column}/Entity name/4`]: 'patients',
+    [`${column}/Type/4`]: 'varchar',
+    [`${column}/Length/4`]: 100,
+    [`${column}/Description/4`]: 'private',
+    [`${column}/Comments/4`]: 'Ann',
+  });
+  const properties = [...patients!.properties!, { ...email!, description: 'at work' }];
+  const model = { ...written, collections: [{ ...patients!, properties }, ...written.collections!.slice(1)] };
+  const met = read(model);
+  expect(met.conflicts.map(({ place }) => place.column)).toEqual(['Type', 'Description', 'Length']);
+  expect(met.model.collections?.[0]?.properties).toEqual([
+    patients!.properties![0],
+    { ...properties[1], comments: 'Ann' },
+  ]);
+  expect(read(met.model).model).toBe(met.model);
+});
+
+test('a new table is no table of its name that another schema has got since', async () => {
+  const written = await modelOfDdl('CREATE TABLE a.staff (id int); CREATE TABLE b.staff (id int);');
+  const model = await modelOfDdl(
+    'CREATE TABLE a.staff (id int); CREATE TABLE b.staff (id int); CREATE TABLE b.shift (id int);',
+  );
+  const read = open(exampleTarget, written, { 'Tables/Table name/4': 'shift', 'Tables/Schema/4': 'a' });
+  const [a] = model.buckets!;
+  const { model: after, conflicts } = read({ ...written, ...pick(model, ['buckets', 'collections']) });
+  expect(conflicts).toEqual([]);
+  expect(after.collections).toMatchObject([...model.collections!, { collectionName: 'shift', bucketId: a!.id }]);
 });
 
 test('columns that refer to a key get its new type, and keep it when the same workbook comes again', async () => {

@@ -48,8 +48,10 @@ export const findHistory = (
       if (!existing) return false;
       const last = findLast?.(column.title).present;
       if (last) return last !== markPresent(existing, column, present);
+      // Without a row, the workbook knows nothing of the item, and all that it says is newer.
+      if (!isWritten) return present !== false && markCell(present) !== markCell(null);
       // What the workbook has never shown may be older than the cell.
-      if (!isWritten || !hadColumn(writtenCells, sheet, column.title) || isWritten(column.title, present)) return false;
+      if (!hadColumn(writtenCells, sheet, column.title) || isWritten(column.title, present)) return false;
       return !isRenamedOnly(existing, change, { writtenRows, isWritten });
     },
   };
