@@ -11,6 +11,7 @@ import { offerToReload } from '../lifecycle/reloadChangedFile.ts';
 import { saveProject } from '../lifecycle/saving/saveModel.ts';
 import { getDocument } from '../store/document.ts';
 import { isModelChanged } from '../store/openFile.ts';
+import { isAutoSaveOn } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 
@@ -56,7 +57,7 @@ export const changeWorkTree = <Result extends ChainAnswer | void>(
     if (!(await dispatch(askToDropWork('model')))) return undefined;
     const earlier = listOffers();
     const canBeSaved = !isDiscarded && !isOpenModelInConflict(getState());
-    const isSavedUnasked = canBeSaved && getState().options.general.autoSave && isModelChanged(getState());
+    const isSavedUnasked = canBeSaved && isAutoSaveOn(getState()) && isModelChanged(getState());
     if (isSavedUnasked && !(await dispatch(saveProject()))) return undefined;
     const released = await dispatch(canBeSaved ? offerToSave(discard) : askToDiscardChanges);
     if (!released) return undefined;

@@ -32,7 +32,8 @@ import { getActivity, showActivity } from '../frame/activity.ts';
 import { togglePane } from '../frame/panes/panes.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
-import { changeGeneralOptions, restoreOptions } from '../store/options.ts';
+import { changeGeneralOptions, isAutoSaveOn, restoreOptions } from '../store/options.ts';
+import { offerBackupOf } from './backups/restoreBackup.ts';
 import { closeProject } from './closeModel.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
 import { propertyGroupToggled } from '../properties/propertiesPane.ts';
@@ -323,6 +324,39 @@ test('auto-save writes to the model’s own file', async () => {
   await store.dispatch(autoSaveModel());
   expect(nameIn(pathOf('models/shop.json'))).toBe('Saved by itself');
   expect([isModelChanged(store.getState()), countBackups()]).toEqual([false, 0]);
+});
+
+test('auto-save that is switched on in another window leaves what was edited here until a person saves', async () => {
+  const isSwitchedOn = () => store.getState().options.general.autoSave;
+  const switchOnElsewhere = () => store.dispatch(restoreOptions({ options: { general: { autoSave: true } } }));
+  const editAndWait = async (name: string) => {
+    rename(name);
+    await store.dispatch(autoSaveModel());
+    return nameIn(pathOf('models/shop.json'));
+  };
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  rename('Tried out');
+  switchOnElsewhere();
+  expect([await editAndWait('Tried on'), isSwitchedOn(), isAutoSaveOn(store.getState())]).toEqual([
+    'Shop',
+    true,
+    false,
+  ]);
+
+  // After a crash, too.
+  await startWindow();
+  switchOnElsewhere();
+  const restored = store.dispatch(offerBackupOf(pathOf('models/shop.json')));
+  await answer('yes');
+  store.dispatch((await restored)!);
+  expect(await editAndWait('Tried again')).toBe('Shop');
+
+  store.dispatch(toggleAutoSave);
+  expect(await editAndWait('Wanted')).toBe('Wanted');
+  store.dispatch(toggleAutoSave);
+  switchOnElsewhere();
+  expect(await editAndWait('Edited later')).toBe('Edited later');
 });
 
 test('auto-save leaves the file alone while the person is asked whether to save', async () => {

@@ -7,6 +7,7 @@ import type { Command, ShownItem } from '../frame/commands/commands.ts';
 import { listEntries } from '../frame/hook.ts';
 import { readOnlyModes } from '../frame/readOnlyMode.ts';
 import { showToast } from '../frame/toast/toast.ts';
+import { isAutoSaveOn } from '../store/options.ts';
 import type { WindowState } from '../store/state.ts';
 import type { Thunk } from '../store/store.ts';
 import { closeProject, closeWindow } from './closeModel.ts';
@@ -80,7 +81,7 @@ export const lifecycleCommands: Partial<Record<CommandId, Command>> = {
     readOnly: readOnlyModes,
     // Each save of a model that lives elsewhere is a commit, with a message.
     isVisible: (state) => isModelOpen(state) && !state.openFile.source,
-    isTicked: ({ options }) => options.general.autoSave,
+    isTicked: isAutoSaveOn,
     run: toggleAutoSave,
   },
   closeModel: { text: 'MAIN_MENU___CLOSE', isVisible: isModelOpen, run: closeProject() },

@@ -7,7 +7,7 @@ import { getDocument } from '../store/document.ts';
 import { historyDropped } from '../store/history.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
-import { documentSaved, type SavedFile } from '../store/openFile.ts';
+import { autoSaveSuspended, documentSaved, type SavedFile } from '../store/openFile.ts';
 import { selectionReset } from '../store/selection.ts';
 import type { Thunk } from '../store/store.ts';
 import { versionsMerged } from './hooks.ts';
@@ -68,7 +68,8 @@ interface MergedVersion {
 
 /** Puts what was made of both versions into the window. */
 export const showMerged = ({ merged, document, lost, name, file }: MergedVersion): Thunk =>
-  function mergeOthersChangesAction(dispatch) {
+  function mergeOthersChangesAction(dispatch, getState) {
+    const { isAutoSaveSuspended = false } = getState().openFile;
     dispatch(modelReplaced({ model: merged.model }));
     dispatch(layoutChanged({ layout: merged.layout }));
     dispatch(selectionReset());
@@ -76,5 +77,7 @@ export const showMerged = ({ merged, document, lost, name, file }: MergedVersion
     dispatch(historyDropped());
     const isAlike = dispatch(areSavedAlike({ document: merged }, { document }));
     dispatch(documentSaved({ ...file, saved: isAlike ? merged : document }));
+    // Nobody has saved yet.
+    dispatch(autoSaveSuspended(isAutoSaveSuspended));
     void dispatch(showLostItems({ lost, file: name }));
   };

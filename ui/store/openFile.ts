@@ -36,7 +36,10 @@ export interface OpenFileState {
   readonly backup?: { readonly path: string; readonly document: Document } | undefined;
   /** The person has been told that no backup can be written. */
   readonly isBackupMissed?: boolean;
-  /** The person has been told that the file can't be written. Until a save works, there are only backups. */
+  /**
+   * Until a person saves here, or switches auto save on beside this model, there are only backups: the file can't be
+   * written, or auto save was switched on in another window, where nobody sees what is being tried out in this one.
+   */
   readonly isAutoSaveSuspended?: boolean;
 }
 
@@ -66,7 +69,7 @@ const openFile = createSlice(
     lossTold: (state): OpenFileState => ({ ...state, isLossTold: true }),
     /** The saved document was rewritten in memory, and still stands for the same file. */
     savedDocumentRewritten: (state, saved: Document): OpenFileState => ({ ...state, saved }),
-    autoSaveSuspended: (state): OpenFileState => ({ ...state, isAutoSaveSuspended: true }),
+    autoSaveSuspended: (state, isAutoSaveSuspended: boolean): OpenFileState => ({ ...state, isAutoSaveSuspended }),
     backupMissed: (state): OpenFileState => ({ ...state, isBackupMissed: true }),
     backupChanged: (state, backup: OpenFileState['backup']): OpenFileState => ({
       ...omit(state, ['isBackupMissed']),

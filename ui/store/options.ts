@@ -5,6 +5,7 @@ import { memoize } from '../../common/memoize.ts';
 import type { DisplayOptions } from '../../model/layout.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
+import { autoSaveSuspended, isEdited } from './openFile.ts';
 import { saveSetting } from './savedSettings.ts';
 import { createSlice } from './slice.ts';
 import type { WindowState } from './state.ts';
@@ -160,13 +161,17 @@ const settingsKey = 'options';
 /** Takes the options from among these settings: all at the start, and later what another window changed. */
 export const restoreOptions = (settings: Readonly<Record<string, unknown>>): Thunk =>
   function restoreOptionsAction(dispatch, getState) {
-    const { namingConvention } = getState().options;
+    const { namingConvention, general } = getState().options;
     const stored = settings[settingsKey];
-    if (isRecord(stored)) dispatch(optionsChanged({ ...readOptions(stored), namingConvention }));
+    if (!isRecord(stored)) return;
+    dispatch(optionsChanged({ ...readOptions(stored), namingConvention }));
+    const isSwitchedOn = getState().options.general.autoSave && !general.autoSave;
+    if (isSwitchedOn) dispatch(autoSaveSuspended(isEdited(getState())));
   };
 
 export const saveOptions = (changed: OptionsState): Thunk =>
-  function saveOptionsAction(dispatch) {
+  function saveOptionsAction(dispatch, getState) {
+    if (changed.general.autoSave && !getState().options.general.autoSave) dispatch(autoSaveSuspended(false));
     dispatch(optionsChanged(changed));
     void dispatch(saveSetting(settingsKey, omit(changed, ['namingConvention'])));
   };
@@ -185,6 +190,10 @@ export const changeGeneralOptions = (changes: Partial<OptionsState['general']>):
     const { options: present } = getState();
     dispatch(saveOptions({ ...present, general: { ...present.general, ...changes } }));
   };
+
+/** Whether changes of the open model go into its file by themselves. */
+export const isAutoSaveOn = ({ options: { general }, openFile }: WindowState): boolean =>
+  general.autoSave && !openFile.isAutoSaveSuspended;
 
 /** A group of options that one feature brings. */
 export interface OptionGroup<Group> {

@@ -14,6 +14,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { printModelInChunks, printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { backupChanged, backupMissed, isModelChanged, type OpenFileState } from '../../store/openFile.ts';
+import { isAutoSaveOn } from '../../store/options.ts';
 import { printToSave } from '../saving/printToSave.ts';
 
 /**
@@ -84,7 +85,8 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const backedUp = { document, target: getTarget(getState()), applicationVersion: host.start.version, fileId };
     const text = printModelInChunks(backedUp);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
-    const origin: BackupOrigin = { path: filePath, changedAt, source, instance };
+    const isAutoSaveSuspended = !isAutoSaveOn(getState());
+    const origin: BackupOrigin = { path: filePath, changedAt, source, isAutoSaveSuspended, instance };
     await host.main.request('files:writeText', {
       path: getOriginPath(path),
       text: JSON.stringify(origin),
@@ -136,7 +138,7 @@ export const removeBackupFile = (path: string): Thunk<Promise<void>> =>
   };
 
 /** What the backup continues, and who wrote it. A model file has no words for that, so it lies beside it. */
-interface BackupOrigin extends Pick<OpenFileState, 'path' | 'changedAt' | 'source'> {
+interface BackupOrigin extends Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'isAutoSaveSuspended'> {
   readonly instance?: string;
 }
 

@@ -51,7 +51,7 @@ export const offerBackupOf = (path: string): Thunk<Promise<Thunk | undefined>> =
 const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Promise<Thunk | undefined>> =>
   async function offerNewestAction(dispatch) {
     if (!backup) return undefined;
-    const { path, changedAt, source } = await dispatch(readOriginOfBackup(backup.path));
+    const { path, changedAt, source, isAutoSaveSuspended = false } = await dispatch(readOriginOfBackup(backup.path));
     const { file } = (path !== undefined && (await dispatch(describeInTime(path)))) || {};
     const isFileNewer =
       file !== undefined && file.changedAt !== changedAt && !(await dispatch(isStillBase(file.path, backup.path)));
@@ -91,8 +91,8 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
       function showBackupAction(show) {
         // Saving still asks before it replaces what the file has got since.
         const ignoredChange = isFileNewer ? file.changedAt : undefined;
-        const restored = { path, changedAt, source, ignoredChange, saved, backup: { path: backup.path, document } };
-        show(showDocument({ document, file: restored }));
+        const restored = { path, changedAt, source, ignoredChange, isAutoSaveSuspended, saved };
+        show(showDocument({ document, file: { ...restored, backup: { path: backup.path, document } } }));
         // From now on, it is a backup of this run.
         void show(saveBackupToTempDirectory({ isSilent: true }));
       }

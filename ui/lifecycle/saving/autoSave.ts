@@ -1,6 +1,6 @@
 import { printModelAhead } from '../../../formats/modelFile/writeModelFile.ts';
 import { withTimeLimit } from '../../../common/withTimeLimit.ts';
-import { changeGeneralOptions } from '../../store/options.ts';
+import { changeGeneralOptions, isAutoSaveOn } from '../../store/options.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import { isDialogOpen } from '../../frame/dialogs/dialogs.ts';
 import { showToast } from '../../frame/toast/toast.ts';
@@ -14,13 +14,12 @@ import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 /** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
 export const autoSaveModel = (): Thunk<Promise<void>> =>
   async function autoSaveModelAction(dispatch, getState, { host }) {
-    const { openFile, options } = getState();
-    const { path, fileId, isAutoSaveSuspended } = openFile;
+    const { openFile } = getState();
+    const { path, fileId } = openFile;
     if (!isModelChanged(getState())) return dispatch(removeBackup());
     await printModelAhead(getState().mainModel, getTarget(getState()));
     // Behind a question such as "Close without saving?" the file stays as it is.
-    const mayWrite =
-      options.general.autoSave && !isAutoSaveSuspended && !unfinished.has(openFile.session) && isEdited(getState());
+    const mayWrite = isAutoSaveOn(getState()) && !unfinished.has(openFile.session) && isEdited(getState());
     const change = mayWrite ? await dispatch(findOutsideChange) : undefined;
     const isOwnFile = mayWrite && !change && !isDialogOpen(getState());
     // Meanwhile the file may have become another one. Its turn comes next time.
@@ -46,7 +45,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
         await dispatch(saveBackupToTempDirectory());
         return;
       }
-      dispatch(autoSaveSuspended());
+      dispatch(autoSaveSuspended(true));
       await dispatch(saveBackupToTempDirectory({ isSilent: true }));
       await host.beginUnasked?.();
       if (getState().openFile.session !== openFile.session) return;
@@ -72,5 +71,7 @@ const unfinished = new Set<string>();
 const patience = 10_000;
 
 export const toggleAutoSave: Thunk = function toggleAutoSaveAction(dispatch, getState) {
-  dispatch(changeGeneralOptions({ autoSave: !getState().options.general.autoSave }));
+  const autoSave = !isAutoSaveOn(getState());
+  dispatch(autoSaveSuspended(false));
+  dispatch(changeGeneralOptions({ autoSave }));
 };
