@@ -5,7 +5,7 @@ import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
-import { withoutRepetitions, type Applying } from './applying.ts';
+import type { Applying } from './applying.ts';
 import { indexPlacedFields } from './fieldPaths.ts';
 import { canHoldFields, changeField, createField, warnOfChildren, warnOfDefinition } from './fieldOfRow.ts';
 import { findMove } from './moveRows.ts';
@@ -26,8 +26,8 @@ export interface FieldRows {
  * fields go where their rows were inserted, or else behind the existing ones.
  */
 export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: Owner): Owner => {
-  const rows = withoutRepetitions(given, given.rows);
-  const parents = findParents({ ...given, rows });
+  const { rows } = given;
+  const parents = findParents(given);
   const isUnchanged = rows.every(({ existing, changes }) => existing && changes.length === 0);
   if (isUnchanged) return owner;
 

@@ -23,15 +23,7 @@ import { generateReferenceDiff } from '../../modelling/references/generateDiff.t
 import { withEdges } from '../../modelling/relationships/edges.ts';
 import { hasRelationshipLevels } from '../../modelling/relationships/rules.ts';
 import { getShownContent } from '../importing/derivedEntities.ts';
-import {
-  applyCells,
-  explainMissing,
-  findObject,
-  noName,
-  withNotesOfRow,
-  withoutRepetitions,
-  type Applying,
-} from './applying.ts';
+import { applyCells, explainMissing, findObject, noName, withNotesOfRow, type Applying } from './applying.ts';
 import { applyDiagramViews } from './applyDiagramViews.ts';
 import { applyFieldRows } from './applyFields.ts';
 import { getAllColumns } from './columns.ts';
@@ -118,8 +110,7 @@ function* applyObjects<Item extends TreeItem>(
   items: readonly Item[],
   create: Create<Item>,
 ): Sliced<readonly Item[]> {
-  const { applying, model, reader } = step;
-  const rows = withoutRepetitions(step, step.rows);
+  const { applying, model, reader, rows } = step;
   const changed = new Map(
     rows.flatMap((row) => (row.existing && row.changes.length > 0 ? [[row.existing.item.id, row] as const] : [])),
   );

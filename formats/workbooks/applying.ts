@@ -108,24 +108,6 @@ const isEmpty = (cell: Cell): boolean => cell === null || String(cell).trim() ==
 
 export const noName = ({ target }: Applying): string => getTargetText(target, 'WORKBOOKS___NO_NAME');
 
-/** A copied row has the id of its original, which is removed here. */
-export const withoutRepetitions = (
-  { applying, reader }: Pick<CellsRequest, 'applying' | 'reader'>,
-  rows: readonly ReadRow[],
-): readonly ReadRow[] => {
-  const first = new Map<Id, ReadRow>();
-  return rows.filter((row) => {
-    const { id, number } = row;
-    const known = id ? first.get(id) : undefined;
-    if (id && !known) first.set(id, row);
-    if (known) {
-      const message = getTargetText(applying.target, 'WORKBOOKS___REPEATED_GUID', { row: known.number });
-      applying.warnings.push({ place: reader.locate({ number }, reader.findColumn('id')), message });
-    }
-    return !known;
-  });
-};
-
 interface CellsRequest {
   readonly applying: Applying;
   /** The model with the changes of all earlier sheets. */

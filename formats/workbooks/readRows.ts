@@ -37,6 +37,8 @@ export interface ReadRow {
   readonly ownerName: string;
   /** The name in the cells. For fields, their whole path. */
   readonly name: string;
+  /** Whether it still has the name, and the container, that it was written with. */
+  readonly hasItsName: boolean;
   /** The item of the model with this id. */
   readonly existing?: ItemRow | undefined;
   /** The cells that a person has changed. For new items, all cells that aren't empty. */
@@ -116,6 +118,7 @@ export const createSheetReader = (
   const idColumn = findColumn('id');
   const ownerColumn = findColumn('entityId');
   const containerColumn = findColumn('bucketId');
+  const names = [ownName, containerColumn].filter((column) => column !== undefined);
   const readOwner = createOwnerReader(written, findOwner);
   const findPresent = createPresentFinder(written, isNew);
   // A diagram view has several rows, and can also be found by its name.
@@ -178,6 +181,9 @@ export const createSheetReader = (
         ...(isMoved ? { ownerId: owner?.id, ownerName: owner ? getName(owner) : '' } : named),
         givenOwnerId,
         name: path && renamed ? placeName(name, path, (each) => isKnown(renamed, each)) : (path ?? name),
+        hasItsName: names.every(
+          (each) => isUntouched(each) || (existing && !typed.some(({ index }) => index === each.index)),
+        ),
         existing,
         changes,
         conflicts,

@@ -517,11 +517,42 @@ test('what a type has no place for is ignored, and the log says so', () => {
   expect([model, warnings]).toEqual([shop, [expect.stringMatching(/row 2, .*"Max length".*"objectId" has no such/)]]);
 });
 
-test('a copied row is ignored as long as it has the GUID of the first, and the log says so', () => {
+test('a copied row is ignored as long as it has the GUID and the name of the first, and the log says so', () => {
   const { model, warnings } = read({}, (book) => book.get(attributes)!.push([...book.get(attributes)![5]!]));
   expect(model).toBe(shop);
   expect(warnings).toEqual([
-    'Collection fields, row 7, column "GUID" (A7): row 6 has the same GUID, so this one is ignored. A new object needs an empty GUID.',
+    'Collection fields, row 7, column "GUID" (A7): row 6 has the same GUID and the same name, so this one is ignored. A new object needs another name.',
+  ]);
+});
+
+test('a copied row with a new name is a new object, above its original and below it', () => {
+  const copy = (edits: Edits, model = shop) => {
+    const book = writeBook(target, shop);
+    const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
+    for (const sheet of [attributes, 'Collections']) book.get(sheet)!.splice(2, 0, [...book.get(sheet)![2]!]);
+    return readBook(target, model, editBook(book, edits), { writtenRows, writtenCells, workbook: 'book' });
+  };
+  for (const [copied, original] of ['34', '43']) {
+    const edits = {
+      [`${attributes}/Name/${copied}`]: 'home',
+      [`${attributes}/Description/${original}`]: 'typed',
+      [`Collections/Collection name/${copied}`]: 'bills',
+    };
+    const { model, warnings, faults } = copy(edits);
+    expect([warnings, faults]).toEqual([[], []]);
+    const [customers, orders, bills] = model.collections!;
+    const fields = customers!.properties!.filter(({ name }) => name !== 'home');
+    expect(fields).toEqual([
+      shop.collections![0]!.properties![0],
+      { ...fields[1], id: 'address', description: 'typed' },
+    ]);
+    expect(customers!.properties).toHaveLength(3);
+    expect([orders, bills?.collectionName]).toEqual([shop.collections![1], 'bills']);
+    expect(copy(edits, model).model).toBe(model);
+  }
+  const { faults } = copy({ [`${attributes}/Name/3`]: 'home', [`${attributes}/Name/4`]: 'work' });
+  expect(faults.map(describeCell)).toEqual([
+    expect.stringMatching(/row 4, .*row 3 has the same GUID, and neither has/),
   ]);
 });
 

@@ -9,6 +9,7 @@ import { listNames } from '../../modelling/items/idToNames.ts';
 import type { Applying, CellMessage } from './applying.ts';
 import { applySheet } from './applySheet.ts';
 import type { BoxChange } from './boxLooks.ts';
+import { separateCopies } from './copiedRows.ts';
 import { noteImport, readLastImport } from './lastImport.ts';
 import { objectLists } from './objectNames.ts';
 import { createOwnerFinder } from './owners.ts';
@@ -54,9 +55,7 @@ export interface ReadWorkbook {
 
 interface ReadSheet {
   readonly reader: SheetReader;
-  readonly rows: ReadRow[];
-  /** Rows without an id that have the name of an item in the model. Another row may still have the item's id. */
-  readonly namesakes: Map<ReadRow, { readonly given: SheetRow; readonly ids: readonly Id[] }>;
+  rows: ReadRow[];
 }
 
 /** Collects the rows of a workbook, and then applies them to the model. */
@@ -110,40 +109,41 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
     if (list) owners.addName(ownId, row.name);
     return { ...row, ...(newId && { newId }) };
   };
-  /** If a person has emptied or deleted the column of ids, the rows still mean the same objects, and no second ones. */
   const endSheet = (): void => {
     const sheet = [...sheets.values()].at(-1);
-    if (!sheet || sheet.namesakes.size === 0) return;
-    const { reader, rows, namesakes } = sheet;
-    const taken = new Set(rows.map(({ id }) => id));
-    for (const [index, row] of rows.entries()) {
-      const { given, ids } = namesakes.get(row) ?? {};
-      if (!given) continue;
-      const id = ids?.find((each) => !taken.has(each));
-      rows[index] = register(sheet, id ? reader.readRow(given, id) : row);
+    if (!sheet) return;
+    const { reader } = sheet;
+    const { rows, copies } = separateCopies(applying, reader, sheet.rows);
+    const taken = new Set(rows.flatMap((row) => (copies.has(row) ? [] : row.id)));
+    /** If a person has emptied or deleted the column of ids, the rows still mean the same objects, and no second ones. */
+    const identify = (row: ReadRow): ReadRow => {
+      const { number, cells } = row;
+      if (!cells) return row;
+      const idColumn = reader.findColumn('id');
+      const given = { number, cells: copies.has(row) && idColumn ? cells.with(idColumn.index, null) : cells };
+      const id = reader.findNamesakes(given).find((each) => !taken.has(each));
       taken.add(id);
-    }
-    namesakes.clear();
+      return id || copies.has(row) ? reader.readRow(given, id) : row;
+    };
+    sheet.rows = rows.map(identify).flatMap((row) => {
+      const isRemoved = !isNew && removed.has(reader, row);
+      if (isRemoved || (!isNew && row.existing && row.outdated.length > 0)) keptRows += 1;
+      return isRemoved ? [] : register(sheet, row);
+    });
   };
 
   return {
     startSheet: (sheet, titles) => {
       endSheet();
       const reader = createSheetReader({ ...source, isNew }, sheet, titles, (id, name) => owners.find(sheet, id, name));
-      sheets.set(sheet, { reader, rows: [], namesakes: new Map() });
+      sheets.set(sheet, { reader, rows: [] });
       checkTitles(applying, reader, isNew);
     },
     readRow: (given) => {
       const sheet = [...sheets.values()].at(-1);
       if (!sheet) throw new Error('No sheet has been started');
       if (!hasTitles(sheet.reader)) return;
-      const row = sheet.reader.readRow(given);
-      const isRemoved = !isNew && removed.has(sheet.reader, row);
-      if (isRemoved || (!isNew && row.existing && row.outdated.length > 0)) keptRows += 1;
-      if (isRemoved) return;
-      const ids = sheet.reader.findNamesakes(given);
-      if (ids.length > 0) sheet.namesakes.set(row, { given, ids });
-      sheet.rows.push(ids.length > 0 ? row : register(sheet, row));
+      sheet.rows.push(sheet.reader.readRow(given));
     },
     finish: function* finish() {
       endSheet();

@@ -36,7 +36,7 @@ export const workbooksTexts = {
   WORKBOOKS___READING: 'Reading "${name}" ...',
   WORKBOOKS___REMOVED: '"${name}" has been removed from the model, so this is ignored',
   WORKBOOKS___REPEATED: '${text} (and ${count} more: row ${rows})',
-  WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID, so this one is ignored. A new object needs an empty GUID.',
+  WORKBOOKS___REPEATED_GUID: 'row ${row} has the same GUID and the same name, so this one is ignored. A new object needs another name.',
   WORKBOOKS___ROW: '${sheet}, row ${row}: ${message}',
   WORKBOOKS___REPEATED_NAME: 'something else in the same place is called "${name}", too',
   WORKBOOKS___SEVERAL_OBJECTS: 'several are called "${name}", so this doesn’t say which one is meant',
@@ -44,6 +44,7 @@ export const workbooksTexts = {
   WORKBOOKS___UNEQUAL_ENDS: 'a relationship joins as many fields at its parent (${parents}) as at its child (${children})',
   WORKBOOKS___UNKNOWN_COLUMN: 'the column "${title}" is unknown or occurs twice, and is ignored',
   WORKBOOKS___UNKNOWN_TYPE: '"${type}" is not a type',
+  WORKBOOKS___WHICH_IS_NEW: 'row ${row} has the same GUID, and neither has its old name. Empty the GUID of the new one.',
   WORKBOOKS___WRITING: 'Writing "${name}" ...',
 
   FIELD_CANNOT_CONTAIN_CHILDREN: '"${name}" is of type "${type}", which can’t contain others. What is below it is ignored.',
