@@ -1,5 +1,6 @@
 import { mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
@@ -11,6 +12,7 @@ import { getProperty, isRecord, listRows, omit, pick } from '../../model/objects
 import { referenceOnlyKeys } from '../../model/propertyRoles.ts';
 import { checkAllNames } from '../../modelling/checks/checkAllNames.ts';
 import { addReferencePathToDefinition, removeReferencePathFromDefinition } from '../../modelling/edits/referenceUse.ts';
+import { followNamesakes, nameLostContent } from '../../modelling/edits/followNamesakes.ts';
 import { repairLinks } from '../../modelling/edits/repairLinks.ts';
 import { insertFields } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
@@ -22,9 +24,10 @@ import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
 import { getCompositeKeywords } from '../../modelling/keys/fieldKeys.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
 import { renameInReferences } from '../../modelling/names/renameInReferences.ts';
-import { isReference } from '../../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
+import { describeLostUses } from '../../modelling/references/lostUses.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
 import { isAlike } from './copyIds.ts';
 import { type JsonSchema, mapJsonSchema } from './jsonSchema.ts';
@@ -80,7 +83,10 @@ export const applySchemaEdit = (edit: SchemaEdit): Model => {
   if (isAlike(base, wanted)) return given;
 
   const unused = listReferences(model).reduce(removeReferencePathFromDefinition, model);
-  const moved = withMovedFields({ target, model: unused }, base, wanted);
+  const placed = withMovedFields({ target, model: unused }, base, wanted);
+  const parted = listParted(base, wanted);
+  const asWanted = change(placed, () => wanted);
+  const moved = parted.reduce((changed, path) => followNamesakes({ target, model: changed }, asWanted, path), placed);
   const removed = listRemoved(indexById(moved.collections).get(collectionId) ?? base, base, wanted);
   const reduced = removed.reduce((changed, path) => withoutField({ target, model: changed }, path), moved);
   const merged = change(reduced, (entity) => {
@@ -96,7 +102,23 @@ export const applySchemaEdit = (edit: SchemaEdit): Model => {
   });
 
   const linked = listReferences(merged).reduce(addReferencePathToDefinition, merged);
-  return renameInReferences(repairLinks({ target, model: linked }, given), new Set([collectionId]));
+  const applied = renameInReferences(repairLinks({ target, model: linked }, given), new Set([collectionId]));
+  if (parted.length > 0) {
+    const lost = parted.flatMap((path) => nameLostContent({ target, model: given }, applied, path));
+    const names = [...lost, ...describeLostUses({ target, model: given }, applied)];
+    const field = parted.map((path) => getItemByPath(applied, path)?.name ?? '').join(', ');
+    if (names.length > 0) warn?.(getText('MODAL_WINDOW___LOST_WITH_TYPE', { field, names: names.join(', ') }));
+  }
+  return applied;
+};
+
+/** The fields that show the content of a definition from now on, or have a copy of it. */
+const listParted = (base: Entity, wanted: Entity): readonly IdPath[] => {
+  const shown = indexItems(base);
+  return [...indexItems(wanted).values()].flatMap(({ item, path }) => {
+    const former = shown.get(item.id)?.item;
+    return former && former.ref !== item.ref ? [path] : [];
+  });
 };
 
 /**

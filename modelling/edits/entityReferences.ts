@@ -12,6 +12,7 @@ import { getReferenceChain } from '../references/chains.ts';
 import { createRefText } from '../references/definitions.ts';
 import { isReferenceToPolyglot } from '../references/referenceKinds.ts';
 import { getReferenceNames } from '../references/referenceNames.ts';
+import { followNamesakes } from './followNamesakes.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { addReferencePathToDefinition, removeReferencePathFromDefinition } from './referenceUse.ts';
 import { withoutField } from './withoutField.ts';
@@ -35,14 +36,6 @@ export const turnEntityIntoReference = (
   const ref = refIdPath.at(-1);
   if (!entity || ref === undefined || entity.ref === ref) return model;
 
-  const { properties = [], definitions } = entity;
-  const emptied = [
-    ...properties.map(({ id }) => [entityId, id]),
-    ...(definitions?.properties ?? []).map(({ id }) => [entityId, definitions?.id ?? '', id]),
-  ].reduce(
-    (left, path) => withoutField({ target, model: left }, path),
-    removeReferencePathFromDefinition(model, [entityId]),
-  );
   const toReference = (left: Entity): Entity => ({
     ...omit(left, referenceOnlyKeys),
     type: 'reference',
@@ -53,9 +46,20 @@ export const turnEntityIntoReference = (
     properties: [],
     definitions: getEmptyDefinitions(),
   });
-  const collections = changeById(emptied.collections ?? [], entityId, toReference);
-
-  return addReferencePathToDefinition({ ...emptied, collections }, [entityId]);
+  const replaceIn = ({ collections = [], ...others }: Model): Model => ({
+    ...others,
+    collections: changeById(collections, entityId, toReference),
+  });
+  const linked = followNamesakes({ target, model }, replaceIn(model), [entityId]);
+  const { properties = [], definitions } = entity;
+  const emptied = [
+    ...properties.map(({ id }) => [entityId, id]),
+    ...(definitions?.properties ?? []).map(({ id }) => [entityId, definitions?.id ?? '', id]),
+  ].reduce(
+    (left, path) => withoutField({ target, model: left }, path),
+    removeReferencePathFromDefinition(linked, [entityId]),
+  );
+  return addReferencePathToDefinition(replaceIn(emptied), [entityId]);
 };
 
 /**

@@ -30,7 +30,7 @@ export const rewriteIds = (path: IdPath, idMap: IdMap): IdPath => mapList(path, 
  * moves thousands of fields.
  */
 export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: readonly PathChange[]): Model => {
-  const rewrite = createRewriter(model, changes);
+  const rewrite = createPathRewriter(model, changes);
   const rewriteKeyRow = (row: KeyRow): KeyRow => (row.path ? rewriteKeys(row, ['path'], rewrite) : row);
   const rewriteItem = withDifferences((item) => {
     const changed = rewriteKeys(item, fieldPathKeys, rewrite);
@@ -71,7 +71,7 @@ const fieldPathKeys = ['definitionRefs', 'refIdPath', 'foreignField'];
 const endKeys: readonly (keyof RelationshipRecord & string)[] = ['parentField', 'childField'];
 
 /** Looks up the beginnings of a path, the longest first, instead of trying every change. */
-const createRewriter = (model: Model, changes: readonly PathChange[]): Rewrite => {
+export const createPathRewriter = (model: Model, changes: readonly PathChange[]): Rewrite => {
   const changesByPath = new Map(changes.map((change) => [change.oldPath.join(), change]));
   const lengths = [...new Set(changes.map(({ oldPath }) => oldPath.length))].toSorted((left, right) => right - left);
   const rewriteShown = createRewriterOfShown(model, changes);

@@ -2,6 +2,7 @@ import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Id } from '../../model/ids.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, textOf } from '../../model/objects.ts';
@@ -9,7 +10,7 @@ import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getShownItem } from '../edits/shownItems.ts';
 import { getName } from '../items/idToNames.ts';
 import { getFieldNameHelper } from '../keys/keyFieldNames.ts';
-import { getKeyLinksOf, type KeyLink } from '../keys/keyLinks.ts';
+import { getKeyLinksOf } from '../keys/keyLinks.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
 
 /**
@@ -24,11 +25,10 @@ export const describeLostUses = ({ target, model }: ModelOfTarget, after: Model)
       const fields = indexById(now.properties);
       const isShown = category === 'view';
       return [
-        ...listLostParts(target, model, {
-          category,
-          before: getShownItem(model, item),
-          after: getShownItem(after, now),
-        }),
+        ...listLostParts(target, category, [
+          { model, item: getShownItem(model, item) },
+          { model: after, item: getShownItem(after, now) },
+        ]),
         ...(isShown ? (item.properties ?? []).filter(({ id }) => !fields.has(id)) : []).map(
           (field) => `${getName(item)}.${getName(field)}`,
         ),
@@ -43,28 +43,41 @@ export const describeLostUses = ({ target, model }: ModelOfTarget, after: Model)
   ];
 };
 
-interface Versions {
-  readonly category: ItemCategory;
-  readonly before: TreeItem;
-  readonly after: TreeItem;
+interface Version {
+  readonly model: Model;
+  readonly item: TreeItem;
 }
 
-const listLostParts = (target: TargetConfigs, model: Model, { category, before, after }: Versions) => {
-  const left = getKeyLinksOf(target, after, category);
-  const isLeft = (link: KeyLink, fieldId: string): boolean =>
-    left
-      .get(fieldId)
-      ?.some((each) => each.groupItemId === link.groupItemId && each.parentFieldKeyword === link.parentFieldKeyword) ??
-    false;
+const listLostParts = (target: TargetConfigs, category: ItemCategory, [before, after]: readonly [Version, Version]) => {
+  const [parts, left] = [before, after].map((each) => listParts(target, category, each)) as [Parts, Parts];
+  // What has become a field of a definition, or was one, has another id, and is still called the same.
+  const kept = new Set(left.flatMap(({ place, fieldId, field }) => [place + fieldId, place + field]));
+  return parts.flatMap(({ place, fieldId, field, name }) =>
+    kept.has(place + fieldId) || kept.has(place + field) ? [] : `${name}: ${field}`,
+  );
+};
+
+type Parts = readonly {
+  /** The key or index that has the part. */
+  readonly place: string;
+  readonly name: string;
+  readonly fieldId: Id;
+  readonly field: string;
+}[];
+
+const listParts = (target: TargetConfigs, category: ItemCategory, { model, item }: Version): Parts => {
   const fields =
-    category === 'bucket' ? model.collections : resolveEntityReferenceDiff({ model, reference: before })?.properties;
-  return [...getKeyLinksOf(target, before, category)].flatMap(([fieldId, links]) =>
-    links.flatMap((link) => {
-      if (isLeft(link, fieldId)) return [];
-      const row = listRows(getProperty(before, link.parentFieldKeyword)).find(({ id }) => id === link.groupItemId);
+    category === 'bucket' ? model.collections : resolveEntityReferenceDiff({ model, reference: item })?.properties;
+  return [...getKeyLinksOf(target, item, category)].flatMap(([fieldId, links]) =>
+    links.map(({ parentFieldKeyword, groupItemId = '', keyPath }) => {
+      const row = listRows(getProperty(item, parentFieldKeyword)).find(({ id }) => id === groupItemId);
       const name = row && getTextKeywords(target).names.flatMap((keyword) => textOf(row[keyword]) ?? [])[0];
-      const field = getFieldNameHelper({ fields, keyId: fieldId, model, path: link.keyPath });
-      return `${[getName(before), name ?? []].flat().join('.')}: ${field}`;
+      return {
+        place: `${parentFieldKeyword} ${groupItemId} `,
+        name: [getName(item), name ?? []].flat().join('.'),
+        fieldId,
+        field: getFieldNameHelper({ fields, keyId: fieldId, model, path: keyPath }),
+      };
     }),
   );
 };

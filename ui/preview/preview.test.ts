@@ -5,8 +5,12 @@ import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { parseText } from '../../formats/jsonSchema/parseText.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { omit } from '../../model/objects.ts';
-import { entity, field, modelOf } from '../../testing/documentModels.ts';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows, omit } from '../../model/objects.ts';
+import { getFieldNameHelper } from '../../modelling/keys/keyFieldNames.ts';
+import type { KeyRow } from '../../modelling/keys/keyLinks.ts';
+import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
@@ -199,6 +203,39 @@ test.each([
     expect(getFaults()).toEqual([]);
   },
 );
+
+test('links follow a field that leaves its definition in the text, or gets one, and what it loses is named', async () => {
+  const texts = ['street', 'zip'].map((name) => field(name, 'string'));
+  const address = field('address', 'document', { properties: texts, definitionRefs: [['orders', 'billTo']] });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [address] } as const;
+  const orders = entity('orders', [referTo('address', 'billTo', { $ref: '#model/definitions/address' })], {
+    indexes: [{ id: 'i', name: 'i', key: [{ keyId: 'zip', type: 'ascending' }] }],
+  });
+  const model = modelOf([orders], { definitions });
+  const readIndex = ({ collections, ...others }: Model) => {
+    const [{ properties, ...entity }] = collections as readonly [Entity];
+    const [key] = listRows(getProperty(listRows(getProperty(entity, 'indexes'))[0], 'key')) as KeyRow[];
+    return getFieldNameHelper({ fields: properties, keyId: '', ...key, model: { ...others, collections } });
+  };
+
+  const copied = await open({ schemaType: 'full', definitionsRender: 'resolved' }, 'orders', model);
+  const edited = editJson(copied.shown, ({ billTo }) => ({
+    billTo: { ...billTo, properties: { ...getProperty(billTo, 'properties')!, floor: { type: 'string' } } },
+  }));
+  await copied.type(edited);
+  const { mainModel } = copied.getState();
+  expect([copied.getFields()[0]?.type, readIndex(mainModel)]).toEqual(['document', 'billTo.zip']);
+
+  const referring = await open({ schemaType: 'full', definitionsRender: 'referenced' }, 'orders', mainModel);
+  await referring.type(editJson(referring.shown, () => ({ billTo: { $ref: '#model/definitions/address' } })));
+  expect([referring.getFields()[0]?.type, readIndex(referring.getState().mainModel)]).toEqual([
+    'reference',
+    'billTo.zip',
+  ]);
+  expect(referring.getState().jsonPreview.schemaEdits['orders']?.messages).toMatchObject([
+    { isWarning: true, context: expect.stringMatching(/billTo.*: floor$/) },
+  ]);
+});
 
 const city = field('city', 'string', { required: true, description: 'Of the buyer' });
 const shippingCity = field('to', 'string', { name: 'city', required: true, comments: 'Ask Ann.' });

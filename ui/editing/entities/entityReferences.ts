@@ -3,14 +3,17 @@ import { turnEntityIntoReference, type EntityReference } from '../../../modellin
 import { copyDefinitionIntoEntity } from '../../../modelling/edits/polyglotItems.ts';
 import type { Thunk } from '../../store/store.ts';
 import { editFields } from '../fields/editFields.ts';
+import { tellLoss } from '../fields/tellLoss.ts';
 import { setSelectedObject } from '../selection/selectObjects.ts';
 
 /** The entity has the fields of a definition from now on, in place of its own. */
 export const replaceEntityByReference = (reference: EntityReference): Thunk =>
-  function replaceEntityByReferenceAction(dispatch) {
+  function replaceEntityByReferenceAction(dispatch, getState) {
+    const { mainModel: before } = getState();
     const path = [reference.entityId];
     dispatch(editFields([path], (editing) => turnEntityIntoReference(editing, reference)));
     dispatch(setSelectedObject({ category: 'collection', path }));
+    dispatch(tellLoss(before, path));
   };
 
 /** The reverse: the entity gets a copy of the definition's fields, and doesn't depend on the definition any more. */

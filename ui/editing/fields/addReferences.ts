@@ -18,13 +18,15 @@ import { getReferenceProperties } from '../../../modelling/references/referenceV
 import type { Thunk } from '../../store/store.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { redirectEntities } from '../../../modelling/edits/entityReferences.ts';
-import { findPlace, getParent, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
+import { changeField, findPlace, getParent, insertFields, type Placing } from '../../../modelling/edits/fieldTree.ts';
 import {
   addReferencePathToDefinition,
   removeReferencePathFromDefinition,
   replaceReferenceByAttributes,
 } from '../../../modelling/edits/referenceUse.ts';
+import { followNamesakes } from '../../../modelling/edits/followNamesakes.ts';
 import { replaceField } from './replaceField.ts';
+import { tellLoss } from './tellLoss.ts';
 import { selectFields } from './selectFields.ts';
 import { copyDefinitionSource } from '../../../modelling/lineage/traceEdits.ts';
 
@@ -60,7 +62,8 @@ const addNew = (placing: Placing, { path, ...use }: DefinitionUse): Thunk<Id> =>
 /** Makes a field a reference. It keeps its id, its names, and what belongs to a reference and not to its definition. */
 export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
   function replaceByDefinitionAction(dispatch, getState) {
-    const ownPath = getReferenceRootPath(getState().mainModel, path);
+    const { mainModel: before } = getState();
+    const ownPath = getReferenceRootPath(before, path);
     const parentPath = ownPath.slice(0, -1);
     dispatch(
       editFields([parentPath], (editing) => {
@@ -68,18 +71,21 @@ export const replaceByDefinition = ({ path, ...use }: DefinitionUse): Thunk =>
         const definition = getItemByPath(model, use.refIdPath);
         const describe = ({ description }: Field) =>
           description && description !== definition?.description ? { refDescription: description } : {};
-        const replaced = replaceField({ ...editing, model }, ownPath, (field) => ({
+        const toReference = (field: Field): Field => ({
           // Whether a field stands for many names depends on the field, whatever the definition is.
           ...omit(createReference(editing, parentPath, { ...use, id: field.id }), patternKeys),
           ...getReferenceProperties(editing.target, typeOf(definition), field),
           ...pick(field, patternKeys),
           ...describe(field),
           ...getKeptAsReference(editing.target, field),
-        }));
+        });
+        const linked = followNamesakes({ ...editing, model }, changeField(model, ownPath, toReference), ownPath);
+        const replaced = replaceField({ ...editing, model: linked }, ownPath, toReference);
         return redirectEntities({ ...editing, model: addReferencePathToDefinition(replaced, ownPath) }, ownPath);
       }),
     );
     dispatch(selectFields([ownPath]));
+    dispatch(tellLoss(before, ownPath));
   };
 
 /** The reverse: the field gets a copy of the definition's content, and doesn't depend on the definition any more. */

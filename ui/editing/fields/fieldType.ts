@@ -1,11 +1,7 @@
-import { shortenList } from '../../../common/shortenList.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
-import { getText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
-import { indexById } from '../../../model/indexById.ts';
 import { move } from '../../../model/lists.ts';
-import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
 import { preserveDocument } from '../../../modelling/convert/documentInArray.ts';
 import {
@@ -14,7 +10,6 @@ import {
   convertMultipleToRegularField,
   removeFieldFromMultiple as removeType,
 } from '../../../modelling/convert/multipleTypes.ts';
-import { listLostWithType } from '../../../modelling/convert/lossOfType.ts';
 import { retypeField } from '../../../modelling/convert/retypeField.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import {
@@ -27,7 +22,6 @@ import {
   typeOf,
 } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { fitChildren } from '../../../modelling/fieldTypes/fitChildren.ts';
-import { getName } from '../../../modelling/items/idToNames.ts';
 import { withParentType } from '../../../modelling/items/newFields.ts';
 import { setOrFilterProperty } from '../../../modelling/items/setOrFilterProperty.ts';
 import { isReference } from '../../../modelling/navigation.ts';
@@ -35,14 +29,13 @@ import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getHeldType } from '../../../modelling/typeMapping/findType.ts';
 import { isJoinSubquery } from '../../../modelling/views/joins.ts';
 import type { Thunk } from '../../store/store.ts';
-import { getTarget } from '../../store/targets.ts';
-import { toastShown } from '../../store/toast.ts';
 import { addFieldsBySnippet, addFirstChildren, createFirstItem } from './createField.ts';
 import { editFields, type FieldEditing } from './editFields.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
 import { arrangeParts } from '../../../modelling/edits/multipleParts.ts';
 import { removeReferencePathFromDefinition } from '../../../modelling/edits/referenceUse.ts';
 import { replaceField } from './replaceField.ts';
+import { tellLoss } from './tellLoss.ts';
 
 interface TypeChange {
   readonly path: IdPath;
@@ -174,25 +167,5 @@ const editType = (path: IdPath, change: (editing: FieldEditing, field: Field, pa
         return replaceField({ ...editing, model }, ownPath, (field) => change(editing, field, ownPath));
       }),
     );
-    dispatch(nameLoss(before, ownPath));
-  };
-
-/** Names what a field has lost with its type, which may be easy to overlook. */
-const nameLoss = (before: Model, path: IdPath): Thunk =>
-  function nameLossAction(dispatch, getState) {
-    const { mainModel: after } = getState();
-    const [old, changed] = [before, after].map((model) => findChild(model, path));
-    if (!old || !changed || old === changed) return;
-
-    const relationships = indexById(after.relationships);
-    const names = [
-      ...listLostWithType(getTarget(getState()), old, changed),
-      ...(before.relationships ?? []).flatMap(({ id, name }) => (relationships.has(id) ? [] : (name ?? []))),
-    ];
-    if (names.length === 0) return;
-    const text = getText('MODAL_WINDOW___LOST_WITH_TYPE', {
-      field: getName(changed),
-      names: shortenList(names).join(', '),
-    });
-    dispatch(toastShown({ text, canUndo: true }));
+    dispatch(tellLoss(before, ownPath));
   };
