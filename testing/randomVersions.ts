@@ -114,7 +114,12 @@ const writeQuery = (model: Model): Model => {
 const fillings: readonly Partial<Field>[] = [{}, {}, {}, { default: 'z' }, { required: true }];
 
 /** Some go, some come, some move, and then the names are handed round. */
-export const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsNames = false } = {}): Model => {
+export const changeModel = (
+  old: Model,
+  pick: Pick,
+  format: Dialect,
+  { keepsNames = false, movesColumn = false } = {},
+): Model => {
   const stays = (): boolean => pick([true, true, true, false]);
   const buckets = [...(old.buckets ?? []).filter(stays), { id: 'new schema', name: '' }];
   const isHomeless = ({ bucketId = '' }: Entity): boolean => !indexById(buckets).has(bucketId);
@@ -144,21 +149,34 @@ export const changeModel = (old: Model, pick: Pick, format: Dialect, { keepsName
       field.id === `${entity.id}k` ? { ...field, length: keyLength } : field,
     ),
   }));
+  const placed = movesColumn ? moveColumn(old, collections, pick) : collections;
   const renamed = rename(
-    withDependents({ ...old, buckets, collections }, pick, stays),
+    withDependents({ ...old, buckets, collections: placed }, pick, stays),
     pick,
     () => keepsNames || pick([true, false]),
   );
   // By the name of another table, the new one would be that one, and have its rows.
-  const present = keepsNames
-    ? {
-        ...renamed,
-        collections: mapList(renamed.collections!, (each) =>
-          each.id === 'new' ? { ...each, collectionName: 'i' } : each,
-        ),
-      }
-    : renamed;
+  const present =
+    keepsNames || movesColumn
+      ? {
+          ...renamed,
+          collections: mapList(renamed.collections!, (each) =>
+            each.id === 'new' ? { ...each, collectionName: 'i' } : each,
+          ),
+        }
+      : renamed;
   return pick([true, false]) ? writeQuery(present) : present;
+};
+
+/** A column goes to another table, and its own one may be gone. */
+const moveColumn = (old: Model, collections: readonly Entity[], pick: Pick): readonly Entity[] => {
+  const from = pick(old.collections!);
+  const column = pick(from.properties!.slice(1));
+  const to = pick(collections.filter(({ id }) => id !== from.id));
+  return collections.map((entity) => {
+    const properties = entity.properties!.filter(({ id }) => id !== column.id);
+    return { ...entity, properties: entity === to ? [...properties, column] : properties };
+  });
 };
 
 /** One object goes, another one gets its name, and maybe a new one the name of that. Maybe something else changes, too. */

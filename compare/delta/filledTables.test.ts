@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest';
 import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
+import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
-import { startDatabase } from '../../testing/standInDatabase.ts';
+import { changeModel, createModel, findStuck } from '../../testing/randomVersions.ts';
+import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
 import { activate, writeAlter } from '../../testing/writeAlter.ts';
 
 const database = await startDatabase('mssql');
@@ -296,3 +298,39 @@ test('a second run takes no foreign key away while the key of its parent has its
   await expect(database.run(script)).rejects.toThrow();
   expect(await database.describe()).toEqual(state);
 });
+
+test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
+  '%s: what moves to another table stays where it was until a person has copied its values, whatever else is deleted',
+  async (format) => {
+    const versions = await startDatabase(format);
+    for (const seed of listSeeds(20)) {
+      const old = createModel(createPicker(seed));
+      const present = changeModel(old, createPicker(seed + 1000), format, { movesColumn: true });
+      if (findStuck(old, present).size > 0) continue;
+      await versions.clear();
+      await versions.run(await writeDdl(present, { format }));
+      const wanted = await versions.describe();
+      for (const applyDropStatements of [false, true]) {
+        await versions.clear();
+        await versions.run(await writeDdl(old, { format }));
+        const written = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
+        const title = `Seed ${seed}\n${written}`;
+        const [script = '', last = ''] = written.split(/^-- These columns have moved.*$/m);
+        const [, table, column] = /: (\S+)\.(\w+) \(now \S+\)$/m.exec(written) ?? [];
+        expect(column, title).toBeDefined();
+        if (!script.includes('Rows need a value')) await versions.fill();
+        const findValues = async () => (await versions.readValues()).map(({ values }) => values);
+        const moved = (await versions.readValues()).find(({ name }) => name === `${table}.${column}`);
+        const isOnce = script.startsWith('-- This whole script is a comment');
+        if (!isOnce) await expect(versions.run(script), title).resolves.toBeUndefined();
+        if (isOnce || !applyDropStatements)
+          await expect(versions.run(activate(script)), title).resolves.toBeUndefined();
+        expect(await findValues(), title).toContain(moved!.values);
+        await expect(versions.run(activate(last)), title).resolves.toBeUndefined();
+        expect(await versions.describe(), title).toEqual(wanted);
+      }
+    }
+    await versions.clear();
+  },
+  600_000,
+);

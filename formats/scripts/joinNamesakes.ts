@@ -3,7 +3,7 @@ import type { Container } from '../../model/container.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { nameInSmallLetters } from '../../modelling/items/idToNames.ts';
@@ -35,8 +35,16 @@ export const joinNamesakes = (target: TargetConfigs, given: Delta, defaultSchema
   const delta = replaceOldIds(placed, objects.idMap);
 
   const parts = createJoining(target);
+  const { old: before, new: now } = delta.entities;
+  const fields = [...before, ...now].flatMap(({ id: home, properties = [] }) =>
+    properties.map(({ id }) => ({ id, home })),
+  );
+  const homes = Map.groupBy(fields, ({ id }) => id);
   for (const { old, new: entity } of sortChanges(delta.entities).modified) {
-    parts.join<Field>({ old: old.properties ?? [], new: entity.properties ?? [] }, () => '');
+    // What has come from another table, or gone to one, has its values there.
+    const hasMoved = ({ id }: Field): boolean => homes.get(id)?.some(({ home }) => home !== entity.id) === true;
+    const [known, wanted] = [old, entity].map(({ properties = [] }) => without(properties, hasMoved));
+    parts.join<Field>({ old: known ?? [], new: wanted ?? [] }, () => '');
   }
   parts.join(delta.relationships, ({ childCollection }) => childCollection);
   return replaceOldIds(delta, parts.idMap);

@@ -170,6 +170,7 @@ export const scriptsTexts = {
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: ${views}',
   SCRIPTS___TABLE_MADE_ANEW: 'No statement changes this table as a whole, so a new one gets its rows. Rights and policies of the old one are lost: ${table}',
   SCRIPTS___UNKNOWN_COLUMNS: 'Nothing has been changed. The table ${table} has columns that the model doesn\'t have, and that would be lost. Delete them first, or add them to the model',
+  SCRIPTS___MOVED_COLUMNS: 'These columns have moved, and this script copies no values. Do that first, and only then run the last lines, which delete the old columns: ${columns}',
   SCRIPTS___MOVED_WITHOUT_RIGHTS: 'What moves to another schema loses the rights that were granted on it: ${names}',
   SCRIPTS___OTHER_DATABASE: 'Nothing has been changed. This script has run here before, maybe not to its end, or it is for another database, which has ${name}',
   SCRIPTS___GOES_ON: 'This database can\'t take changes back. If a statement fails, the script ends there. Mend what the error names, delete the statements before that one, and run the rest.',

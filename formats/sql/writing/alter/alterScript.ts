@@ -15,9 +15,11 @@ import { commentParts, withReason, writeOffered, writeTogether } from './common/
 export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const job = { ...withProvider(given), warn: warnOnce(given) };
   const plan = planUpdate(job, delta);
-  const { running, offered, isOnce, note: place } = plan;
+  const { running, offered, moved, isOnce, note: place } = plan;
+  const columns = moved?.names.join(', ') ?? '';
+  const copying = when(columns, getText('SCRIPTS___MOVED_COLUMNS', { columns }));
   const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, plan);
-  for (const text of [note, place]) if (text) job.warn(text);
+  for (const text of [note, place, copying]) if (text) job.warn(text);
   for (const { change } of [...running, ...offered]) if (change.leftOut) job.warn(explainInOneLine(change));
   const { now = [], last = [] } = Object.groupBy(running, ({ change }) => (change.comesLast ? 'last' : 'now'));
   const isLocking =
@@ -26,6 +28,8 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     ...writeTogether(job, now),
     ...writeOffered(job, offered),
     ...last.map(({ change }) => commentParts(withReason(change))),
+    commentLines(copying, '-- '),
+    ...writeOffered(job, moved?.steps ?? []),
   ];
   const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
   const script = joinStatements([

@@ -20,6 +20,8 @@ export interface UpdatePlan {
   readonly running: readonly Step[];
   /** What a person can run after that. */
   readonly offered: readonly Step[];
+  /** What a person can run at last, once the values of these columns are where they belong now. */
+  readonly moved?: { readonly names: readonly string[]; readonly steps: readonly Step[] } | undefined;
   /** Whether nothing would stop a second run. */
   readonly isOnce?: boolean;
   /** Whether deletions are only offered, although a person has asked for them, since others need values first. */
@@ -37,8 +39,10 @@ export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<Prepare
   const deletes = whole?.needsValues === false;
   const plan =
     deletes && job.provider.undoesFailures ? planWhole(job, prepared, whole) : planHalves(job, prepared, deletes);
+  const { moved } = prepared;
   return {
     ...plan,
+    moved: moved && { names: moved.names, steps: listSteps(job, moved.delta).steps },
     onlyOffersDeletions: whole?.needsValues === true,
     running: [...plan.running, ...explainJoined(prepared.joined)],
     note: prepared.note,

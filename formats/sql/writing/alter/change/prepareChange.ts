@@ -13,6 +13,7 @@ import { judgeKeys } from './judgedKeys.ts';
 import { withListedKeys } from './listedKeys.ts';
 import { findLostNames, withoutLostNotes } from './lostNames.ts';
 import { withAllNeighbours } from './neighbours.ts';
+import { keepMovedColumns, type MovedColumns } from './movedColumns.ts';
 import { deleteReplaced } from './replaced.ts';
 import { restoreSchemaSpelling } from './schemaSpelling.ts';
 import { keepTablesInPlace } from './stayingTables.ts';
@@ -24,6 +25,7 @@ export interface PreparedChange {
   readonly delta: Delta;
   /** Columns that keep their types for good, since the database refuses the new one at the other end of a foreign key. */
   readonly joined: readonly JoinedColumn[];
+  readonly moved: MovedColumns | undefined;
   /** What a person has to know of tables that can't move. */
   readonly note: string;
 }
@@ -34,9 +36,10 @@ export const prepareChange = (job: DdlJob, given: Delta): PreparedChange => {
   const { delta: placed, note } = keepTablesInPlace(judged, canMoveTable);
   const spelled = canRenameSchemas ? placed : restoreSchemaSpelling(placed);
   const whole = withAllNeighbours(createOnlyMissing(job, deleteReplaced(spelled)));
-  const { delta, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), whole));
+  const { delta: joinedDelta, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), whole));
+  const { delta, moved } = keepMovedColumns(job, joinedDelta);
   const jobs = createJobs(job, delta);
-  return { jobs, delta: noteLostNames(jobs, withRenamedExpressions(jobs, delta)), joined, note };
+  return { jobs, delta: noteLostNames(jobs, withRenamedExpressions(jobs, delta)), joined, moved, note };
 };
 
 const listKeys = (job: DdlJob, delta: Delta): Delta => {

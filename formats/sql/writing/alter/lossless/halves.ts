@@ -21,7 +21,7 @@ import { type LosslessTable, findLosslessTable, type NeededOfTable } from './los
 import { findLosslessKeys } from './losslessKeys.ts';
 import { findLosslessViews, isUntouched } from './losslessViews.ts';
 import { sortTables } from '../tables/changeTables.ts';
-import { freeNamesForNew } from './freedNames.ts';
+import { freeNamesForNew } from '../common/freedNames.ts';
 import { describeOne, type Jobs } from '../common/jobs.ts';
 import { freeSchemaNames } from '../common/interimModels.ts';
 import { keepRefusedTypes } from '../change/joinedTypes.ts';

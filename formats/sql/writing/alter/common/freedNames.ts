@@ -9,9 +9,9 @@ import { getNameInDatabase } from '../../../../../modelling/items/idToNames.ts';
 import { describeObject } from '../../describeTable.ts';
 import { toNameKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
-import { listConstraints } from '../common/constraintNames.ts';
-import { freeDefaultNames } from '../common/defaultNames.ts';
-import type { Jobs } from '../common/jobs.ts';
+import { listConstraints } from './constraintNames.ts';
+import { freeDefaultNames } from './defaultNames.ts';
+import type { Jobs } from './jobs.ts';
 
 /**
  * In some databases, names of keys and checks are unique within a schema. So those that only stay for now give up names
