@@ -20,6 +20,9 @@ import { note, placeOf } from '../reading/objectNotes.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { toPlainExpression, toServerExpression } from './plainExpression.ts';
 
+// Models store digests of what is described here. In other words, even with another blank, all of it would be news for the
+// next import, and take people's edits back. Messages print it in words of their own (`printType`).
+
 type Values = Readonly<Record<string, unknown>>;
 
 /** The places of an item and its fields, by id, as their source names them: ids are new each time it is read. */
