@@ -155,7 +155,9 @@ const withMoved = ({ before, edited, last }: EditedText, copying: Copying): Json
   const pairs = gone.flatMap(({ name, node: old }) => {
     const id = old['GUID'];
     const complete = ({ node }: Property) => ({ id, node, same: copyIdsBelow(old, withoutAllIds(node), copying) });
-    const pastedBefore = added.filter(({ place }) => place === knownPlaces.get(id));
+    const pastedBefore = added.filter(
+      ({ node, place }) => place === knownPlaces.get(id) && !containsField(node, name, old),
+    );
     if (pastedBefore.length > 0) return pastedBefore.map(complete);
     return added
       .filter((field) => field.name === name)
@@ -215,7 +217,19 @@ const matchNames = (olds: JsonSchema, nodes: JsonSchema) => {
   const gone = new Map([...listGaps(olds, nodes)].map(([name, gap]) => [gap, name]));
   const added = listGaps(nodes, olds);
 
-  return (name: string): string | undefined => (Object.hasOwn(olds, name) ? name : gone.get(added.get(name) ?? ''));
+  return (name: string): string | undefined => {
+    const oldName = Object.hasOwn(olds, name) ? name : gone.get(added.get(name) ?? '');
+    const [old, node] = [ownValue(olds, oldName ?? ''), nodes[name]];
+    const isAround = oldName !== undefined && isRecord(old) && isRecord(node) && containsField(node, oldName, old);
+    return isAround ? undefined : oldName;
+  };
+};
+
+/** Whether a field was put into this object. Then it is another one, though it stands in its place. */
+const containsField = (node: JsonSchema, name: string, field: JsonSchema): boolean => {
+  const own = field['properties'];
+  const keepsFields = isRecord(own) && Object.keys(own).some((each) => Object.hasOwn(node['properties'] ?? {}, each));
+  return !keepsFields && listProperties(node).some((each) => each.name === name && each.node['type'] === field['type']);
 };
 
 /**

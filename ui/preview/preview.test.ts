@@ -237,6 +237,35 @@ test('links follow a field that leaves its definition in the text, or gets one, 
   ]);
 });
 
+test.each([
+  ['progress', []],
+  ['status', []],
+  ['progress', ['progress', 'status']],
+  ['progress', ['progress']],
+  ['status', ['status']],
+])('an object that is typed around a field, %s, gets none of its links: after %o', async (name, first) => {
+  const status = field('status', 'string', { description: 'Where it is' });
+  const key = [{ keyId: 'status', type: 'ascending' }];
+  const properties = [field('id', 'objectId'), status, field('to', 'string')];
+  const model = modelOf([entity('orders', properties, { indexes: [{ id: 'i', key }] })]);
+  const { shown, type, getState, getFields } = await open({ schemaType: 'full' }, 'orders', model);
+  const stay = {};
+  const typeFields = (change: (typed: object) => object) =>
+    type(
+      editJson(shown, ({ id, status: typed, to }) => ({ id, ...change(typed!), to })),
+      stay,
+    );
+
+  // The empty object may have stood there first, beside the field or in place of it.
+  const empty = { type: 'object', properties: {} };
+  if (first.length > 0)
+    await typeFields((typed) => Object.fromEntries(first.map((each) => [each, each === name ? empty : typed])));
+  await typeFields((typed) => ({ [name]: { ...empty, properties: { status: typed } } }));
+  expect(getFields()[1]).toMatchObject({ name, properties: [status] });
+  expect(getFields()[1]!.id).not.toBe('status');
+  expect(getState().mainModel.collections?.[0]).toMatchObject({ indexes: [{ key }] });
+});
+
 const city = field('city', 'string', { required: true, description: 'Of the buyer' });
 const shippingCity = field('to', 'string', { name: 'city', required: true, comments: 'Ask Ann.' });
 const byCities = entity(
