@@ -10,13 +10,14 @@ import { getProperty, isRecord, listRows, textOrEmpty, withChanges } from '../..
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getLostNames } from '../../model/systemData.ts';
 import { changeField } from '../../modelling/edits/fieldTree.ts';
+import { findKeyPath } from '../../modelling/edits/keyPaths.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { joinOwnersOfFields } from '../../modelling/edits/moveField.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
-import { getKeyLinksOf } from '../../modelling/keys/keyLinks.ts';
+import { getFieldNameHelper } from '../../modelling/keys/keyFieldNames.ts';
+import { getKeyLinksOf, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { findPrimaryKey } from '../../modelling/keys/uniqueKeys.ts';
@@ -80,7 +81,9 @@ const takeKeysOfGroup = (edit: Edit, group: MovedGroup): Model => {
     rows.reduce((changed, { list, row }) => changeRows(changed, list, (own) => without(own, isSameRow(row))), entity),
   );
   const hasKey = hasPrimaryKey(before, to);
-  const free = hasKey ? group.roots.reduce((changed, path) => changeField(changed, path, resetPrimaryKey), left) : left;
+  const free = hasKey
+    ? group.moves.reduce((changed, { newPath }) => changeField(changed, newPath, resetPrimaryKey), left)
+    : left;
 
   // The rows of a polyglot definition stay where that is shown.
   const staying = showEntity(free, from);
@@ -131,8 +134,10 @@ export const nameLeftBehind = (edit: Edit, moves: readonly MovedField[]): readon
 /** Who has no name is called by what it says, or by its columns. */
 const describeRow = (model: Model, { from }: MovedGroup, row: Row): string => {
   const entity = showEntity(model, from);
-  const parts = Object.values(row).flatMap(listRows);
-  const columns = parts.flatMap(({ keyId }) => findFieldById(entity, textOrEmpty(keyId))?.name ?? []);
+  const parts: readonly KeyRow[] = Object.values(row).flatMap(listRows);
+  const columns = parts.flatMap(
+    ({ keyId = '', path }) => getFieldNameHelper({ fields: entity.properties, keyId, path, model }) || [],
+  );
   const names = ['constraintName', 'chkConstrName', 'indxName', 'name', 'constrExpression'].map((key) => row[key]);
   return `${getName(entity)}: ${names.map(textOrEmpty).find(Boolean) ?? columns.join(', ')}`;
 };
@@ -143,8 +148,8 @@ const hasPrimaryKey = (model: Model, id: Id): boolean => findPrimaryKey(showEnti
 interface MovedGroup {
   readonly from: Id;
   readonly to: Id;
-  /** The new paths of those that were moved, without what they contain. */
-  readonly roots: readonly IdPath[];
+  /** Those that were moved, without what they contain. */
+  readonly moves: readonly MovedField[];
   /** The present ids of all by their old ones. Fields of another model's definition are copied when they move. */
   readonly ids: ReadonlyMap<Id, Id>;
   /** Whether keys and checks can name them there. Those of a table only know its columns, and not what is in one. */
@@ -158,7 +163,7 @@ const groupMoves = ({ target, model, before }: Edit, moves: readonly MovedField[
   return [...groups.values()].map((own) => ({
     from: own[0]?.oldPath[0] ?? '',
     to: own[0]?.newPath[0] ?? '',
-    roots: own.map(({ newPath }) => newPath),
+    moves: own,
     canBeNamed:
       getWrittenDialect(target) === undefined ||
       own.every(({ newPath: [to = '', ...below] }) =>
@@ -199,34 +204,51 @@ export const listNamingRows = (
   { target, model }: ModelOfTarget,
   from: Id,
   ids: Pick<MovedGroup['ids'], 'has'>,
-): readonly Row[] => findNamingRows({ target, before: model }, { from, ids, canBeNamed: false }).map(({ row }) => row);
+): readonly Row[] =>
+  findNamingRows({ target, before: model }, { from, ids, moves: [], canBeNamed: false }).map(({ row }) => row);
+
+/** Where a part of a key leads now that named what a moved field shows of a definition. */
+const followShown = (
+  model: Model,
+  { from, moves }: Pick<MovedGroup, 'from' | 'moves'>,
+  { keyId = '', path }: KeyRow,
+): IdPath | undefined => {
+  const way = moves.length > 0 ? (path ?? findKeyPath(model, from, keyId)) : undefined;
+  const move = way && moves.find(({ oldPath }) => beginsWith(way, oldPath));
+  return move && [...move.newPath, ...way.slice(move.oldPath.length)];
+};
 
 /** The keys, indexes and checks of an entity that name fields which have left it. */
 const findNamingRows = (
   { target, before }: Pick<Edit, 'target' | 'before'>,
-  { from, ids, canBeNamed }: Pick<MovedGroup, 'from' | 'canBeNamed'> & { readonly ids: Pick<MovedGroup['ids'], 'has'> },
+  {
+    from,
+    ids,
+    moves,
+    canBeNamed,
+  }: Pick<MovedGroup, 'from' | 'moves' | 'canBeNamed'> & { readonly ids: Pick<MovedGroup['ids'], 'has'> },
 ): readonly NamingRow[] => {
   const old = showEntity(before, from);
-  const keyIds = new Map<unknown, readonly Id[]>();
+  /** For each key or index, whether its parts have left. */
+  const parts = new Map<unknown, readonly boolean[]>();
   const lists = new Set(kindsOfRows.map(({ list }) => list));
   for (const [id, links] of getKeyLinksOf(target, old)) {
-    for (const { path, parentFieldKeyword, groupItemId } of links) {
+    for (const { path, parentFieldKeyword, groupItemId, keyPath } of links) {
       if (path.length > 1 || !groupItemId) continue;
       lists.add(parentFieldKeyword);
-      keyIds.set(groupItemId, [...(keyIds.get(groupItemId) ?? []), id]);
+      const hasLeft =
+        ids.has(id) || followShown(before, { from, moves }, { keyId: id, ...(keyPath && { path: keyPath }) });
+      parts.set(groupItemId, [...(parts.get(groupItemId) ?? []), Boolean(hasLeft)]);
     }
   }
   const [gone = old, staying = old] = [true, false].map((isGone) => withFields(old, (id) => ids.has(id) === isGone));
   return [...lists].flatMap((list) =>
     listRows(getProperty(old, list)).flatMap((row) => {
-      const own = keyIds.get(row['id']) ?? [];
+      const own = parts.get(row['id']) ?? [];
       const lacks = (entity: Entity): boolean => isLacking(before, entity, { list, row });
-      const isNaming = own.some((id) => ids.has(id)) || (lacks(staying) && !lacks(old));
+      const isNaming = own.some(Boolean) || (lacks(staying) && !lacks(old));
       const isWhole =
-        canBeNamed &&
-        own.every((id) => ids.has(id)) &&
-        !lacks(gone) &&
-        !Object.values(row).flatMap(listRows).some(isLostPart);
+        canBeNamed && own.every(Boolean) && !lacks(gone) && !Object.values(row).flatMap(listRows).some(isLostPart);
       return isNaming ? { list, row, isWhole } : [];
     }),
   );
@@ -259,7 +281,8 @@ const withFields = (entity: Entity, isMeant: (id: Id) => boolean): Entity => {
 };
 
 /** The row with the names and ids that the fields have now. */
-const fitRow = ({ before, model }: Edit, { from, to, ids }: MovedGroup, { list, row }: NamingRow): Row => {
+const fitRow = ({ before, model }: Edit, group: MovedGroup, { list, row }: NamingRow): Row => {
+  const { from, to, ids } = group;
   const renewed = <Item extends TreeItem>(item: Item): Item => ({
     ...item,
     id: ids.get(item.id) ?? item.id,
@@ -273,16 +296,22 @@ const fitRow = ({ before, model }: Edit, { from, to, ids }: MovedGroup, { list, 
       const text = kind.list === list ? textOrEmpty(row[kind.keyword]) : '';
       return text.trim() ? { ...changed, [kind.keyword]: kind.rename(text, origin).text } : changed;
     },
-    withKeys(row, ids),
+    withKeys(before, group, row),
   );
 };
 
-const withKeys = (row: Row, ids: MovedGroup['ids']): Row =>
-  mapValues(row, (value) =>
+const withKeys = (before: Model, group: MovedGroup, row: Row): Row => {
+  const follow = (part: KeyRow): KeyRow => {
+    const keyId = group.ids.get(part.keyId ?? '');
+    const path = keyId === undefined ? followShown(before, group, part) : undefined;
+    return { ...part, ...(keyId !== undefined && { keyId }), ...(path && { path }) };
+  };
+  return mapValues(row, (value) =>
     Array.isArray(value) && value.some((part) => isRecord(part) && 'keyId' in part)
-      ? listRows(value).map((part) => ({ ...part, keyId: ids.get(textOrEmpty(part['keyId'])) ?? part['keyId'] }))
+      ? listRows(value).map(follow)
       : value,
   );
+};
 
 /** The indexes of a collection need different names. */
 const nameAmong = (siblings: readonly Row[], row: Row): Row =>

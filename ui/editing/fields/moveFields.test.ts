@@ -3,7 +3,7 @@ import { builtInRegistry, setConfigsByTarget } from '../../../config/registry/ta
 import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../../testing/exampleDdl.ts';
-import { entity, field, modelOf } from '../../../testing/documentModels.ts';
+import { entity, field, modelOf, referTo } from '../../../testing/documentModels.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { emptyLayout } from '../../../model/layout.ts';
 import type { WindowServices } from '../../store/services.ts';
@@ -105,6 +105,35 @@ test('so do the indexes of collections', () => {
     { indexes: [{ id: 'torn', key: [] }] },
     { indexes: [{ id: 'own' }, { name: 'index_1', partialFilterExpression: '{"address_1.status":"active"}' }] },
   ]);
+});
+
+test('an index on what a use of a definition shows goes with that use, and back, or is named', async () => {
+  const address = field('address', 'document', { properties: [field('zip', 'string')] });
+  const uses = [referTo('address', 'shipTo'), referTo('address', 'billTo')];
+  const path = ['orders', 'billTo', 'address', 'zip'];
+  const indexes = [
+    { id: 'whole', name: 'whole', key: [{ keyId: 'zip', path, type: 'ascending' }] },
+    { id: 'torn', name: 'torn', key: [{ keyId: 'nr' }, { keyId: 'zip', path }] },
+    { id: 'other', name: 'other', key: [{ keyId: 'zip' }] },
+  ];
+  const model = modelOf([entity('orders', [field('nr', 'string'), ...uses], { indexes }), entity('people', [])], {
+    definitions: { id: 'definitions', type: 'definitions', properties: [address] },
+  });
+  const { dispatch, getState } = open(model);
+  const move = (owner: string, place: string, losses: 'ask' | 'known') =>
+    dispatch(cutPasteDroppedFields({ paths: [[owner, 'billTo']], targetPath: [place], losses }));
+  move('orders', 'people', 'ask');
+  await expect.poll(() => JSON.stringify(getState().dialogs)).toContain('orders: torn');
+  expect(JSON.stringify(getState().dialogs)).not.toContain('other');
+
+  move('orders', 'people', 'known');
+  const [whole, torn, other] = indexes;
+  expect(getState().mainModel.collections).toMatchObject([
+    { indexes: [{ id: 'torn', key: [{ keyId: 'nr' }, { isLost: true }] }, other] },
+    { indexes: [{ id: 'whole', key: [{ keyId: 'zip', path: ['people', ...path.slice(1)] }] }] },
+  ]);
+  move('people', 'orders', 'known');
+  expect(getState().mainModel.collections).toMatchObject([{ indexes: [{ id: torn!.id }, other, whole] }, {}]);
 });
 
 test('an index of a bucket goes on with a field that another kind of documents has now', () => {
