@@ -54,6 +54,7 @@ import {
   listReturnedObjects,
   noteStatements,
 } from './noteStatements.ts';
+import { withoutIndexesOfViews } from './indexesOfViews.ts';
 import { asModel } from './openReferences.ts';
 import {
   adaptToModel,
@@ -171,7 +172,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const source = isLineageEnabled ? getSource(file) : undefined;
     const sound = withSoundShapes(file.parts, (warning) => void joining.warnings.push(warning));
     const sized = fitUnsized(target, sound);
-    const adapted = await adaptToModel({ target, model }, sized, breathe);
+    const adapted = withoutIndexesOfViews({ target, model }, await adaptToModel({ target, model }, sized, breathe));
     const { dbVersion } = model;
     const lost = describeLostValues(asModel(model, sized), { ...asModel(model, adapted), dbVersion });
     if (lost) joining.warnings.push(lost);

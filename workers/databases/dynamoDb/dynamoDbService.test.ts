@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import { DescribeTableCommand } from '@aws-sdk/client-dynamodb';
 import { expect, test } from 'vitest';
 import { dynamoDbTarget as target } from '../../../config/builtInTargets.ts';
+import { importParts } from '../../../formats/importing/importParts.ts';
 import type { Entity } from '../../../model/entity.ts';
 import type { Model } from '../../../model/model.ts';
 import { entity, field, itemOf, modelOf } from '../../../testing/documentModels.ts';
@@ -74,6 +75,72 @@ test('a table that was applied is read as it was modelled, and can be applied ag
   await expect(
     database.apply!({ script: await write({ ...orders, properties: orders.properties!.slice(0, 1) }) }),
   ).rejects.toThrow('other keys');
+});
+
+test('the index of a view is read as that view, and applied again with its changes', async () => {
+  await using server = await startDynamoDb();
+  await using database = await open(server);
+  const view = { id: 'view', name: 'by_serial', viewOn: 'orders', partitionKey: 'serial' };
+  const model = { ...modelOf([orders]), appTarget: 'DYNAMODB', views: [view] };
+  await database.apply!({ script: await writeModel(model) });
+
+  const { model: read } = await database.readAll();
+  expect(read.collections![0]!.indexes).toMatchObject([{ name: 'byHash' }, { name: 'by_serial' }]);
+  const parts = { collections: read.collections! };
+  const files = [{ path: 'a', sourceKind: 'ddl' as const, containerName: undefined, isOfDatabase: true, parts }];
+  const { model: merged } = await importParts({ target, model, files, choose: async () => 'merge' });
+  expect(merged.collections![0]!.indexes).toMatchObject([{ name: 'byHash' }]);
+});
+
+test('a capacity that auto scaling manages stays as it is, for indexes, too', async () => {
+  const units = (read: number, write: number) => ({ ReadCapacityUnits: read, WriteCapacityUnits: write });
+  const KeySchema = [{ AttributeName: 'buyer', KeyType: 'HASH' }];
+  const index = { IndexName: 'byHash', KeySchema: [{ AttributeName: 'hash', KeyType: 'HASH' }], IndexStatus: 'ACTIVE' };
+  const Table = {
+    TableName: 'orders',
+    TableStatus: 'ACTIVE',
+    KeySchema: [...KeySchema, { AttributeName: 'number', KeyType: 'RANGE' }],
+    AttributeDefinitions: [
+      { AttributeName: 'buyer', AttributeType: 'S' },
+      { AttributeName: 'number', AttributeType: 'N' },
+      { AttributeName: 'hash', AttributeType: 'B' },
+    ],
+    ProvisionedThroughput: units(80, 4),
+    GlobalSecondaryIndexes: [
+      { ...index, Projection: { ProjectionType: 'KEYS_ONLY' }, ProvisionedThroughput: units(60, 50) },
+    ],
+  };
+  const updates: unknown[] = [];
+  const scaled = (ResourceId: string, side: string) => ({ ResourceId, ScalableDimension: `dynamodb:any:${side}` });
+  await using server = await startJsonServer(({ headers, body }) => {
+    const name = String(headers['x-amz-target']).split('.')[1]!;
+    if (name === 'UpdateTable') updates.push(JSON.parse(body));
+    const answers: Record<string, object> = {
+      ListTables: { TableNames: ['orders'] },
+      CreateTable: { __type: 'ResourceInUseException' },
+      DescribeTable: { Table },
+      DescribeScalableTargets: {
+        ScalableTargets: [
+          scaled('table/orders', 'ReadCapacityUnits'),
+          scaled('table/orders/index/byHash', 'WriteCapacityUnits'),
+        ],
+      },
+      UpdateTable: {},
+      PutItem: {},
+    };
+    return answers[name];
+  });
+  await using database = await open(server);
+
+  const indexes = orders.indexes!.map((each) => ({ ...each, readCapacity: 7, writeCapacity: 7 }));
+  await database.apply!({ script: await write({ ...orders, readCapacity: 10, writeCapacity: 6, indexes } as Entity) });
+  expect(updates).toEqual([
+    {
+      TableName: 'orders',
+      ProvisionedThroughput: units(80, 6),
+      GlobalSecondaryIndexUpdates: [{ Update: { IndexName: 'byHash', ProvisionedThroughput: units(7, 50) } }],
+    },
+  ]);
 });
 
 test('what a local server lacks is named, and it gets all tables', async () => {

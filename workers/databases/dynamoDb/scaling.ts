@@ -1,7 +1,12 @@
-import type { AutoScalingSettingsDescription, TableDescription } from '@aws-sdk/client-dynamodb';
+import type {
+  AutoScalingSettingsDescription,
+  CreateTableInput,
+  ProvisionedThroughput,
+  TableDescription,
+} from '@aws-sdk/client-dynamodb';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import type { DynamoDbServer } from './connect.ts';
+import { type DynamoDbServer, unlessLacking } from './connect.ts';
 
 const dimensions = { read: 'dynamodb:table:ReadCapacityUnits', write: 'dynamodb:table:WriteCapacityUnits' };
 
@@ -23,6 +28,44 @@ export const readScaling = async ({ scaling }: DynamoDbServer, { TableName }: Ta
     return limits && describeSide(side, { least: limits.MinCapacity, most: limits.MaxCapacity, utilization });
   });
   return Object.assign({}, ...sides);
+};
+
+/** The wanted table with the present capacity where auto scaling manages it: there, the model's is only for new tables. */
+export const keepScaledCapacity = async (
+  server: DynamoDbServer,
+  { TableName, ProvisionedThroughput: units, GlobalSecondaryIndexes: indexes = [] }: TableDescription,
+  wanted: CreateTableInput,
+): Promise<CreateTableInput> => {
+  if (!wanted.ProvisionedThroughput || !units?.ReadCapacityUnits) return wanted;
+
+  const idOf = (index?: string): string => `table/${TableName}${index === undefined ? '' : `/index/${index}`}`;
+  const { ScalableTargets = [] } = await server.scaling
+    .describeScalableTargets({
+      ServiceNamespace: 'dynamodb',
+      ResourceIds: [idOf(), ...indexes.map(({ IndexName }) => idOf(IndexName))],
+    })
+    .catch(unlessLacking(server, 'Scaling metadata error', { ScalableTargets: [] }));
+  const scaled = new Set(ScalableTargets.map((each) => `${each.ResourceId} ${each.ScalableDimension?.split(':')[2]}`));
+  const keep = (
+    id: string,
+    present: Partial<ProvisionedThroughput> | undefined,
+    asked: ProvisionedThroughput | undefined,
+  ): ProvisionedThroughput | undefined =>
+    asked && {
+      ...asked,
+      ...Object.fromEntries(
+        Object.entries({ ...present }).filter(([key, value]) => value && scaled.has(`${id} ${key}`)),
+      ),
+    };
+
+  return {
+    ...wanted,
+    ProvisionedThroughput: keep(idOf(), units, wanted.ProvisionedThroughput),
+    GlobalSecondaryIndexes: wanted.GlobalSecondaryIndexes?.map((index) => {
+      const present = indexes.find(({ IndexName }) => IndexName === index.IndexName)?.ProvisionedThroughput;
+      return { ...index, ProvisionedThroughput: keep(idOf(index.IndexName), present, index.ProvisionedThroughput) };
+    }),
+  };
 };
 
 /** The copies of a table in other regions. */

@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { CreateTableInput, TableDescription, UpdateTableInput } from '@aws-sdk/client-dynamodb';
 import type { DynamoDbServer } from './connect.ts';
+import { keepScaledCapacity } from './scaling.ts';
 import { type Comparing, listChanges } from './tableChanges.ts';
 
 interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
@@ -15,10 +16,11 @@ interface Updating extends Pick<Comparing, 'keptIndexes' | 'mayDropIndexes'> {
  */
 export const updateTable = async (
   server: DynamoDbServer,
-  wanted: CreateTableInput,
+  table: CreateTableInput,
   { warn, mayLack, ...updating }: Updating,
 ): Promise<readonly string[]> => {
-  const existing = await waitForTable(server, wanted.TableName);
+  const existing = await waitForTable(server, table.TableName);
+  const wanted = await keepScaledCapacity(server, existing, table);
   const { changes, warnings, dropped } = listChanges({ existing, wanted, ...updating });
 
   warnings.forEach(warn);
