@@ -20,7 +20,7 @@ export interface LastImport {
   readonly findRow: (place: RowPlace) => ((title: string) => SaidCell) | undefined;
   /** Whether there was no such row any more, and the object was taken out of its diagram view. */
   readonly wasMissing: (place: RowPlace) => boolean;
-  /** The object that was made of a row without an id, by `markTypedRow`. */
+  /** The objects that were made of rows without an id, by the marks of these. */
   readonly typedRows: Readonly<Record<string, unknown>>;
 }
 
@@ -33,9 +33,6 @@ interface SaidCell {
 
 /** The key by which a model knows a workbook. A copy elsewhere is another one: two people may work in them. */
 export const identifyWorkbook = (id: Id, path: string): string => hashCells([id, path]);
-
-export const markTypedRow = (sheet: string, names: readonly string[], repetition: number): string =>
-  hashCells([sheet, ...names, repetition]);
 
 export const readLastImport = (model: Model, workbook: string | undefined): LastImport | undefined => {
   const noted = workbook && getWorkbookNotes(model)[workbook];
@@ -97,7 +94,7 @@ export function* noteImport(
   const { [workbook]: noted, ...others } = getWorkbookNotes(after);
   const known = recordOrEmpty(noted);
   const cells = new Map(readRows(known['cells']));
-  const typedRows: Record<string, unknown> = { ...recordOrEmpty(known['typedRows']) };
+  const madeOf = new Map<string, Id>();
   for (const { reader, rows } of sheets) {
     const typed = rows.filter((row) => row.cells);
     if (typed.length === 0) continue;
@@ -105,7 +102,7 @@ export function* noteImport(
     for (const row of typed) {
       const id = row.existing?.item.id ?? row.newId ?? createdIds.get(row) ?? row.id;
       if (!id) continue;
-      if (row.typedAs) typedRows[row.typedAs] = id;
+      for (const mark of row.typedAs) madeOf.set(mark, id);
       const place = { sheet: reader.sheet, id: row.id ?? id, ownerId: row.givenOwnerId };
       cells.set(toKey(place), describe(row, place, id));
       yield;
@@ -113,6 +110,10 @@ export function* noteImport(
   }
   for (const place of listRemovedMembers(before, after)) cells.set(toKey(place), withoutRow);
   const rows = [...cells].filter(([key]) => key).map((row) => row.join(':'));
+  // A row that was renamed isn't known by its old name any more: that may come again for something else.
+  const made = new Set<unknown>(madeOf.values());
+  const madeBefore = Object.entries(recordOrEmpty(known['typedRows'])).filter(([, id]) => !made.has(id));
+  const typedRows = Object.fromEntries([...madeBefore, ...madeOf]);
   const recent = Object.fromEntries(Object.entries(others).slice(-mostWorkbooks));
   return withWorkbookNotes(after, { ...recent, [workbook]: { cells: rows.join('|'), typedRows } });
 }

@@ -6,9 +6,9 @@ import { readList } from './cellText.ts';
 import { attributeSheets, getAllColumns, type Column } from './columns.ts';
 import { joinPath, splitPath } from './fieldPaths.ts';
 import { findObjectsByName } from './objectNames.ts';
-import { markTypedRow, readLastImport, type LastImport } from './lastImport.ts';
+import { readLastImport, type LastImport } from './lastImport.ts';
 import { createPresentFinder, hasTypedOwner } from './presentItems.ts';
-import { markName, markPath } from './rowMarks.ts';
+import { hashCells, markName, markPath } from './rowMarks.ts';
 import { findFieldsByPath, listItemRows, writeRow, type ItemRow, type WorkbookSource } from './rows.ts';
 import { isSameCell, nameColumn, toText, type Cell, type CellRow, type SheetRow } from './sheet.ts';
 import { getSheetNames, type ModelSheet } from './sheetNames.ts';
@@ -55,8 +55,8 @@ export interface ReadRow {
   readonly isGone: boolean;
   /** All of its cells, unless nobody has changed any. */
   readonly cells?: CellRow;
-  /** The mark of a row without an id, by which the next import finds the object that is made of it. */
-  readonly typedAs?: string | undefined;
+  /** The marks of a row without an id, by which the next import finds the object that is made of it. */
+  readonly typedAs: readonly string[];
 }
 
 export interface ReadingSource extends WorkbookSource {
@@ -92,8 +92,11 @@ export interface SheetReader {
   readonly columns: readonly PlacedColumn[];
   /** @param knownId the id for a row that has none */
   readonly readRow: (row: SheetRow, knownId?: Id) => ReadRow;
-  /** The ids of the model's items with the names of a row, for workbooks without ids. Several if names are repeated. */
-  readonly findNamesakes: (row: SheetRow) => readonly Id[];
+  /**
+   * The ids of the model's items that a row without an id may mean: by its names, several if these are repeated, or
+   * what an earlier import has made of the row before it was renamed.
+   */
+  readonly findMeant: (row: SheetRow) => readonly Id[];
   readonly locate: (row: Pick<ReadRow, 'number'>, cell?: PlacedColumn) => CellPlace;
   readonly findColumn: (...keywords: readonly string[]) => PlacedColumn | undefined;
   readonly unknownTitles: readonly string[];
@@ -125,8 +128,19 @@ export const createSheetReader = (
   const diagramViews = sheet === 'diagramViews' ? (source.model.diagramViews ?? []) : [];
   const diagramIds = new Map(diagramViews.map(({ name, id }) => [name, id] as const).toReversed());
   const markTyped = createTypedRowMarker(written);
-  const findMade = (typedAs: string | undefined): Id | undefined =>
-    textOrEmpty(written.lastImport?.typedRows[typedAs ?? '']) || undefined;
+  const findMade = (typedAs = ''): Id | undefined => textOrEmpty(written.lastImport?.typedRows[typedAs]) || undefined;
+
+  const findNamesakes = (cells: CellRow, name: string): readonly Id[] => {
+    if (attributeSheets.has(sheet)) {
+      const { ownerName, ownerId } = readOwner(cells);
+      const wasCalled = (id: Id, steps: readonly string[]): boolean => writtenRows.has(markPath(id, steps));
+      return ownerName && !ownerId ? [] : findFieldsByPath(source, sheet, { path: name, ownerId }, wasCalled);
+    }
+    const container = textAt(cells, containerColumn);
+    const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container));
+    const hasRow = (id: Id): boolean => wasWritten(written.writtenCells, { sheet, id, ownerId: undefined });
+    return findObjectsByName(source.model, sheet, { name, container, wasContainer, hasRow });
+  };
 
   return {
     sheet,
@@ -140,25 +154,19 @@ export const createSheetReader = (
       row: number,
       ...(cell && { column: cell.column.title, cell: `${nameColumn(cell.index)}${number}` }),
     }),
-    findNamesakes: (row) => {
+    findMeant: (row) => {
       const { cells } = row;
       const name = textAt(cells, ownName);
-      if (!name || textAt(cells, idColumn) || findMade(markTyped(row))) return [];
-      if (attributeSheets.has(sheet)) {
-        const { ownerName, ownerId } = readOwner(cells);
-        const wasCalled = (id: Id, steps: readonly string[]): boolean => writtenRows.has(markPath(id, steps));
-        return ownerName && !ownerId ? [] : findFieldsByPath(source, sheet, { path: name, ownerId }, wasCalled);
-      }
-      const container = textAt(cells, containerColumn);
-      const wasContainer = (id: Id): boolean => writtenRows.has(markName(id, 'entityName', container));
-      const hasRow = (id: Id): boolean => wasWritten(written.writtenCells, { sheet, id, ownerId: undefined });
-      return findObjectsByName(source.model, sheet, { name, container, wasContainer, hasRow });
+      const [byName, byContent] = markTyped(row);
+      if (!name || textAt(cells, idColumn) || findMade(byName)) return [];
+      const renamed = findMade(byContent);
+      return [...(renamed ? [renamed] : []), ...findNamesakes(cells, name)];
     },
     readRow: ({ number, cells }, knownId) => {
       const ownId = textAt(cells, idColumn);
       const name = textAt(cells, ownName);
-      const typedAs = ownId ? undefined : markTyped({ number, cells });
-      const id = ownId || (knownId ?? findMade(typedAs) ?? diagramIds.get(name));
+      const typedAs = markTyped({ number, cells });
+      const id = ownId || (knownId ?? findMade(typedAs[0]) ?? diagramIds.get(name));
       const named = readOwner(cells);
       const givenOwnerId = textAt(cells, ownerColumn) || named.ownerId;
       const { existing, isGone } = findPresent({ cells, id, ownerId: givenOwnerId, namedOwnerId: named.ownerId });
@@ -218,15 +226,32 @@ const togetherKeywords: readonly (readonly string[])[] = [
   ['type', '$ref', 'refIdPath', 'refType'],
 ];
 
-/** Rows without an id are known by their names and their place. Several may have the same ones. */
-const createTypedRowMarker = ({ sheet, findColumn, ownName }: WrittenSheet) => {
+/**
+ * Marks a row without an id by its names, and by all that it says beside its own name below the last row with an id.
+ * So it is also known after it was renamed. Several rows may be alike.
+ */
+const createTypedRowMarker = ({ sheet, columns, findColumn, ownName }: WrittenSheet) => {
   const around = ['entityId', 'entityName', 'bucketId'].map((keyword) => findColumn(keyword));
-  const rows = new Map<string, Map<number, number>>();
-  return ({ number, cells }: SheetRow): string => {
-    const names = [ownName, ...around].map((column) => textAt(cells, column));
-    const alike = rows.get(names.join('\0')) ?? new Map<number, number>();
-    rows.set(names.join('\0'), alike.set(number, alike.get(number) ?? alike.size));
-    return markTypedRow(sheet, names, alike.get(number) ?? 0);
+  const others = columns.filter((column) => column !== ownName && column.column.keyword !== 'code');
+  const known = new Map<number, readonly string[]>();
+  const counts = new Map<string, number>();
+  let above = '';
+  const mark = (...texts: CellRow): string => {
+    const key = texts.join('\0');
+    const count = counts.get(key) ?? 0;
+    counts.set(key, count + 1);
+    return hashCells([sheet, ...texts, count]);
+  };
+  return ({ number, cells }: SheetRow): readonly string[] => {
+    const id = textAt(cells, findColumn('id'));
+    if (id) above = id;
+    if (id) return [];
+    const marks = known.get(number) ?? [
+      mark(...[ownName, ...around].map((column) => textAt(cells, column))),
+      mark(above, ...others.map(({ index }) => cells[index] ?? null)),
+    ];
+    known.set(number, marks);
+    return marks;
   };
 };
 

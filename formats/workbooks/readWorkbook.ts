@@ -121,7 +121,7 @@ export const createWorkbookReading = (source: ReadingSource): WorkbookReading =>
       if (!cells) return row;
       const idColumn = reader.findColumn('id');
       const given = { number, cells: copies.has(row) && idColumn ? cells.with(idColumn.index, null) : cells };
-      const id = reader.findNamesakes(given).find((each) => !taken.has(each));
+      const id = reader.findMeant(given).find((each) => !taken.has(each));
       taken.add(id);
       return id || copies.has(row) ? reader.readRow(given, id) : row;
     };

@@ -80,6 +80,29 @@ test('what a workbook brought is the model’s own from then on: said again it c
   expect(read(better, {}, { isWorkbookRight: true }).model.collections?.[0]?.description).toBe('customers');
 });
 
+test('a row that was typed, imported and then renamed stays the same field', () => {
+  const type = (row: number, name: string, more: Edits = {}): Edits => ({
+    [`${attributes}/Name/${row}`]: name,
+    [`${attributes}/Entity name/${row}`]: 'customers',
+    ...more,
+  });
+  const typed = { ...type(7, 'mail'), ...type(8, 'fax'), ...type(9, 'born', { [`${attributes}/Type/9`]: 'date' }) };
+  const read = open(target, shop, typed);
+  const { model } = read(shop);
+  const [, , ...made] = model.collections![0]!.properties!;
+  const renamed = { ...type(7, 'e-mail'), ...type(9, 'birthday') };
+  const next = read(model, renamed);
+  expect(next).toMatchObject({ faults: [], warnings: [], conflicts: [] });
+  const names = ['e-mail', 'fax', 'birthday'];
+  const fields = made.map((each, index) => ({ ...each, name: names[index] }));
+  expect(next.model.collections![0]!.properties!.slice(2)).toEqual(fields);
+  expect(read(next.model).model).toBe(next.model);
+
+  const { model: last } = read(next.model, { ...type(10, 'mail'), ...type(11, 'phone') });
+  expect(last.collections![0]!.properties!.slice(2, 5)).toEqual(fields);
+  expect(listFields(last.collections![0]!.properties!.slice(5))).toEqual(['mail', 'phone']);
+});
+
 test('an answer for the model holds until somebody types in the cell again, and what nobody was asked stays open', () => {
   const title = 'Collections/Description/2';
   const edits = { [title]: 'clients', 'Collections/Comments/2': null };
