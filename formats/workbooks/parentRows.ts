@@ -45,7 +45,8 @@ export const findParents = (given: FieldRows): ReadonlyMap<ReadRow, ReadRow> => 
 /** Whether the field's parent was added to the model after the workbook was written. */
 const isInNewParent = ({ applying: { writtenCells }, reader: { sheet } }: FieldRows, { existing, name }: ReadRow) => {
   const { placed, owner } = existing ?? {};
-  const isThere = placed?.parentId !== undefined && placed.path === name;
+  const [present, around] = [placed?.path ?? '', name].map((path) => toKey(splitPath(path).slice(0, -1)));
+  const isThere = placed?.parentId !== undefined && present === around;
   return isThere && !wasWritten(writtenCells, { sheet, id: placed.parentId, ownerId: owner?.id });
 };
 

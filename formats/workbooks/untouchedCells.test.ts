@@ -267,12 +267,12 @@ test('a field that gets another name stays below the parent that the model has g
   const written = { ...shop, collections: [{ ...customers!, properties: [...customers!.properties!, home] }] };
   const parentPath = ['customers', 'home'];
   const { model } = moveField({ target, model: written }, ['customers', 'address', 'street'], { parentPath });
-  const read = open(target, written, { [`${attributes}/Name/4`]: 'address.road' });
-  expect(listFields(read(model).model.collections?.[0]?.properties)).toEqual([
-    'key',
-    ['address', 'city'],
-    ['home', 'road'],
-  ]);
+  // The parent may be newer than the workbook.
+  for (const before of [written, shop]) {
+    const read = open(target, before, { [`${attributes}/Name/4`]: 'address.road' })(model);
+    expect(read.faults).toEqual([]);
+    expect(listFields(read.model.collections?.[0]?.properties)).toEqual(['key', ['address', 'city'], ['home', 'road']]);
+  }
 });
 
 test('a new row gives its field a place, though the model has changed the order of the others', () => {
