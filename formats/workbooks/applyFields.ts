@@ -7,7 +7,14 @@ import { withChanges } from '../../model/objects.ts';
 import { hasCompositeKey } from '../../modelling/keys/fieldKeys.ts';
 import type { Applying } from './applying.ts';
 import { indexPlacedFields } from './fieldPaths.ts';
-import { canHoldFields, changeField, createField, warnOfChildren, warnOfDefinition } from './fieldOfRow.ts';
+import {
+  canHoldFields,
+  changeField,
+  createField,
+  isConstruct,
+  warnOfChildren,
+  warnOfDefinition,
+} from './fieldOfRow.ts';
 import { findMove } from './moveRows.ts';
 import { findParents } from './parentRows.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
@@ -56,8 +63,7 @@ export const applyFieldRows = <Owner extends TreeItem>(given: FieldRows, owner: 
   const fill = (field: Field, row: ReadRow | undefined): Field => {
     const brought = findNew(row);
     const hasNew = brought.length > 0;
-    // In a schema, any type may have choices and conditions below it.
-    if (row && !brought.every(isConstruct) && !canHoldFields(given, field)) {
+    if (row && !brought.every(hasConstruct) && !canHoldFields(given.applying.target, field)) {
       warnOfChildren(given, field, row);
       return field;
     }
@@ -96,8 +102,8 @@ const insertFields = (
   return [...kept.flatMap((field, place) => [...before(place), field]), ...before(kept.length)];
 };
 
-const isConstruct = ({ changes }: ReadRow): boolean =>
-  changes.some(({ column, cell }) => column.keyword === 'type' && (cell === 'choice' || cell === 'conditional'));
+const hasConstruct = ({ changes }: ReadRow): boolean =>
+  changes.some(({ column, cell }) => column.keyword === 'type' && isConstruct(cell));
 
 /** Restores keys of several fields. They are lists of their entity, and can't be concluded from marks on fields. */
 const restoreCompositeKeys = <Owner extends TreeItem>(

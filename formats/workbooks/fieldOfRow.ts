@@ -186,7 +186,7 @@ export const createField = (given: FieldRows, parent: TreeItem, row: ReadRow): F
     if (type === 'choice') return { ...getChoice(target, choice || 'oneOf', id), ...role };
     if (row.id !== undefined || type === 'reference') {
       const field = { id, type, ...pick(getFieldByType({ target, type }), ['type', 'childType']), ...role };
-      return canHoldFields(given, field) ? { ...field, properties: [] } : field;
+      return canHoldFields(target, field) ? { ...field, properties: [] } : field;
     }
     if (type === 'conditional') return getConditionalItem(target, id);
     if (role.arrayItem) return getArrayItem({ target, type, id });
@@ -225,9 +225,12 @@ const withoutImpliedUnique = (field: Field): Field =>
     ? { ...field, unique: false }
     : field;
 
-export const canHoldFields = ({ applying }: FieldRows, field: Field): boolean =>
-  holdsFields(applying.target, field) ||
-  ['document', 'subschema', 'conditional', 'multiple', 'any'].includes(field.type);
+export const canHoldFields = (target: TargetConfigs, field: TreeItem): boolean =>
+  holdsFields(target, field) ||
+  ['document', 'subschema', 'conditional', 'multiple', 'any'].includes(String(field.type));
+
+/** In a schema, any type may have these below it. */
+export const isConstruct = (type: unknown): boolean => type === 'choice' || type === 'conditional';
 
 export const warnOfChildren = ({ applying, reader }: FieldRows, field: Field, row: ReadRow): void => {
   const message = getTargetText(applying.target, 'FIELD_CANNOT_CONTAIN_CHILDREN', {

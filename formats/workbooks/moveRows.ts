@@ -6,8 +6,10 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { type MovedField, takeKeysAlong } from '../following/followMoves.ts';
 import type { SheetStep } from './applySheet.ts';
+import { canHoldFields, isConstruct } from './fieldOfRow.ts';
 import { splitPath } from './fieldPaths.ts';
 import type { ReadRow } from './readRows.ts';
 import { findFieldRow, writeRow, type WorkbookSource } from './rows.ts';
@@ -63,7 +65,9 @@ export const moveFields = ({ applying, reader }: Pick<SheetStep, 'applying' | 'r
     const parentId = parent && (parent.existing?.item.id ?? createdIds.get(parent));
     const path = findPath(model, ownerId, existing?.item.id ?? '');
     const parentPath = parentId ? findPath(model, ownerId, parentId) : path?.slice(0, ownerId ? 1 : 2);
-    const moved = path && parentPath && moveField({ target, model }, path, { parentPath }).model;
+    const holder = parentId && parentPath && getItemByPath(model, parentPath);
+    const isHeld = !holder || isConstruct(existing?.item.type) || canHoldFields(target, holder);
+    const moved = path && parentPath && isHeld && moveField({ target, model }, path, { parentPath }).model;
     if (moved && moved !== model) return moved;
 
     const message = getTargetText(target, 'WORKBOOKS___NOT_MOVED', { name });

@@ -626,6 +626,12 @@ test('a text that a spreadsheet has cut stays whole', () => {
   expect(readBook(target, long, typed).model.description).toBe('x');
 });
 
+test('a field that is moved below one that can hold none stays where it is, and the log says so', () => {
+  const { model, warnings } = read({ [`${attributes}/Name/4`]: 'key.street', [`${attributes}/Name/5`]: 'town' });
+  expect(listFields(model.collections![0]!.properties)).toEqual(['key', ['address', 'street'], 'town']);
+  expect(warnings).toEqual([expect.stringMatching(/row 4, .*"key.street" names a place where this field can't be/)]);
+});
+
 test('a second primary key changes none', () => {
   const { model, warnings } = read({ [`${attributes}/Primary key/3`]: true, [`${attributes}/Comments/3`]: 'new' });
   expect(model.collections?.[0]?.properties).toMatchObject([{ primaryKey: true }, { comments: 'new' }]);
