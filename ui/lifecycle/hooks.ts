@@ -2,6 +2,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { TextKey } from '../../config/texts/getText.ts';
 import type { ModelSourceMeta } from '../../common/git/modelSource.ts';
 import type { ModelReading } from '../../formats/modelFile/readModelFile.ts';
+import type { CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import type { Document } from '../../model/document.ts';
 import type { Model } from '../../model/model.ts';
 import type { FileLink } from '../../modelling/external/links.ts';
@@ -52,7 +53,7 @@ export interface OpenVersions {
   readonly left: Document;
   readonly right: Document;
   /** The version from which both come, where it is known. */
-  readonly base?: Document | undefined;
+  readonly base?: CommonVersion | undefined;
   readonly path: string;
 }
 

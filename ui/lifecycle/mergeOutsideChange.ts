@@ -10,6 +10,7 @@ import { modelReplaced } from '../store/mainModel.ts';
 import { autoSaveSuspended, documentSaved, type SavedFile } from '../store/openFile.ts';
 import { selectionReset } from '../store/selection.ts';
 import type { Thunk } from '../store/store.ts';
+import { findFormerState } from './formerState.ts';
 import { versionsMerged } from './hooks.ts';
 import { readModel } from './opening/readModel.ts';
 import { showLostItems } from './opening/showLostItems.ts';
@@ -33,7 +34,8 @@ export const mergeOutsideChange: Thunk<Promise<boolean>> = async function mergeO
   const theirs = await dispatch(readModel({ name: path, text: own }));
   if (!theirs) return false;
 
-  const versions = { left: getDocument(getState()), right: theirs.document, base, path };
+  const former = await dispatch(findFormerState(theirs.document));
+  const versions = { left: getDocument(getState()), right: theirs.document, base: former ?? base, path };
   const merged = await dispatch(runHook(versionsMerged, versions))[0];
   if (!merged || getState().openFile.session !== session) return false;
   const { document, lost } = theirs;

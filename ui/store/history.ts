@@ -136,6 +136,15 @@ export const redo: Thunk = function redoAction(dispatch, getState) {
   if (document) dispatch(goTo(document, redoable.at(-1)?.selections.after, stepRedone(document)));
 };
 
+/** What undo leads to, the newest first. */
+export function* listFormerDocuments({ undoable, present }: HistoryState): Generator<Document> {
+  let document = present;
+  for (const step of undoable.toReversed()) {
+    document = document && applyPatch(document, step.patch);
+    if (document) yield document;
+  }
+}
+
 /** What was before the last edit, if that has cut this. */
 export const findStateBeforeCut = ({ undoable, present }: HistoryState, cut: object): Document | undefined =>
   undoable.at(-1)?.cut === cut ? applyLastStep(present, undoable) : undefined;

@@ -15,6 +15,7 @@ import {
   startWindow,
   store,
 } from '../../../testing/windowRun.ts';
+import { addEntity } from '../../editing/entities/addEntity.ts';
 import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { textEditor } from '../../frame/textEditor/textEditor.ts';
@@ -339,6 +340,29 @@ test('a change that came before the first backup can be merged, too', async () =
   await restoreAndMerge();
   // A diagram that fits boxes after the save would leave the model with unsaved changes.
   expect(store.getState().layout.expandCollections).toEqual([]);
+});
+
+test('a file that is again as this window had it takes nothing back unasked', async () => {
+  const path = pathOf('models/shop.json');
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  const former = readFileSync(path, 'utf8');
+  store.dispatch(addEntity());
+  expect(await store.dispatch(saveProject())).toBe(true);
+  writeFileSync(path, former);
+  rename('Edited since');
+
+  const saved = store.dispatch(saveProject());
+  await answer('merge');
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+  const decided = store.dispatch(saveDecisions);
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
+  expect(store.getState().dialogs.at(-1)?.request).toMatchObject({ message: expect.stringMatching(/New Collection$/) });
+  store.getState().dialogs.at(-1)?.answer('take');
+  expect(await decided).toBe(true);
+  await answer();
+  expect([await saved, nameIn(path)]).toEqual([true, 'Edited since']);
+  expect(readFileSync(path, 'utf8')).toContain('New Collection');
 });
 
 test('without a common version, a colleague’s value is never taken unasked', async () => {
