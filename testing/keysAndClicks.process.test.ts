@@ -131,6 +131,36 @@ test('a paste brings what was copied last, wherever that was', { timeout: 120_00
   expect(await listEntities()).toHaveLength(4);
 });
 
+test('what the application has selected by itself is chosen by a click, and renamed by the next one', async () => {
+  const { page, press, clickRow, findBox, getModel } = await sitDown();
+  const listFields = async () =>
+    (await getModel()).collections?.[0]?.properties?.[1]?.properties?.map(({ name }) => name);
+  const clickRowOfBox = async () => {
+    const { x, y } = await findBox('customers');
+    await page.mouse.click(x + 60, y + 54);
+  };
+  const clickNode = (name: string) => async () => {
+    const { x, y } = await findBox(name);
+    await page.mouse.click(x + 60, y + 15);
+  };
+  for (const [clickStreet, clickCity] of [
+    [clickRowOfBox, clickRowOfBox],
+    [clickNode('street'), clickNode('city')],
+  ] as const) {
+    await clickStreet();
+    await press('Control+x');
+    await clickCity();
+    await press('Control+v');
+    await expect.poll(listFields).toEqual(['city', 'street']);
+    for (const _ of 'xv') await press('Control+z');
+    await clickStreet();
+    expect(await page.$('.diagram-page input')).toBeNull();
+    await clickRow('customers', 2);
+  }
+  for (const _ of 'ab') await clickNode('street')();
+  await page.waitForSelector('.diagram-page input');
+});
+
 test('what follows a press of a button, or a menu, is not for them', { timeout: 120_000 }, async () => {
   const window = await sitDown();
   const { page, press, click, type, clickRow, clickBox, findBox, drag, getModel } = window;

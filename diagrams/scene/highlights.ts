@@ -11,6 +11,8 @@ export interface DiagramSelection {
   readonly relationshipIds: readonly Id[];
   /** The paths of selected fields, which begin with their entity's id. */
   readonly fieldPaths?: readonly IdPath[];
+  /** It is one thing, and no person has chosen it yet. */
+  readonly isOffered?: boolean;
 }
 
 export const noSelection: DiagramSelection = { itemIds: [], relationshipIds: [] };

@@ -20,6 +20,8 @@ export interface NodeSelection {
   readonly nodes: readonly TreeNode[];
   /** The node where a selected range begins. */
   readonly anchor: TreeNode | undefined;
+  /** No person has chosen it yet. */
+  readonly isOffered?: boolean | undefined;
 }
 
 /**

@@ -159,6 +159,6 @@ const goTo =
   (dispatch) => {
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
-    if (selection) dispatch(selectionChanged(selection));
+    if (selection) dispatch(selectionChanged({ ...selection, isOffered: true }));
     dispatch(moved);
   };

@@ -14,6 +14,8 @@ export interface SelectionState {
   readonly selectedObjects: readonly SelectedItem[];
   /** Where the range of the next Shift-click begins. */
   readonly lastSelectedElement?: SelectedItem;
+  /** The application has selected this by itself, as after an edit or an undo: a person's first click on it is a first one. */
+  readonly isOffered?: boolean;
   /** The item is new: its name can be typed at once wherever it is shown. */
   readonly focusNameField?: boolean;
   /** The name of a property to which the person has asked to be taken. */

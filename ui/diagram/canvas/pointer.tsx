@@ -12,7 +12,7 @@ import { showHover } from './hover.tsx';
 import { findKeyTarget, findSelectedRow, type KeyboardStage } from './keyboard.tsx';
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { ErdProps } from './erdKind.tsx';
-import { getClicked, getRowTarget, getTarget, isSelected } from './targets.ts';
+import { getClicked, getRowTarget, getTarget, isChosen } from './targets.ts';
 import type { DiagramTexts } from './texts.ts';
 import { findRowScroll } from './wheel.ts';
 
@@ -60,7 +60,7 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
   const hit = getClicked(under);
   const target = getTarget(hit);
   const actions = stage.getActions();
-  const wasSelected = isSelected(target, stage.getSelection());
+  const wasSelected = isChosen(target, stage.getSelection());
   // With Shift, the ground begins a frame.
   const isAdditive = start.isAdditive || (start.isShiftHeld && hit.kind !== 'container' && hit.kind !== 'canvas');
   const select = (): void => {

@@ -54,7 +54,9 @@ export const getItemTarget = (item: SceneItem): DiagramTarget => {
   }
 };
 
-export const isSelected = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
+/** Whether a person has selected it, so that the next click on it means its name. */
+export const isChosen = ({ category, path }: DiagramTarget, selection: DiagramSelection): boolean => {
+  if (selection.isOffered) return false;
   const [id = ''] = path;
   const { fieldPaths = [] } = selection;
   if (path.length > 1) return fieldPaths.some((each) => isSamePath(each, path));

@@ -5,7 +5,7 @@ import { getRowKey } from '../../../diagrams/scene/fieldRows.ts';
 import { readableZoom } from '../../../diagrams/scene/hitTest.ts';
 import type { Point } from '../../../model/layout.ts';
 import { getResizeCursor } from '../canvas/gestures.tsx';
-import { getTarget, isSelected } from '../canvas/targets.ts';
+import { getTarget, isChosen } from '../canvas/targets.ts';
 import { startPan, type Gesture, type Pointer } from '../stage/gesture.ts';
 import type { Pointing, Pressed } from '../stage/kind.tsx';
 import { endConnection, showConnection, startFrame, startMove, startResize } from './graphGestures.tsx';
@@ -66,7 +66,7 @@ const press = (stage: GraphStage, start: Pointer): Pressed => {
   }
   const { actions, selection } = stage.getProps();
   const target = getTargetOfHit(hit);
-  const wasSelected = isSelected(target, selection);
+  const wasSelected = isChosen(target, selection);
   if (hit.kind === 'node' || hit.kind === 'edge') stage.focus(hit.item.id);
   // The window's shortcuts go by where the focus is.
   else stage.host.focus({ preventScroll: true });

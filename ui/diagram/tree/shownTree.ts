@@ -50,6 +50,7 @@ export const getNodeSelection = rememberLast((tree: Tree, selection: SelectionSt
   return {
     nodes: getSelectedItems(selection).flatMap(({ path }) => findNode(tree, path) ?? []),
     anchor: findNode(tree, lastSelectedElement.path),
+    isOffered: selection.isOffered,
   };
 });
 

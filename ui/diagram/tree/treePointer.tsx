@@ -41,7 +41,7 @@ export const createTreePointing = (stage: StageTools<TreeNode>, tree: TreeStage)
 
     // What is selected together stays so until it is known that it isn't dragged.
     const isAmongSeveral = selection.nodes.length > 1 && selection.nodes.includes(node);
-    const wasAlone = selection.nodes.length === 1 && selection.nodes[0] === node;
+    const wasAlone = !selection.isOffered && selection.nodes.length === 1 && selection.nodes[0] === node;
     if (mode !== 'one' || !isAmongSeveral) actions.select(node, mode);
     tree.focus(node);
     return {

@@ -4,7 +4,7 @@ import type { Thunk } from '../../store/store.ts';
 import { setSelectedObject, setSelectedObjects } from '../selection/selectObjects.ts';
 import { findChild } from '../../../modelling/edits/fieldTree.ts';
 
-/** Selects fields as the panes address them: a reference is selected by the definition that it shows. */
+/** Selects fields after an edit, as the panes address them: a reference is selected by the definition that it shows. */
 export const selectFields = (paths: readonly IdPath[], { focusNameField = false } = {}): Thunk =>
   function selectFieldsAction(dispatch, getState) {
     const { mainModel } = getState();
@@ -15,6 +15,6 @@ export const selectFields = (paths: readonly IdPath[], { focusNameField = false 
     });
 
     const [first] = items;
-    if (first && items.length === 1) dispatch(setSelectedObject({ ...first, focusNameField }));
+    if (first && items.length === 1) dispatch(setSelectedObject({ ...first, focusNameField, isOffered: true }));
     else dispatch(setSelectedObjects({ selectedObjects: items }));
   };

@@ -17,13 +17,15 @@ export const setSelectedObject = ({
   path,
   objectBrowser,
   focusNameField,
-}: SelectionState['selectedObject'] & { readonly focusNameField?: boolean }): Thunk =>
+  isOffered,
+}: SelectionState['selectedObject'] & Pick<SelectionState, 'focusNameField' | 'isOffered'>): Thunk =>
   function setSelectedObjectAction(dispatch) {
     dispatch(
       selectionChanged({
         selectedObject: { category, path, ...(objectBrowser && { objectBrowser }) },
         selectedObjects: [],
         ...(focusNameField && { focusNameField }),
+        ...(isOffered && { isOffered }),
       }),
     );
   };
@@ -57,7 +59,7 @@ export const selectAndSeek = (items: readonly SelectedItem[]): Thunk =>
     const [first] = items;
     if (!first) return;
     const selectedObject = { category: first.category, path: first.path, isSought: true };
-    dispatch(selectionChanged({ selectedObject, selectedObjects: items.length > 1 ? items : [] }));
+    dispatch(selectionChanged({ selectedObject, selectedObjects: items.length > 1 ? items : [], isOffered: true }));
   };
 
 /** Selects boxes of a diagram by their ids: entities, views, graph connections and annotations. */
@@ -101,6 +103,7 @@ export const getDiagramSelection = (state: SelectionState): DiagramSelection => 
     itemIds: idsOf(items.filter((item) => !isRelationship(item))),
     relationshipIds: idsOf(items.filter(isRelationship)),
     ...(fieldPaths.length > 0 && { fieldPaths }),
+    ...(state.isOffered && items.length === 1 && { isOffered: true }),
   };
   diagramSelections.set(state, result);
   return result;
