@@ -106,6 +106,8 @@ test('an expression that would search for years finds nothing', () => {
 });
 
 test.each([
+  ['price ', false, 'cost', 'price, US price'],
+  [', ', false, '; ', 'price; US price'],
   ['price', false, '$&1', '$&1, US $&1'],
   ['price', true, '$&1', 'price1, US price1'],
   [String.raw`(\w+), (\w+) (\w+)`, true, '$3$$ $1 $4 $20', 'price$ price $4 US0'],

@@ -20,11 +20,10 @@ export const createSearchExpression = ({
   isRegExp,
   position,
 }: SearchOptions): RegExp | undefined => {
-  const searched = text.trim();
-  if (searched === '') return undefined;
+  if (text.trim() === '') return undefined;
 
-  const { 0: beginning = '', 1: on = '', 2: off = '' } = (isRegExp && leadingFlags.exec(searched)) || [];
-  const source = isRegExp ? `(?:${spellOutEscapes(searched.slice(beginning.length))})` : escapeExpression(searched);
+  const { 0: beginning = '', 1: on = '', 2: off = '' } = (isRegExp && leadingFlags.exec(text)) || [];
+  const source = isRegExp ? `(?:${spellOutEscapes(text.slice(beginning.length))})` : escapeExpression(text);
   const before = isCompleteWord || position === 'beginning' ? String.raw`(?<![\p{L}\p{N}_])` : '';
   const after = isCompleteWord || position === 'end' ? String.raw`(?![\p{L}\p{N}_])` : '';
   const flags = [...new Set(`${isCaseSensitive ? '' : 'i'}${on}u`)].filter((flag) => !off.includes(flag));
