@@ -12,6 +12,7 @@ import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
 import { copyPasteDroppedFields } from '../editing/fields/pasteFields.ts';
 import { getWholeConvention } from '../editing/names/namingConvention.ts';
 import { showDocument } from '../lifecycle/opening/showDocument.ts';
+import { modelPropertiesChanged } from '../store/mainModel.ts';
 import { undo } from '../store/history.ts';
 import { optionFilesRead } from '../store/targetOptions.ts';
 import { getTarget } from '../store/targets.ts';
@@ -90,9 +91,30 @@ test.each([
   ['no', { applyTo: 'entire_model' }, ['Customer orders: ', 'Order date: old']],
   ['no', { applyTo: 'entire_model', clearTechnicalNames: true }, ['Customer orders: ', 'Order date: ']],
 ] as const)('coupling "%s" for %j', async (nameCoupling, scope, names) => {
-  const { dispatch, getState } = openWith({ nameCoupling }, 'Amount,AMT');
+  const { dispatch, getState, subscribe } = openWith({ nameCoupling }, 'Amount,AMT');
+  subscribe(() => getState().dialogs[0]?.answer('apply'));
   await dispatch(applyNamingConventions(scope));
   expect(listNames(getState().mainModel.collections)).toEqual(expect.arrayContaining([...names]));
+});
+
+test('names that were typed are replaced only if the person agrees, and names that siblings then share are told', async () => {
+  const { dispatch, getState } = openWith({ nameCoupling: 'businessToTechnical' }, 'Order date,DAY\nCustomer,DAY');
+  const [orders] = model.collections!;
+  const [key, day, ...others] = orders!.properties!;
+  const collections = [{ ...orders!, code: 'KNA1', properties: [key!, { ...day!, quorvelanMeta: {} }, ...others] }];
+  dispatch(modelPropertiesChanged({ collections }));
+  const apply = async (choice?: string) => {
+    const applied = dispatch(applyNamingConventions({ applyTo: 'entire_model' }));
+    await expect.poll(() => getState().dialogs).toMatchObject([{ name: 'messageBox' }]);
+    const [dialog] = getState().dialogs;
+    dialog!.answer(choice);
+    await applied;
+    return [dialog!.request, getState().mainModel.collections?.[0]?.code, getState().toast.text];
+  };
+  const asked = { message: expect.stringContaining('2 names that were typed, or come from a database: KNA1, old') };
+  expect(await apply('cancel')).toMatchObject([asked, 'KNA1', '']);
+  const told = 'Naming conventions applied. Now there twice: 1 name\nCustomer orders.day';
+  expect(await apply('apply')).toMatchObject([asked, 'day_orders', told]);
 });
 
 test('where no name changes, nobody is told that names were converted', async () => {

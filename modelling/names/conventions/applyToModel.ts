@@ -6,7 +6,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
-import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
+import { isBlank, omit, pick, textOf, withChanges } from '../../../model/objects.ts';
 import { checkNamesBelow, checkNamesOfObjects } from '../../checks/checkAllNames.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { changeInReference } from '../../edits/referenceDifferences.ts';
@@ -26,6 +26,8 @@ interface ModelNaming extends ModelOfTarget, NamingScope {
   readonly convention: NamingConvention;
   /** Items as they were named before, by id. These are only renamed where their leading name has changed since. */
   readonly former?: ReadonlyMap<Id, NamedItem>;
+  /** Hears of each name that followed no other one, and is replaced. */
+  readonly onReplace?: (name: string) => void;
   readonly breathe: Breathe;
 }
 
@@ -97,7 +99,7 @@ export const applyConventionToModel = async (naming: ModelNaming): Promise<Model
 const nameItem = <Item extends NamedItem>(
   item: Item,
   businessKey: BusinessKey,
-  { convention, applyTo, clearTechnicalNames, former }: ModelNaming,
+  { convention, applyTo, clearTechnicalNames, former, onReplace }: ModelNaming,
 ): Item => {
   const present = item.quorvelanMeta?.namingConvention;
   const couple = (named: Item, follower: string) => coupleNames(named, businessKey, { follower, convention });
@@ -116,7 +118,10 @@ const nameItem = <Item extends NamedItem>(
   // Where an item has only one name, that name leads.
   const [leader, follower] =
     convention.nameCoupling === 'businessToTechnical' ? [businessKey, 'code'] : ['code', businessKey];
-  return couple(item[leader] ? item : { ...item, [leader]: item[follower] }, follower);
+  const named = couple(item[leader] ? item : { ...item, [leader]: item[follower] }, follower);
+  const before = textOf(item[follower]);
+  if (before && present !== follower && named[follower] !== before) onReplace?.(before);
+  return named;
 };
 
 const updateKnownName = <Item extends NamedItem>(

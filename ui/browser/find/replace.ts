@@ -5,7 +5,7 @@ import { findMarks } from '../../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
 import { prepareProperties } from '../../../modelling/pane/settings.ts';
 import { changeDescribedProperties } from '../../editing/changeActions.ts';
-import { showToast } from '../../frame/toast/toast.ts';
+import { showRenamed } from '../../editing/names/showRenamed.ts';
 import { isOnlyShown } from '../../frame/readOnlyMode.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
@@ -77,7 +77,9 @@ export const multipleReplaceItemValues = (replacement: string): Thunk =>
         dispatch(replacementUsed(replacement));
         // The list of matches is empty now, as if there had never been any.
         const count = String(renamed + changed);
-        dispatch(showToast(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count })));
+        dispatch(
+          showRenamed(getTargetText(getTarget(state), 'FIND_AND_REPLACE___REPLACED', { count }), state.mainModel),
+        );
       };
     dispatch(changeDescribedProperties(properties, tellCount));
   };
