@@ -28,9 +28,14 @@ export const getItemByPathWithoutResolvedReferenceDiff = (
   among?: readonly TreeItem[],
 ): TreeItem | undefined => findStoredItem(model, path, { among });
 
-/** Whether the item that a path ends with exists there. */
-export const isThere = (model: Model, path: IdPath): boolean =>
-  path.length > 0 && getItemByPath(model, path)?.id === path.at(-1);
+/** Whether the item that a path ends with exists there. A column of a view does, whatever it shows itself. */
+export const isThere = (model: Model, path: IdPath): boolean => {
+  if (path.length === 0) return false;
+  if (getItemByPath(model, path)?.id === path.at(-1)) return true;
+  const [viewId = '', , shown] = path;
+  const column = shown && indexById(model.views).has(viewId) ? getItemByPath(model, path.slice(0, 2)) : undefined;
+  return column?.id === path[1] && !column?.properties;
+};
 
 /** The item that has the one at the path among its `properties`. */
 export const getParentField = (path: IdPath, model: Model, among?: readonly TreeItem[]): TreeItem | undefined =>

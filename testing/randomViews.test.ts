@@ -2,8 +2,6 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../common/breathe.ts';
 import { compareWithBase } from '../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../compare/merging/mergeModels.ts';
-import type { Peer } from '../common/messages/peer.ts';
-import type { ViewStatements } from '../formats/sql/views/channels.ts';
 import type { Field, TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
@@ -11,7 +9,7 @@ import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { textOrEmpty } from '../model/objects.ts';
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
-import { getItemByPath, isReference } from '../modelling/navigation.ts';
+import { getItemByPath, isReference, isThere } from '../modelling/navigation.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { polyglotTarget } from '../config/builtInTargets.ts';
 import { asOwnItem } from '../modelling/polyglot/asOwnItem.ts';
@@ -29,9 +27,7 @@ import { changeItemProperty } from '../ui/editing/items/changeItemProperty.ts';
 import { copyToClipboard, duplicateSelected, pasteFromClipboard } from '../ui/editing/items/pasteItems.ts';
 import { renameItem } from '../ui/editing/names/renameItem.ts';
 import { undo } from '../ui/store/history.ts';
-import type { WindowServices } from '../ui/store/services.ts';
-import { createWindowStore, type Thunk } from '../ui/store/store.ts';
-import { parseViewStatements } from '../workers/plugins/parseViewStatements.ts';
+import type { Thunk } from '../ui/store/store.ts';
 import { type Chance, createChance, createPicker, listSeeds, NothingToPick } from './edits/chance.ts';
 import { polyglotEdits, showUpdated } from './edits/polyglotEdits.ts';
 import { randomEdits } from './edits/randomEdits.ts';
@@ -39,6 +35,7 @@ import { deriveOrUpdate } from './polyglotShop.ts';
 import { modelOfDdl, writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
 import { startDatabase } from './standInDatabase.ts';
+import { openWindowOfViews } from './openViews.ts';
 import { writeAlter } from './writeAlter.ts';
 
 // Its start takes longer than a test may.
@@ -58,6 +55,8 @@ const model = await modelOfDdl(
    CREATE VIEW s.combined AS SELECT k_id, k_note FROM s.contact UNION SELECT k_id, k_note FROM s.contact;
    CREATE VIEW s.grouped AS SELECT k_note, count(*) AS k_count FROM s.contact GROUP BY 1;
    CREATE VIEW s.above AS SELECT person, mail FROM s.listed;
+   CREATE VIEW s.higher AS SELECT person, mail FROM s.above;
+   CREATE VIEW s.highest AS SELECT person, mail FROM s.higher;
    CREATE VIEW s.over_all AS SELECT * FROM s.starred;`,
   'redshift',
 );
@@ -196,12 +195,18 @@ const findSource = (edited: Model, path: IdPath): string | undefined => {
   return field?.refIdPath && findSource(edited, field.refIdPath);
 };
 
-const isListed = (script: string, view: TreeItem): boolean =>
+const isShownThere = (edited: Model, { refIdPath }: Field): boolean => !refIdPath || isThere(edited, refIdPath);
+
+const isListed = (script: string, { buckets }: Model, view: TreeItem): boolean => {
+  const name = [indexById(buckets).get(view.bucketId ?? '') ?? { id: '' }, view].map(getNameInDatabase).join('.');
   // Views that need what is switched off are comments.
-  new RegExp(`^CREATE VIEW \\w+\\.${getNameInDatabase(view)}\\b`, 'm').test(script);
+  return new RegExp(`^CREATE VIEW ${name}\\b`, 'm').test(script);
+};
 
 /** Creates the database of a model, and compares what the columns of its views hold with their sources. */
 const checkColumns = async (given: Model, edit: string, old?: Model): Promise<void> => {
+  const lost = given.views!.flatMap(({ properties = [] }) => properties.filter((field) => !isShownThere(given, field)));
+  expect(lost, `${edit}: views show what is gone`).toEqual([]);
   const asOwn = <Item extends TreeItem>(items: readonly Item[] = []) => items.map((item) => asOwnItem(given, item));
   const edited: Model = { ...given, collections: asOwn(given.collections), views: asOwn(given.views) };
   const database = await startDatabase('redshift');
@@ -220,11 +225,13 @@ const checkColumns = async (given: Model, edit: string, old?: Model): Promise<vo
   const list = (columns: ReadonlyMap<string, string | undefined>) =>
     Map.groupBy(old ? [...columns].toSorted() : columns, ([name]) => name.split('.', 2).join('.'));
   const wanted = edited.views!.flatMap((view) =>
-    (isListed(script, view) ? view.properties! : []).flatMap((field): readonly [string, string | undefined][] => {
-      const source = findSource(edited, [view.id, field.id]);
-      const name = nameFully(edited, view, field).toLowerCase();
-      return isOff(edited, field) ? [] : [[name, source ? values.get(source.toLowerCase()) : shown.get(name)]];
-    }),
+    (isListed(script, edited, view) ? view.properties! : []).flatMap(
+      (field): readonly [string, string | undefined][] => {
+        const source = findSource(edited, [view.id, field.id]);
+        const name = nameFully(edited, view, field).toLowerCase();
+        return isOff(edited, field) ? [] : [[name, source ? values.get(source.toLowerCase()) : shown.get(name)]];
+      },
+    ),
   );
   expect(list(shown), `${edit}\n${script}\n${update}`).toEqual(list(new Map(wanted)));
 };
@@ -237,16 +244,9 @@ interface Editing {
   readonly start?: Model;
 }
 
-const openWindow = (mainModel: Model) => {
-  const preloadedState = { targets: new Map([[target.target.link, target]]), mainModel, layout: emptyLayout };
-  const parse = (_channel: string, request: ViewStatements) => parseViewStatements(request, {} as Peer);
-  const services = { host: { main: { request: parse, push: () => {} } } } as unknown as WindowServices;
-  return createWindowStore({ services, isChecked: true, preloadedState });
-};
-
 const editRandomly = async (editing: Editing): Promise<Model> => {
   const { pick, steps, check, names = Object.keys(edits), start = model } = editing;
-  const { dispatch, getState } = openWindow(start);
+  const { dispatch, getState } = openWindowOfViews(start);
   for (let step = 0; step < steps; step += 1) {
     const name = pick(names);
     const { mainModel: before } = getState();
@@ -266,7 +266,7 @@ test.each(listSeeds(6))('each column of a view holds what its source holds, afte
 
 test.each(listSeeds(6))('and so in a derived model (seed %i)', async (seed) => {
   const pick = createPicker(seed);
-  const { dispatch, getState } = openWindow(
+  const { dispatch, getState } = openWindowOfViews(
     deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel }).model,
   );
   // Its views have lost their queries.

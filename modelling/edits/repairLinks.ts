@@ -8,6 +8,7 @@ import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getProperty, textOf, withChanges } from '../../model/objects.ts';
+import type { View } from '../../model/view.ts';
 import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapAllKeyRows, mapKeyRows } from '../keys/keyLinks.ts';
 import { type KeyChange, markKeyFieldsInModel } from '../keys/markKeyFields.ts';
@@ -18,6 +19,7 @@ import { findChangedEnds, linkFields, withRelationships } from '../relationships
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { type ChangedTree, findAffectedOwners, findChangedTrees } from './changedTrees.ts';
 import { withoutLostEnds, withoutShownFields } from './removeFieldUses.ts';
+import { followViewsBelow } from '../views/followViewsBelow.ts';
 import type { ModelOfTarget } from './modelOfTarget.ts';
 import { getChildren, getParentPath } from './fieldTree.ts';
 import { updateDefinitionRefs } from './updateDefinitionRefs.ts';
@@ -150,7 +152,11 @@ function* repairInPortions(
     weightOfPortion = 0;
     yield;
   }
-  return repaired;
+  // The views of a former model may have had other fields, and some have just lost theirs.
+  const isAsBefore = (view: View): boolean =>
+    [model, before ?? model].every(({ views }) => indexById(views).get(view.id) === view);
+  const changedViews = without(repaired.views ?? [], isAsBefore).map(({ id }) => id);
+  return followViewsBelow(repaired, new Set([...owners, ...changedViews]));
 }
 
 const usualPortion = 1000;

@@ -41,4 +41,4 @@ export const findTypedField = (model: Model, placed: PlacedField, steps = 0): Pl
 };
 
 /** In a damaged model, views may show each other in a circle. */
-const mostViewsOfViews = 20;
+export const mostViewsOfViews = 20;

@@ -9,7 +9,7 @@ import { editColumns, type ViewEdit } from './editColumns.ts';
 import { followInView } from './followMovedColumns.ts';
 import { writeNaturalJoins } from './naturalJoins.ts';
 import { noteLostNames } from './noteLostNames.ts';
-import { completeStars, hasQuery, withoutLostColumns, withoutMovedColumns } from './updateQueriesAfterEdit.ts';
+import { completeStars, hasQuery, withoutMovedColumns } from './updateQueriesAfterEdit.ts';
 
 /**
  * Updates the queries of merged views. Each comes from a version in which the view may have had other columns, and tables
@@ -18,12 +18,11 @@ import { completeStars, hasQuery, withoutLostColumns, withoutMovedColumns } from
 export const updateMergedQueries = ({ target, model: merged }: ModelOfTarget, versions: readonly Model[]): Model => {
   const listAlike = ({ id, selectStatement }: View): readonly Model[] =>
     versions.filter(({ views }) => indexById(views).get(id)?.selectStatement === selectStatement);
-  const whole = withoutLostColumns(merged);
   const follow = (view: View): View => {
     const [before] = listAlike(view);
-    return before ? renameInView(followInView(view, { model: whole, before }), { model: whole, before }) : view;
+    return before ? renameInView(followInView(view, { model: merged, before }), { model: merged, before }) : view;
   };
-  const model = versions.reduce((current, before) => withoutMovedColumns(current, before, follow), whole);
+  const model = versions.reduce((current, before) => withoutMovedColumns(current, before, follow), merged);
   const update = (view: View): View => {
     const findView = ({ views }: Model): View | undefined => indexById(views).get(view.id);
     const alike = listAlike(view);

@@ -9,12 +9,12 @@ import { omit, pick, textOrEmpty, withChanges } from '../../../model/objects.ts'
 import type { View } from '../../../model/view.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
-import { withoutShownFields } from '../../../modelling/edits/removeFieldUses.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { createNamer } from '../../../modelling/names/freeNames.ts';
 import { isReference, isThere } from '../../../modelling/navigation.ts';
 import { addDefinitionsToPaths } from '../../../modelling/polyglot/addDefinitionsToPaths.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
+import { followViewsBelow } from '../../../modelling/views/followViewsBelow.ts';
 import { isDualityView } from '../../../modelling/views/joins.ts';
 import { showField } from '../../../modelling/views/shownFields.ts';
 import { getDependentEntityNames } from '../writing/queries.ts';
@@ -98,15 +98,8 @@ export const withoutMovedColumns = (model: Model, before: Model, follow = (view:
       properties: without(view.properties, (field) => moved.has(field) && !isRead(field.refIdPath)),
     });
   });
-  return !model.views || views === model.views ? model : withoutLostColumns({ ...model, views });
-};
-
-/** Leaves out the fields of views that show what is no longer there, also through other views. */
-export const withoutLostColumns = (model: Model): Model => {
-  const views = mapList(model.views ?? [], (view) =>
-    hasQuery(view) ? withoutShownFields(view, (path) => !isThere(model, path)) : view,
-  );
-  return !model.views || views === model.views ? model : withoutLostColumns({ ...model, views });
+  const changed = views.flatMap((view, place) => (view === model.views?.[place] ? [] : view.id));
+  return changed.length === 0 ? model : followViewsBelow({ ...model, views }, new Set(changed));
 };
 
 /** Gives views that show all columns of a table those that it has now. */
