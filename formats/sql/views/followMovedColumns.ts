@@ -9,7 +9,7 @@ import type { View } from '../../../model/view.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { findColumnUses } from '../writing/columnUses.ts';
-import { quoteLike, replaceNames } from '../writing/expressions.ts';
+import { quoteLike, replaceTokens } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
 import { readClauses } from '../writing/queries.ts';
 import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
@@ -88,7 +88,7 @@ export const followInView = (view: View, { model, before }: Readonly<Record<'mod
     texts.set(place, `${written}.${quoteLike(query, column.name)}${isRenamed ? ` AS ${tokens[place]}` : ''}`);
   }
   if (texts.size === 0) return view;
-  return { ...view, selectStatement: replaceNames(query, (_, place) => texts.get(place)) };
+  return { ...view, selectStatement: replaceTokens(query, (_, place) => texts.get(place)) };
 };
 
 const listColumns = (table: TreeItem): ReadonlyMap<string, Id> =>

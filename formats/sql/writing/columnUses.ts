@@ -1,6 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
 import { isEqual } from '../../../common/records.ts';
-import { replaceNames, splitIntoTokens, toName } from './expressions.ts';
+import { listColumnPlaces, replaceNames, splitIntoTokens, toName } from './expressions.ts';
 import {
   type Clause,
   findInnerQueries,
@@ -47,6 +47,7 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   const innerQueries = findInnerQueries(tokens, places);
   const listRead = createReading({ clauses, places, innerQueries, tokens });
   const outerBrackets = findOuterBrackets(tokens);
+  const columnPlaces = listColumnPlaces(query);
   const namesOfQueries = [...innerQueries.values()].map(({ name }) => name);
   const done = new Set([...places.flatMap(({ last, alias }) => [last, alias]), ...namesOfQueries]);
   const named = places.flatMap(({ source, ...place }) =>
@@ -70,7 +71,8 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     // SQL Server has methods on columns: `o.notes.value('…')`. But `sales.total(id)` is a function of a schema.
     const isColumn = tokens[place - 1] === '.' || xmlMethods.has(toName(tokens[place + 2]));
     const hasMethod = isColumn && tokens[place + 3] === '(' && tables.every((table) => table.name !== name);
-    if (done.has(place) || isLabel(place) || (tokens[place + 1] === '.' && !hasMethod)) return [];
+    if (done.has(place) || isLabel(place) || !columnPlaces.has(place) || (tokens[place + 1] === '.' && !hasMethod))
+      return [];
     const owner = tokens[place - 1] === '.' ? toName(tokens[place - 2]) : undefined;
     // `a.b` may be a column of an inner query. Such a column can also be named without its owner.
     const inner = owner === undefined ? undefined : innerQueries.get(owner);

@@ -5,7 +5,7 @@ import { removeItems } from '../views/changeSelectList.ts';
 import { type FindOwners, pairFields, type QueryColumn, type ReadColumns, readColumns } from '../views/queryColumns.ts';
 import { readSelectList } from '../views/selectList.ts';
 import { isColumnActivated } from './describeTable.ts';
-import { findNames, quoteLike } from './expressions.ts';
+import { quoteLike, splitIntoTokens, toName } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { SqlView, ViewColumn } from './sqlObjects.ts';
 import { findAliases, getDependentEntityNames } from './queries.ts';
@@ -80,7 +80,7 @@ const findNeed = (
  */
 const findListing = ({ query, columns, findOwners }: ViewWithQuery): SqlView['listsColumns'] => {
   if (!query) return columns.every(isActive) ? 'for notes' : 'never';
-  const [aliases, names] = [findAliases(query), findNames(query)];
+  const [aliases, names] = [findAliases(query), new Set(splitIntoTokens(query).map(toName))];
   const isWhole = getDependentEntityNames(query).every((source) => findOwners(source).length > 0);
   const isRenamed = columns.some(({ name: given, source }) => {
     const name = given.toLowerCase();

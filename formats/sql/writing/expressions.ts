@@ -1,4 +1,4 @@
-import { findDateParts } from './dateParts.ts';
+import { findColumnPlaces } from './columnPlaces.ts';
 import { commonWords, reservedWords } from './providers/reservedWords.ts';
 
 /** Texts, quoted names and comments, whose content isn't SQL. */
@@ -34,16 +34,35 @@ export const endComment = (sql: string): string =>
 
 export const inBrackets = (expression: string): string => `(${endComment(withoutEnclosingBrackets(expression))})`;
 
-/** Everything that may be a name, in small letters. */
+/** In small letters, the names of all columns that an expression uses. */
 export const findNames = (sql: string): ReadonlySet<string> => {
-  const tokens = splitIntoTokens(sql);
-  const dateParts = findDateParts(tokens);
-  return new Set(tokens.filter((_, place) => !dateParts.has(place)).map(toName));
+  const names = new Set<string>();
+  replaceNames(sql, (name) => {
+    names.add(name);
+    return undefined;
+  });
+  return names;
 };
 
-/** @param getNewName returns the new name for a name in small letters and its place among the tokens */
+/** @param getNewName returns the new name for that of a column, in small letters, and its place among the tokens */
 export const replaceNames = (sql: string, getNewName: (name: string, place: number) => string | undefined): string => {
-  const dateParts = findDateParts(splitIntoTokens(sql));
+  const columns = listColumnPlaces(sql);
+  return replaceTokens(sql, (token, place) => (columns.has(place) ? getNewName(toName(token), place) : undefined));
+};
+
+/** Where columns can stand among the tokens of an expression or a query. */
+export const listColumnPlaces = (sql: string): ReadonlySet<number> => {
+  const tokens = (sql.match(tokenPattern) ?? []).filter((token) => !isComment(token));
+  const columns = findColumnPlaces(tokens);
+  return new Set(
+    [...tokens.keys()]
+      .filter((place) => !isOpaque(tokens[place] ?? ''))
+      .flatMap((place, number) => (columns.has(place) ? number : [])),
+  );
+};
+
+/** @param getText returns what stands instead of a token, by its place among them: the name of a column or a table */
+export const replaceTokens = (sql: string, getText: (token: string, place: number) => string | undefined): string => {
   let place = -1;
   return sql.replace(tokenPattern, (token: string, ...groups: readonly unknown[]) => {
     if (isOpaque(token)) return token;
@@ -53,8 +72,8 @@ export const replaceNames = (sql: string, getNewName: (name: string, place: numb
     // join.
     const isOther = /^\s*(?:'|\((?!\+\)))/.test(sql.slice(start + token.length)) || sql.startsWith('::', start - 2);
     // A column with the name of a keyword must be in quotes: `ORDER BY "order"`.
-    if (isOther || dateParts.has(place) || commonWords.has(token.toUpperCase())) return token;
-    const name = getNewName(toName(token), place) ?? token;
+    if (isOther || commonWords.has(token.toUpperCase())) return token;
+    const name = getText(token, place) ?? token;
     // Brackets tell for which database a query was written, so they stay.
     return token.startsWith('[') && /^\w+$/.test(name) ? `[${name}]` : name;
   });

@@ -1,5 +1,5 @@
 import { findColumnUses } from './columnUses.ts';
-import { replaceNames, toName } from './expressions.ts';
+import { replaceTokens, toName } from './expressions.ts';
 import { findSources, listJoined, readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
@@ -54,7 +54,9 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
     const text = `${own ? `${own.written}.` : ''}${tokens[place]}${keepsName ? ` AS ${tokens[place]}` : ''}`;
     if (text !== tokens[place]) texts.set(place, text);
   }
-  return texts.size === 0 ? query : replaceNames(query, (_, place) => texts.get(place)).replaceAll(conditions, writeOn);
+  return texts.size === 0
+    ? query
+    : replaceTokens(query, (_, place) => texts.get(place)).replaceAll(conditions, writeOn);
 };
 
 interface ReadQuery {

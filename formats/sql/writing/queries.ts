@@ -153,8 +153,8 @@ export const readClauses = (tokens: readonly string[]): readonly Clause[] => {
     }
     // `OVER (ORDER BY day)` sorts by columns, not by the query's names for them.
     const isOther = (word === 'order' && clause === '') || (word === 'from' && clause !== 'select');
-    // No clause begins in `LISTAGG(name) WITHIN GROUP (ORDER BY day)` and `o.order`.
-    const isInside = /^(?:within|\.)$/i.test(tokens[place - 1] ?? '');
+    // No clause begins in `LISTAGG(name) WITHIN GROUP (ORDER BY day)`, `a IS DISTINCT FROM b` and `o.order`.
+    const isInside = /^(?:within|distinct|\.)$/i.test(tokens[place - 1] ?? '');
     const isWord = clauseWords.has(word) && !isOther && !isInside;
     const isSource = isSourceNext && !isWord && word !== ')';
     if (word === ')') ({ clause, select } = outer.pop() ?? { clause: '', select });

@@ -1,5 +1,5 @@
 import { findColumnUses, type KnownSource } from './columnUses.ts';
-import { quoteLike, replaceNames, toName } from './expressions.ts';
+import { quoteLike, replaceTokens, toName } from './expressions.ts';
 import { isInCondition } from './missingNames.ts';
 import { nameOwners } from './nameOwners.ts';
 import type { QuerySource } from './queries.ts';
@@ -49,7 +49,7 @@ export const renameInQuery = (given: string, sources: readonly NamedSource[]): s
     if (source && source.old.name === owner && !isOfInnerQuery)
       renameSource(first, place - 2, first < place - 2 ? source.now : { name: source.now.name });
   }
-  return replaceNames(query, (_, place) => newNames.get(place));
+  return replaceTokens(query, (_, place) => newNames.get(place));
 };
 
 const findOnly = <Value>(values: readonly Value[]): Value | undefined => {

@@ -16,7 +16,7 @@ import { getText } from '../../../../../config/texts/getText.ts';
 import { textOrEmpty } from '../../../../../model/objects.ts';
 import { commentInline } from '../../../../writing/comments.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
-import { isBalanced, opaque, replaceNames, splitIntoTokens } from '../../expressions.ts';
+import { isBalanced, opaque, replaceTokens, splitIntoTokens } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import { findSources } from '../../queries.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
@@ -216,7 +216,7 @@ const withSchemas = (view: SqlView): SqlView => {
   const nameless = findSources(tokens).filter(({ first, last, source }) => source && first === last);
   const places = new Set(nameless.map(({ last }) => last));
   const schemaName = quote(view.schema.name || 'dbo');
-  const selectStatement = replaceNames(view.selectStatement, (_, place) =>
+  const selectStatement = replaceTokens(view.selectStatement, (_, place) =>
     places.has(place) ? `${schemaName}.${tokens[place]}` : undefined,
   );
   return { ...view, selectStatement };

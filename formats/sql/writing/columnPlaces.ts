@@ -1,0 +1,80 @@
+/**
+ * The places at which a column can stand. In `CAST(date AS date)` and `date DESC NULLS LAST`, that is one place each: all
+ * other words belong to the language, whatever the table calls its columns.
+ * @param tokens with the texts between the names
+ */
+export const findColumnPlaces = (tokens: readonly string[]): ReadonlySet<number> => {
+  const calls = listCalls(tokens);
+  const openings = new Map(calls.map(({ open, close }) => [close, open]));
+  const notColumns = new Set(calls.flatMap((call) => findTypeOrPart(tokens, call)));
+  /** Behind `TOP 10`, `TOP (10)` and `DISTINCT ON (a)`. */
+  const isBehindChoice = (place: number): boolean => {
+    const opening = openings.get(place - 1);
+    const words = tokens.slice(Math.max(0, (opening ?? place - 1) - 2), opening ?? place - 1).join(' ');
+    return /\btop$/i.test(words) || (opening !== undefined && /^distinct on$/i.test(words));
+  };
+  const isPercent = (place: number): boolean =>
+    /^percent$/i.test(tokens[place] ?? '') &&
+    isBehindChoice(place) &&
+    !/^(?:[,.]|as|from)$/i.test(tokens[place + 1] ?? ',');
+  const canStand = (place: number): boolean => {
+    const before = tokens[place - 1];
+    if (notColumns.has(place) || before === ':' || isPercent(place)) return false;
+    if (before === undefined || !/[\p{L}\p{N}_$#@"'`\])]$/u.test(before)) return true;
+    if (isBehindChoice(place) || isPercent(place - 1)) return true;
+    // `INTERVAL days DAY`, but not `INTERVAL '1' DAY`.
+    if (/^interval$/i.test(before)) return /^\p{L}/u.test(tokens[place + 1] ?? '');
+    return opener.test(tokens.slice(Math.max(0, place - 3), place).join(' '));
+  };
+  return new Set(
+    [...tokens.keys()].filter((place) => {
+      let first = place;
+      while (tokens[first - 1] === '.') first -= 2;
+      return canStand(first);
+    }),
+  );
+};
+
+/** The words behind which an operand begins. A word behind any other one belongs to that, or gives a name. */
+const opener =
+  /(?:^| )(?:select|distinct|all|any|some|where|having|qualify|on|by|and|or|xor|(?<!\bis )not|case|when|then|else|in|i?like|rlike|regexp|similar to|between|escape|div|mod|binary|both|leading|trailing|placing|from|(?<!\bvalue )for|overlaps|prior|connect_by_root|at time zone|start with|with ties)$/i;
+
+interface Call {
+  readonly name: string;
+  /** The places of its brackets. */
+  readonly open: number;
+  readonly close: number;
+  /** Where each operand begins. */
+  readonly operands: readonly number[];
+}
+
+const listCalls = (tokens: readonly string[]): readonly Call[] => {
+  const calls: Call[] = [];
+  const waiting: { open: number; operands: number[] }[] = [];
+  for (const [place, token] of tokens.entries()) {
+    if (token === '(') waiting.push({ open: place, operands: [place + 1] });
+    else if (token === ',') waiting.at(-1)?.operands.push(place + 1);
+    const call = token === ')' ? waiting.pop() : undefined;
+    if (call) calls.push({ ...call, close: place, name: tokens[call.open - 1] ?? '' });
+  }
+  return calls;
+};
+
+/** The operand that is a type or a part of a date: `CONVERT(date, sold)`, `datepart(year, sold)`, `extract(year FROM sold)`. */
+const findTypeOrPart = (tokens: readonly string[], { name, operands }: Call): readonly number[] => {
+  if (/^(?:try_)?convert$/i.test(name))
+    return operands
+      .slice(0, 2)
+      .filter((place) => type.test(tokens[place] ?? ''))
+      .slice(0, 1);
+  // In MySQL and Hive, `datediff(shipped, ordered)` has two columns.
+  const hasPart = withPart.test(name) && !(/diff/i.test(name) && operands.length < 3);
+  return hasPart ? operands.slice(0, 1) : [];
+};
+
+const withPart =
+  /^(?:extract|date_?(?:part|trunc)|datename|datediff(?:_big)?|dateadd|date_bucket|time(?:stamp)?(?:add|diff))$/i;
+
+/** SQL Server shows types in brackets. */
+const type =
+  /^\[?(?:(?:small)?date(?:time)?(?:2|offset)?|time|timestamp|year|n?(?:var)?char|n?text|(?:big|medium|small|tiny)?int|integer|decimal|numeric|float|real|double|(?:small)?money|bit|(?:var)?binary|image|xml|json|uniqueidentifier|signed|unsigned|sql_variant)\]?$/i;
