@@ -251,6 +251,8 @@ interface ConflictChannels {
    * Merges the lines of the files that have an `incomingName`. Returns the paths of those without overlapping changes.
    */
   'git:joinLines': (request: InRepository & { readonly files: readonly RepositoryFile[] }) => readonly string[];
+  /** Lists the files without marks in which there is something else than git has left there. */
+  'git:findEditedConflicts': (request: InRepository) => readonly string[];
   /** Takes one side of each file as it is, and stages it. */
   'git:autoSolveConflicts': (
     request: InRepository & {

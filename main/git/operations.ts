@@ -6,6 +6,7 @@ import { checkoutBranch } from './checkoutBranch.ts';
 import * as commits from './commits.ts';
 import { getDifferentFiles, getFileVersions } from './comparisons.ts';
 import { applySide, resolveConflicts, retrieveConflictedModels } from './conflicts.ts';
+import { findEditedConflicts } from './editedConflicts.ts';
 import { getFilesByPaths, getMarkedStatus, readSnapshot } from './files.ts';
 import { getCommitsLog } from './history.ts';
 import * as remotes from './remotes.ts';
@@ -89,6 +90,7 @@ export const repositoryOperations: Operations = {
     retrieveConflictedModels(repository, unresolvableConflicts),
   'git:getUnjoinedVersions': (repository, { filePath }) => getUnjoinedVersions(repository, filePath),
   'git:joinLines': (repository, { files }) => joinLines(repository, files),
+  'git:findEditedConflicts': findEditedConflicts,
   'git:autoSolveConflicts': (repository, { filePaths, corruptedModelResolutionStrategy: side }, { update }) =>
     // What was decided there is committed already when its push fails.
     applySide(repository, { filePaths, side, isAmended: repository.folder === update?.worktreeFolder }),

@@ -73,6 +73,7 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS_COMMIT__REMOTE_COMMIT_TO_PULL: 'remote commit(s) to pull',
   GIT_CONTEXT_ACTIONS_COMMIT__TIP: 'Your changes will be added as a new commit into your local repository. Nothing will be pushed to the remote repository.',
   GIT_CONTEXT_ACTIONS__EDITS_KEPT: 'Your unsaved changes are still here. Save the model to merge them with the solved file.',
+  GIT_CONTEXT_ACTIONS__MERGED_UNASKED: 'Merged without a question: no change of one side meets one of the other.',
   GIT_CONTEXT_ACTIONS__MODEL_CLOSED: '${file} is closed: it has been removed or renamed, or is not on this branch.',
   GIT_CONTEXT_ACTIONS__UNSAVED_CHANGES_WILL_BE_LOST: '${path} has changes that are not saved yet. They will be lost.',
   GIT_CONTEXT_ACTIONS_COMMIT__UNSAVED_CHANGES: '${path} has changes that are not saved yet. They will be missing in the commit.',
@@ -111,6 +112,10 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS__STASH__ACTION_TITLE: 'your uncommitted changes',
   GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST: 'Merge branch does not exist',
   GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_NOT_FINISHED: 'Merge is not finished',
+  GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS:
+    'These files have been edited since they came into conflict. Are they solved as they are now? Whoever decides again replaces what is in them:',
+  GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_ARE_SOLVED: 'They are solved',
+  GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_AGAIN: 'Decide again',
   GIT_CONTEXT_ACTIONS__NEXT_CONFLICTS:
     'These conflicts are solved. The next commit has conflicts in ${conflictsNumber} file(s) as well.',
   GIT_CONTEXT_ACTIONS__TOOLTIP_OPERATION_NOT_FINISHED: '${operation} is not finished',

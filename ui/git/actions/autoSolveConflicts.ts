@@ -58,5 +58,8 @@ export const autoSolveConflicts = (
       result: result === 'error' ? 'success' : result,
     }));
     const more = end.gitOperationStatuses.filter(({ result }) => result !== 'empty');
-    return { ...end, gitOperationStatuses: [...done, ...more] };
+    const solved = { ...end, gitOperationStatuses: [...done, ...more] };
+    // The next commit of a rebase has stopped, too.
+    const isNext = !end.error && end.mergeConflicts?.length;
+    return isNext ? dispatch(autoSolveConflicts(solved, repositoryFolderPath)) : solved;
   };

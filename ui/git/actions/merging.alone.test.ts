@@ -9,6 +9,7 @@ import { shop, store } from '../../../testing/windowRun.ts';
 import { getAction, gitContextChanged } from '../gitContext.ts';
 import { openLocalRepository } from '../repository.ts';
 import { applyStash, mergeBranch } from './merging.ts';
+import { resolveConflicts } from './resolveConflicts.ts';
 
 const write = (change: (entity: Entity) => Entity) => {
   const collections = shop.model.collections?.map(change);
@@ -104,4 +105,25 @@ test('models that git keeps elsewhere, as Git LFS does, are merged like any othe
     { collectionName: 'new_orders' },
   ]);
   expect(git('show', 'HEAD:shop.json')).toMatch(/^version https:.*\noid \w+$/);
+});
+
+test('what a terminal has stopped at is merged without a question, as far as no change meets another', async () => {
+  using repository = createTestRepository({ files: write((entity) => entity) });
+  const { git, commit, folder } = repository;
+  const set = (id: string, values: Partial<Entity>) => (entity: Entity) =>
+    entity.id === id ? { ...entity, ...values } : entity;
+  commit('Base', write(set('orders', { comments: 'Base', description: 'Base' })));
+  git('checkout', '--quiet', '-b', 'other');
+  commit('Theirs', write(set('orders', { comments: 'Base', description: 'Theirs' })));
+  git('checkout', '--quiet', 'main');
+  commit('First', write(set('orders', { comments: 'First', description: 'Base' })));
+  commit('Second', write(set('orders', { comments: 'Second', description: 'Base' })));
+  expect(() => git('rebase', 'other')).toThrow('git rebase');
+  await store.dispatch(openLocalRepository(folder));
+
+  expect(await store.dispatch(resolveConflicts('solveConflicts'))).toBe(true);
+  expect(store.getState().toast?.text).toContain('without a question');
+  expect(git('log', '--format=%s')).toBe('Second\nFirst\nTheirs\nBase\nFirst');
+  const { collections } = JSON.parse(repository.read('shop.json'));
+  expect(collections).toContainEqual(expect.objectContaining({ comments: 'Second', description: 'Theirs' }));
 });

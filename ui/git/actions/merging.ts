@@ -65,7 +65,7 @@ const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Th
   });
 
 /** Only conflicts that a person has to decide are left. Meanwhile, another repository may have been opened. */
-const solveUnasked = (
+export const solveUnasked = (
   answer: ChainAnswer,
   repositoryFolderPath: string,
   ahead?: ModelReadAhead,

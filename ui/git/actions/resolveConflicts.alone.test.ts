@@ -2,7 +2,7 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { answer, nameIn, rename, printShop, store } from '../../../testing/windowRun.ts';
+import { answer, host, nameIn, rename, printShop, store } from '../../../testing/windowRun.ts';
 import { comparedFileChanged, getComparedRows, getShownFile } from '../../comparing/comparing.ts';
 import { pressSideBox, takeSide } from '../../comparing/decide.ts';
 import { mayClose, saveDecisions } from '../../comparing/saveDecisions.ts';
@@ -145,3 +145,35 @@ test('nothing is written as long as a file is undecided', { timeout: 60_000 }, a
   expect(await solved).toBe(true);
   expect(repository.git('grep', '-h', '', 'HEAD')).toBe('other\nmine');
 });
+
+test.each([
+  { ended: 'solved', kept: 'Solved' },
+  { ended: 'again', kept: 'Other shop' },
+])(
+  'a file that was edited since the conflict is the solution, unless the person decides again: $ended',
+  async (each) => {
+    using repository = createTestRepository({
+      files: { 'gone.json': printShop('Shop'), 'shop.json': printShop('Shop') },
+    });
+    repository.git('checkout', '--quiet', '-b', 'other');
+    repository.git('rm', '--quiet', 'gone.json');
+    repository.commit('Other', { 'shop.json': printShop('Other shop') });
+    repository.git('checkout', '--quiet', 'main');
+    repository.commit('Mine', { 'gone.json': printShop('My shop'), 'shop.json': printShop('My shop') });
+    expect(() => repository.git('merge', 'other')).toThrow('git merge other');
+    await store.dispatch(openLocalRepository(repository.folder));
+
+    // Nobody has edited anything yet, so nobody is asked.
+    const { main } = host;
+    const request = { repositoryFolderPath: repository.folder };
+    expect(await main.request('git:findEditedConflicts', request)).toEqual([]);
+    repository.write({ 'gone.json': printShop('Solved'), 'shop.json': printShop('Solved') });
+    const isDone = store.dispatch(resolveConflicts('keepIncomingChanges'));
+    const question = await answer(each.ended);
+    expect(question).toContain('gone.json\nshop.json');
+    expect(await isDone).toBe(true);
+    expect(repository.git('status', '--short')).toBe('');
+    expect(repository.git('show', 'HEAD:shop.json')).toContain(`"${each.kept}"`);
+    expect(repository.git('ls-files')).toBe(each.ended === 'solved' ? 'gone.json\nshop.json' : 'shop.json');
+  },
+);

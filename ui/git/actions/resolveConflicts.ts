@@ -3,12 +3,14 @@ import { shortenList } from '../../../common/shortenList.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
 import { decisionsWritten } from '../../comparing/comparing.ts';
+import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
 import { goToFile } from '../../comparing/runComparison.ts';
 import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { showToast } from '../../frame/toast/toast.ts';
 import type { Thunk } from '../../store/store.ts';
 import { pushAfter } from './localChanges.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
-import { runMerging } from './merging.ts';
+import { runMerging, solveUnasked } from './merging.ts';
 import type { GitAction } from '../gitContext.ts';
 import { compareVersions } from '../review.ts';
 import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
@@ -20,11 +22,37 @@ import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
 export const resolveConflicts = (mergeType: MergeType, action: GitAction = 'solveConflicts'): Thunk<Promise<boolean>> =>
   async function resolveConflictsAction(dispatch, getState) {
     const { isPushedAfterMerge = false } = getState().gitContext;
+    const isReplacing = mergeType !== 'markAsResolved' && mergeType !== 'undoOperation';
+    if (isReplacing && !(await dispatch(runOnRepository(keepEdited)))) return false;
     const isDone = await dispatch(
       mergeType === 'solveConflicts' ? solveConflicts(action) : endMerge(mergeType, action),
     );
     return isDone && isPushedAfterMerge && mergeType !== 'undoOperation' ? dispatch(pushAfter(action)) : isDone;
   };
+
+/**
+ * Asks about files that were edited since git has left them in conflict, since both versions that git knows lack that.
+ * Those that are solved are staged as they are. Tells whether to go on.
+ */
+const keepEdited: Thunk<Promise<boolean>> = async function keepEditedAction(dispatch, getState, { host: { main } }) {
+  const repository = getRepositoryRequest(getState());
+  const filePaths = await main.request('git:findEditedConflicts', repository);
+  if (filePaths.length === 0) return true;
+  const choice = await dispatch(
+    showMessageBox({
+      type: 'warning',
+      title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
+      message: [getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS'), '', ...shortenList(filePaths)].join('\n'),
+      buttons: {
+        solved: getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_ARE_SOLVED'),
+        again: getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_AGAIN'),
+        cancel: getText('MODAL_WINDOW___CANCEL'),
+      },
+    }),
+  );
+  if (choice === 'solved') await main.request('git:stageSolvedFiles', { ...repository, filePaths });
+  return choice === 'solved' || choice === 'again';
+};
 
 const endMerge = (
   mergeType: Exclude<MergeType, 'solveConflicts'>,
@@ -35,7 +63,10 @@ const endMerge = (
     action,
     async function endMergeAction(dispatch, getState, { host }) {
       if (writeSolved) await dispatch(writeSolved);
-      return host.main.request('git:resolveConflicts', { ...getRepositoryRequest(getState()), mergeType });
+      const repository = getRepositoryRequest(getState());
+      const answer = await host.main.request('git:resolveConflicts', { ...repository, mergeType });
+      // The next commit of a rebase has stopped.
+      return answer.error ? answer : dispatch(solveUnasked(answer, repository.repositoryFolderPath));
     },
     { isUndone: mergeType === 'undoOperation' },
   );
@@ -50,15 +81,21 @@ interface ModelsToSolve {
   readonly end: (writeSolved?: Thunk<Promise<void>>) => Thunk<Promise<boolean>>;
 }
 
-/** Shows both sides of each model in conflict, and makes one of them as the person decides. */
+/**
+ * Shows both sides of each model in conflict, and makes one of them as the person decides. Git has also stopped at models
+ * in which no change of one side meets one of the other: nobody is asked about these.
+ */
 export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk<Promise<boolean>> =>
   async function solveModelsAction(dispatch, getState, { host }) {
     const request = getRepositoryRequest(getState(), repositoryFolderPath);
-    const filesForReview = await dispatch(
-      runOnRepository(() => host.main.request('git:retrieveConflictedModels', request)),
-    );
-    if (!filesForReview) return false;
-    if (filesForReview.length === 0) return dispatch(end());
+    const sorted = await dispatch(runOnRepository(sortConflicts(repositoryFolderPath)));
+    if (!sorted) return false;
+    const { filesForReview, solved } = sorted;
+    if (filesForReview.length === 0) {
+      const isEnded = await dispatch(end(solved.length > 0 ? writeSolved(solved, repositoryFolderPath) : undefined));
+      if (isEnded && solved.length > 0) dispatch(showToast(getText('GIT_CONTEXT_ACTIONS__MERGED_UNASKED')));
+      return isEnded;
+    }
 
     let isSolved = false;
     const save = (files: readonly DecidedFile[]): Thunk<Promise<boolean>> =>
@@ -71,7 +108,7 @@ export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk
           await run(goToFile(filesForReview.findIndex(({ filePath }) => filePath === undecided[0])));
           return false;
         }
-        isSolved = await run(end(writeSolved(files, repositoryFolderPath)));
+        isSolved = await run(end(writeSolved([...files, ...solved], repositoryFolderPath)));
         return isSolved;
       };
     await dispatch(
@@ -83,6 +120,27 @@ export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk
       }),
     );
     return isSolved;
+  };
+
+interface Sorted {
+  readonly filesForReview: readonly ConflictedModel[];
+  readonly solved: readonly DecidedFile[];
+}
+
+const sortConflicts = (repositoryFolderPath: string | undefined): Thunk<Promise<Sorted>> =>
+  async function sortConflictsAction(dispatch, getState, { host: { main } }) {
+    const request = getRepositoryRequest(getState(), repositoryFolderPath);
+    const conflictedModels = await main.request('git:retrieveConflictedModels', request);
+    const { resolvableConflicts } = await dispatch(
+      gitAutoModelComparison({
+        conflictedModels,
+        getVersions: ({ filePath }) =>
+          main.request('git:getRepositoryFileVersions', { ...request, compareType: 'conflicts', filePath }),
+      }),
+    );
+    const solved = resolvableConflicts.map(({ filePath, merged }) => ({ name: filePath, merged }));
+    const names = new Set(solved.map(({ name }) => name));
+    return { filesForReview: conflictedModels.filter(({ filePath }) => !names.has(filePath)), solved };
   };
 
 interface Decided {
