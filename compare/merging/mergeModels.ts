@@ -9,6 +9,7 @@ import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
+import { withDifferencesOfMoved } from './differencesOfMoved.ts';
 import { followCardinalities } from './followCardinalities.ts';
 import { keepDenormalizedMarks } from './keepDenormalizedMarks.ts';
 import { keepResting } from './keepResting.ts';
@@ -30,7 +31,8 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
     getDifferenceResolution(decisions, row) ||
     (isObject(row) ? row.elsewhere === undefined || isNowhere(decisions, row) : standIns.has(nameDefinition(row.path)));
   const sides = [left.model, right.model] as const;
-  const model = restorePublishedIds(yield* assembleModel(comparison, { decisions, isKept }), sides);
+  const assembled = yield* assembleModel(comparison, { decisions, isKept });
+  const model = restorePublishedIds(withDifferencesOfMoved(comparison, decisions, assembled), sides);
   const hasOtherPlaces = comparison.differences.some(
     ({ elsewhere, properties }) =>
       elsewhere !== undefined || properties.some(({ key }) => contentDecidingKeys.has(key)),

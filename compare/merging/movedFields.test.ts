@@ -7,6 +7,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { fitUsers } from '../../modelling/external/fitUsers.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
@@ -224,5 +225,56 @@ test('a column that one person moves is asked about when the other one has it in
       true,
       [isThere ? index : broken],
     ]);
+  }
+});
+
+/** Two fields use a definition, whose file has changed for one person. */
+const createUses = () => {
+  const home = field('home', 'document', { properties: [field('zip', 'string')] });
+  const start = withFile(['tax', 'vat']);
+  const update = ({ model, layout }: Document, properties: readonly Field[]): Document => {
+    const changed = { ...model.externalDefinitions!.properties![0]!, properties };
+    const externalDefinitions = { ...model.externalDefinitions!, properties: [changed] };
+    return { layout, model: fitUsers({ ...model, externalDefinitions }, changed).model };
+  };
+  const [tax, vat] = start.model.externalDefinitions!.properties![0]!.properties!;
+  const uses = [address, ['archived', 'used']];
+  const replace = uses.map((path) => replaceByDefinition({ path, ...party }));
+  const base = edit(update(start, [tax!, vat!, home]), addField({ path: ['archived'], id: 'used' }), ...replace);
+  return {
+    base,
+    uses,
+    move: (document: Document) => update(document, [vat!, { ...home, properties: [...home.properties!, tax!] }]),
+    remove: (document: Document) => update(document, [vat!, home]),
+    say: (change: (path: readonly string[]) => Thunk<unknown>) =>
+      edit(base, ...uses.map((path) => change([...path, 'party', 'tax']))),
+  };
+};
+const remove = (path: readonly string[]) => deleteItems([{ category: 'field', path }]);
+
+test.each([
+  { said: 'describes', change: describe, outcomes: ['Needed'] },
+  // That is asked.
+  { said: 'deletes', change: remove, outcomes: ['gone', 'there'] },
+])(
+  'what one person $said where a definition is used follows the field that the other one’s update moves in it',
+  ({ change, outcomes }) => {
+    const { base, uses, move: update, say } = createUses();
+    const found = mergeInAllWays(base, update(base), say(change)).flatMap(({ model }) =>
+      uses.map((path) => {
+        const moved = getChildren(model, [...path, 'party', 'home']).find(({ id }) => id === 'tax');
+        return moved ? (moved.description ?? 'there') : 'gone';
+      }),
+    );
+    expect([...new Set(found)].toSorted()).toEqual(outcomes);
+  },
+);
+
+test('what two fields say of one that their definition has lost rests in both', () => {
+  const { uses, remove: update, say } = createUses();
+  const base = say(describe);
+  for (const { model } of mergeInAllWays(base, update(base), edit(base, describe(buyer)))) {
+    const notes = uses.map((path) => getItemById(model, path.at(-1)!)?.quorvelanMeta?.restingDifferences);
+    expect(notes).toEqual(uses.map(() => [{ id: 'tax', description: 'Needed' }]));
   }
 });

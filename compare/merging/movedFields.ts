@@ -202,7 +202,7 @@ const indexUses = memoize((model: Model): ReadonlyMap<Id, readonly TreeItem[]> =
 type Index = ReadonlyMap<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>;
 
 /** The model's own entities, edges and definitions, and the fields in them. Copies of other models' may share ids. */
-const indexItems = memoize(({ collections = [], graphConnections = [], definitions }: Model): Index => {
+export const indexItems = memoize(({ collections = [], graphConnections = [], definitions }: Model): Index => {
   const index = new Map<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>();
   const add = (item: TreeItem, parent?: TreeItem): void => {
     if (!index.has(item.id)) index.set(item.id, { item, ...(parent && { parent }) });

@@ -65,8 +65,18 @@ export const fitUsers = (model: Model, definition: Definition): FittedModel => {
   };
 };
 
+/** What a reference says of fields that this version of its definition has elsewhere, or not at all. */
+export const listMisplaced = (
+  difference: ReferenceDiff = {},
+  definition: Definition,
+): readonly ReferenceDiffEntry[] => {
+  const gone: ReferenceDiffEntry[] = [];
+  fitDifference(difference, definition, gone);
+  return gone.flatMap(listEntries);
+};
+
 /** Where the definition has the field now. What was added inside of a field needs one that still holds others. */
-const findPlace = (definition: Definition, { id, properties }: ReferenceDiffEntry): IdPath | undefined => {
+export const findPlace = (definition: Definition, { id, properties }: ReferenceDiffEntry): IdPath | undefined => {
   const own = { field: definition, path: [id] };
   const place = id === definition.id ? own : indexFields(definition).get(id);
   return properties && !place?.field.properties ? undefined : place?.path.slice(1);

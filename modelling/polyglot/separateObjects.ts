@@ -80,7 +80,9 @@ export const collectItemIds = (value: unknown, ids: Set<Id>): Set<Id> => {
   if (!isRecordOrList(value)) return ids;
 
   if (typeof value['id'] === 'string') ids.add(value['id']);
-  // The differences contain ids of a definition's fields.
-  for (const key in value) if (key !== 'referenceDiff') collectItemIds(value[key], ids);
+  for (const key in value) if (!keysOfDifferences.has(key)) collectItemIds(value[key], ids);
   return ids;
 };
+
+/** What a reference says of its definition's fields has their ids, and so has what rests until they are back. */
+const keysOfDifferences: ReadonlySet<string> = new Set(['referenceDiff', 'restingDifferences']);
