@@ -96,3 +96,21 @@ test('an index names the field itself, and goes on doing so when the same script
   expect(again.buckets?.[0]?.indexes).toMatchObject(key);
   expect(await write(again)).toContain('(`placed_on`)');
 });
+
+test('what was read again from the same script was not replaced, and what was replaced has names', async () => {
+  const ofField = (id: string) => [{ id: 'key', type: 'ascending', path: ['hotel', id] }];
+  const indexOf = (id: string) => [{ id: 'i', indxName: 'i', indxType: 'Secondary', indxKey: ofField(id) }];
+  const properties = ['city', 'owner'].map((name) => ({ id: `id of ${name}`, type: 'string', name }));
+  const model = modelOf([{ ...entity('hotel', properties), bucketId: 'sales' }], {
+    buckets: [{ id: 'sales', name: 'shop', indexes: indexOf('id of city') }],
+  });
+  const read = async (text: string) => {
+    const result = await readText(readN1ql, { target, text, model });
+    return (await importFile(target, model, { path: 'a.n1ql', format: 'n1ql', result })).replaced;
+  };
+
+  expect(await read(await write(model))).toEqual([]);
+  expect(await read('CREATE INDEX i ON shop(owner)')).toEqual([
+    'shop.i, Keys: "hotel.city ascending" was replaced by "hotel.owner ascending".',
+  ]);
+});

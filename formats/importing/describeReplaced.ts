@@ -1,12 +1,13 @@
 import { isEqual } from '../../common/records.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
-import { getProperty, isRecord, listOrEmpty, listRows, omit } from '../../model/objects.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, isRecord, isTextList, listOrEmpty, listRows, omit } from '../../model/objects.ts';
+import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import type { Edit } from './keepValues.ts';
 import { describeType } from './statements.ts';
@@ -18,7 +19,10 @@ export interface Replaced {
 }
 
 /** People's values that aren't in the merged object any more: "orders.note, Description: “old” was replaced by “new”." */
-export const describeReplaced = (target: TargetConfigs, { edits, merged, category }: Replaced): readonly string[] =>
+export const describeReplaced = (
+  { target, model }: ModelOfTarget,
+  { edits, merged, category }: Replaced,
+): readonly string[] =>
   edits.flatMap((edit) => {
     const { names, itemId, list, rowId, keyword, before } = edit;
     const item = itemId === merged.id ? merged : findFieldById(merged, itemId);
@@ -31,7 +35,7 @@ export const describeReplaced = (target: TargetConfigs, { edits, merged, categor
     const level = item === merged ? category : 'field';
     const descriptors = getConfigStructureByItemAndCategory({ target, item, category: level });
     const property = isType ? getTargetText(target, 'PROPERTIES_PANE___TYPE') : getLabel(descriptors, edit);
-    const print = (value: unknown): string => (isType ? printType(value) : printValue(value, merged));
+    const print = (value: unknown): string => (isType ? printType(value) : printValue(value, { merged, model }));
     const [old, current] = [before, after].map(print);
     // The two may only differ in what nobody sees.
     if (old === current) return [];
@@ -45,13 +49,15 @@ const getLabel = (descriptors: readonly PropertyDescriptor[], { list, keyword }:
   return find(list ? find(descriptors, list)?.structure : descriptors, keyword)?.fieldName ?? keyword;
 };
 
-/** The keys of an index name their fields by id: "customer ascending, placed descending". */
-const printValue = (value: unknown, merged?: TreeItem): string => {
-  if (Array.isArray(value)) return value.map((each) => printValue(each, merged)).join(', ');
+/** The keys of an index name their fields by id or path: "customer ascending, placed descending". */
+const printValue = (value: unknown, within?: { readonly merged: TreeItem; readonly model: Model }): string => {
+  if (Array.isArray(value)) return value.map((each) => printValue(each, within)).join(', ');
   if (!isRecord(value))
-    return getName((merged && findFieldById(merged, String(value))) ?? { name: String(value ?? '') });
-  const members = Object.values(omit(value, ['id'])).map((each) => printValue(each, merged));
-  return members.filter(Boolean).join(' ');
+    return getName((within && findFieldById(within.merged, String(value))) ?? { name: String(value ?? '') });
+  const { path, ...details } = omit<Record<string, unknown>>(value, ['id']);
+  const fields = within && isTextList(path) ? path.flatMap((id) => getItemById(within.model, id) ?? []) : [];
+  const members = Object.values(fields.length > 0 ? omit(details, ['name']) : details);
+  return [fields.map(getName).join('.'), ...members.map((each) => printValue(each, within))].filter(Boolean).join(' ');
 };
 
 /** "varchar(20)", "json(array)" */

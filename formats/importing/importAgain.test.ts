@@ -736,6 +736,21 @@ test('the key of a bucket that a person has made for an entity keeps its name', 
   expect(outlineParts({ collections })).toEqual(['order { New Field!* string, id! number }']);
 });
 
+test('the field that tells kinds of documents is marked where the model has it, unless people have marked another one', async () => {
+  const mark = (field: Field, name: string): Field => (field.name === name ? { ...field, documentKind: true } : field);
+  const known = await mergeOrder(couchbaseTarget, getEmptyModel(couchbaseTarget), { type: 'order', kind: 'x' });
+  const result = await readText(readJson, { text: '{"type": "order"}', target: couchbaseTarget, path: 'order.json' });
+  const { collections: marked } = mapFields(result.parts as Model, (field) => mark(field, 'type'));
+  const read = async (model: Model) => {
+    const file = { path: 'order.json', format: 'json', result: { ...result, parts: { collections: marked } } } as const;
+    const { collections = [] } = await mergeFile(couchbaseTarget, model, file);
+    return collections.flatMap(({ properties = [] }) => properties.filter((field) => field.documentKind));
+  };
+
+  expect(await read(known)).toMatchObject([{ name: 'type' }]);
+  expect(await read(mapFields(known, (field) => mark(field, 'kind')))).toMatchObject([{ name: 'kind' }]);
+});
+
 test.each([
   ['its own script', 'a b c', 'CREATE TABLE a (id int); CREATE TABLE b (id int); CREATE TABLE c (id int)'],
   ['a dump', 'a b c', 'CREATE TABLE dbo.a (id int); CREATE TABLE dbo.b (id int); CREATE TABLE dbo.c (id int)'],

@@ -228,7 +228,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   if (names) warnings.push(getTargetText(target, 'IMPORT___REMOVED', { names }));
   // References and the queries of views have got the names of the model since they were joined.
   const replaced = joining.replaced.flatMap(({ merged, ...rest }) =>
-    describeReplaced(target, { ...rest, merged: findOwn(model, merged.id, joining) ?? merged }),
+    describeReplaced({ target, model }, { ...rest, merged: findOwn(model, merged.id, joining) ?? merged }),
   );
   const changedIds = [...changed.keys()];
   return { model, changedIds, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames, replaced };

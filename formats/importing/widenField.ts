@@ -60,7 +60,7 @@ export const widenField = (scope: Scope, group: readonly Place[], read: Field): 
     const [only, ...others] = fitting;
     const refused = listRefused(scope, fitting, { value, found: joining.valuesFound?.[id] });
     if (only && refused.length > 0) tellRefused(scope, only, refused);
-    else if (only?.use === 'own' && others.length === 0) addSample(scope, only, value);
+    else if (only?.use === 'own' && others.length === 0) addDetails(scope, only, value);
     return { places: fitting, read: value, isList: isArray(joining.target, getHeldType(joining.target, value)) };
   });
 };
@@ -321,8 +321,12 @@ const tellType = (
   );
 };
 
-const addSample = (scope: Scope, place: Place, value: Field): void => {
-  const field = look(scope, place.item) as Field;
+/** A sample, and whether the field tells the kinds of documents, unless another one does. */
+const addDetails = (scope: Scope, place: Place, value: Field): void => {
+  const tellsKind = ({ documentKind }: Field): boolean => documentKind === true;
+  const known = look(scope, place.item) as Field;
+  const field = tellsKind(value) && !scope.own.properties?.some(tellsKind) ? { ...known, documentKind: true } : known;
+  if (field !== known) change(place, field);
   const isSame = field.type !== 'multiple' && typeOf(field) === typeOf(value);
   if (isSame && (field.sample ?? field.examples) === undefined)
     change(place, withChanges(field, pick(value, ['sample', 'examples'])));
