@@ -310,7 +310,12 @@ const translations: Readonly<Record<Dialect, readonly Translation[]>> = {
       "CALL public.drop_constraint('$1', '$2', '{$3}')",
     ],
   ],
-  mssql: translationsOfSqlServer,
+  // A second row without a value is one too many there.
+  mssql: [
+    [/(CREATE UNIQUE (?:CLUSTERED )?INDEX [^(]+\([^)]*\))/, '$1 NULLS NOT DISTINCT'],
+    [/\bUNIQUE(?= (?:CLUSTERED )?\(|,|$)/gm, 'UNIQUE NULLS NOT DISTINCT'],
+    ...translationsOfSqlServer,
+  ],
   synapse: [
     [/RENAME OBJECT \S+\.(\S+) TO \1$/i, ''],
     [/RENAME OBJECT (\S+) TO (\S+)/, 'ALTER TABLE $1 RENAME TO $2'],
@@ -341,7 +346,7 @@ const listRelations = (dialect: Dialect): string =>
     "relkind <> 'i'",
   );
 
-const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || pg_get_constraintdef(c.oid) AS definition
+const constraints = `SELECT conname AS name, conrelid::regclass::text || ' ' || replace(pg_get_constraintdef(c.oid), ' NULLS NOT DISTINCT', '') AS definition
   FROM pg_constraint c JOIN pg_namespace n ON n.oid = connamespace WHERE ${isOwn} AND contype <> 'n' ORDER BY 1, 2`;
 
 /** What Redshift distributes and sorts rows by. */

@@ -1105,7 +1105,8 @@ test('a script names the columns that rows need a value for', async () => {
     await modelOfDdl('CREATE TABLE s.t (a int, b int)'),
     await modelOfDdl('CREATE TABLE s.t (a int NOT NULL, b int, c int NOT NULL, d int NOT NULL DEFAULT 0)'),
   );
-  expect(script).toMatch(/^-- Rows need a value .*: s\.t\.a, s\.t\.c$/m);
+  expect(script).toMatch(/^-- Rows need a value .*: s\.t\.a$/m);
+  expect(script).toMatch(/^-- Rows have no values in these new columns yet: s\.t\.c\./m);
 });
 
 test.each([

@@ -197,7 +197,7 @@ test.each([
 ] as const)(
   'a foreign key on a deleted column outlasts a new table in Redshift, unless a person deletes it (deletions: %s)',
   async (applyDropStatements, count) => {
-    const present = `${key} CREATE TABLE s.c (lang varchar(9), x int NOT NULL);`;
+    const present = `${key} CREATE TABLE s.c (lang varchar(9) NOT NULL);`;
     const constraints = await alter(key + child, present, 'redshift', applyDropStatements);
     expect(constraints.filter(({ name }) => name === 'f')).toHaveLength(count);
   },

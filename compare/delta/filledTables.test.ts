@@ -73,14 +73,59 @@ test.each(['mssql', 'snowflake'] as const)(
   },
 );
 
-test.each([
-  ['a new column', 'CREATE TABLE s.c (x int); CREATE TABLE s.a (x int, y int NOT NULL);'],
-  ['a column that was empty', 'CREATE TABLE s.c (x int); CREATE TABLE s.a (x int NOT NULL);'],
-])('rows that lack a value for %s stop the script before it changes anything', async (_what, to) => {
+test('rows that lack a value for a column that was empty stop the script before it changes anything', async () => {
+  const to = 'CREATE TABLE s.c (x int); CREATE TABLE s.a (x int NOT NULL);';
   const { before, script } = await fillTables('CREATE TABLE s.a (x int);', to);
   await database.run('INSERT INTO s.a VALUES (NULL)');
   await expect(database.run(script)).rejects.toThrow();
   expect(await database.readValues()).toEqual(before);
+});
+
+test.each([
+  ['a mandatory column', 'y int NOT NULL', ''],
+  ['a mandatory column with a unique key', 'y int NOT NULL', ', CONSTRAINT u UNIQUE (y)'],
+  ['an optional column with a unique key', 'y int', ', CONSTRAINT u UNIQUE (y)'],
+  ['a unique key on a new and an old column', 'y int', ', CONSTRAINT u UNIQUE (z, y)'],
+  [
+    'a column with one default for all, and a unique index',
+    'y int NOT NULL DEFAULT 5',
+    '); CREATE UNIQUE INDEX u ON s.a (y',
+  ],
+  ['a new column in the primary key', 'y int NOT NULL', ', CONSTRAINT p PRIMARY KEY (y)'],
+])(
+  '%s joins a filled table, and what rows would refuse comes once a person has filled it',
+  async (_what, column, key) => {
+    const table = 'CREATE TABLE s.a (x int NOT NULL, z int, CONSTRAINT q UNIQUE (x)';
+    for (const applyDropStatements of [false, true]) {
+      const to = `${table.replace('z int', `z int, ${column}`)}${key});`;
+      const { script } = await fillTables(`${table}, w int);`, to, applyDropStatements);
+      await database.run('UPDATE s.a SET z = 1');
+      await expect(database.run(script), script).resolves.toBeUndefined();
+      expect(
+        (await database.readValues()).map(({ name }) => name),
+        script,
+      ).toContain('s.a.w');
+      await expect(database.run(activate(script)), script).rejects.toThrow();
+      await database.run('UPDATE s.a SET y = x');
+      await expect(database.run(activate(script)), script).resolves.toBeUndefined();
+      const updated = await database.describe();
+      await database.clear();
+      await database.run(await writeDdl(await modelOfDdl(to)));
+      expect(updated, script).toEqual(await database.describe());
+    }
+  },
+);
+
+test.each([
+  ['its rows are numbered', 'y int IDENTITY(1, 1)', ', CONSTRAINT u UNIQUE (y)'],
+  ['each row gets its own default', 'y uniqueidentifier NOT NULL DEFAULT NEWID()', ', CONSTRAINT u UNIQUE (y)'],
+  ['it is computed', 'y AS (x * 2)', ', CONSTRAINT u UNIQUE (y)'],
+  ['the rows differ in the rest of the key', 'y int NOT NULL DEFAULT 5', ', CONSTRAINT p PRIMARY KEY (x, y)'],
+])('a new column is in a key at once if %s', async (_why, column, key) => {
+  const table = 'CREATE TABLE s.a (x int NOT NULL, CONSTRAINT q UNIQUE (x)';
+  const to = `${table.replace('x int NOT NULL', `x int NOT NULL, ${column}`)}${key});`;
+  const { script } = await fillTables(`${table});`, to);
+  expect(activate(script)).toBe('');
 });
 
 const child = 'CREATE TABLE s.b (x int, z int, CONSTRAINT c CHECK (z > 0));';

@@ -25,7 +25,9 @@ test('values that a person has yet to copy outlast a script with deletions', asy
   ]);
   expect(activate(script)).toContain('ALTER TABLE s.people DROP COLUMN name;');
   expect(warnings).toEqual([
-    expect.stringMatching(/^Statements that would delete data are comments at the end, since some columns are/),
+    expect.stringMatching(
+      /^Rows have no values in these new columns yet: s\.people\.first_name, s\.people\.last_name\./,
+    ),
     expect.stringMatching(/: s\.people: first_name VARCHAR\(50\) NOT NULL$/),
     expect.stringMatching(/: s\.people: last_name VARCHAR\(50\) NOT NULL$/),
   ]);

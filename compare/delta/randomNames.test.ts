@@ -46,21 +46,22 @@ test.each(dialects)(
         const written = await writeAlter(old, present, { format, matching: 'id', applyDropStatements });
         // Nothing would tell that it has run, so a person runs it once.
         const isOnce = written.startsWith('-- This whole script is a comment');
+        const isWhole = isOnce || deletes(written, applyDropStatements);
         const script = isOnce ? activate(written) : written;
         const before = await fillFor(script, database);
         await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
         const after = await database.readValues();
-        if (applyDropStatements || isOnce)
+        if (isWhole)
           expect(pickKept(after, present, old), `Seed ${seed}\n${script}`).toEqual(pickKept(before, old, present));
         else expect(withPlaces(after, format), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before, format));
-        if (applyDropStatements || isOnce) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
+        if (isWhole) expect(await describe(), `Seed ${seed}\n${script}`).toEqual(wanted);
         if (isOnce) continue;
         const state = await database.describe();
         await database.run(script, { goesOn: true });
         expect(await database.readValues(), `Run again, seed ${seed}\n${script}`).toEqual(after);
         expect(await database.describe(), `Run again, seed ${seed}\n${script}`).toEqual(state);
         // A person first has to change the query of such a view, or to make a table in Redshift that has moved.
-        if (applyDropStatements || stuck.size > 0 || script.includes('No statement gives')) continue;
+        if (isWhole || stuck.size > 0 || script.includes('No statement gives')) continue;
         await expect(database.run(activate(script)), `Its comments, seed ${seed}\n${script}`).resolves.toBeUndefined();
         expect(await describe(), `Its comments, seed ${seed}\n${script}`).toEqual(wanted);
       }
@@ -178,7 +179,7 @@ test('a mssql database keeps all values and has all keys and checks when these t
       const before = await fillFor(script, database);
       await expect(database.run(script), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
       const after = await database.readValues();
-      if (!applyDropStatements) {
+      if (!deletes(script, applyDropStatements)) {
         expect(withPlaces(after, 'mssql'), `Seed ${seed}\n${script}`).toMatchObject(withPlaces(before, 'mssql'));
         await expect(database.run(activate(script)), `Seed ${seed}\n${script}`).resolves.toBeUndefined();
       }
@@ -221,6 +222,10 @@ test.each(dialects)(
   },
   600_000,
 );
+
+/** Deletions wait for a person who has to fill new columns before. */
+const deletes = (script: string, applyDropStatements: boolean): boolean =>
+  applyDropStatements && !script.startsWith('-- Rows have no values in');
 
 /** In small letters, with their tables and schemas. */
 const listColumns = ({ buckets, collections = [] }: Model): readonly string[] =>

@@ -55,7 +55,11 @@ const explainInOneLine = (change: Change): string =>
     .replaceAll(/^(?:-- )+/gm, '')
     .replaceAll(/\s+/g, ' ');
 
-const explainDeletions = (job: DdlJob, { running, offered, onlyOffersDeletions }: UpdatePlan): string => {
+const explainDeletions = (
+  job: DdlJob,
+  { running, offered, onlyOffersDeletions, unfilled = [] }: UpdatePlan,
+): string => {
+  if (unfilled.length > 0) return getText('SCRIPTS___FILL_COLUMNS', { columns: unfilled.join(', ') });
   const isDeleting = running.some(({ change }) => isActive(change) && change.losesData);
   if (isDeleting) return `${explainDrops(job)} ${getText('SCRIPTS___BEGINS_AGAIN')}`;
   return when(

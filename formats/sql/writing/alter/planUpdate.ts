@@ -4,7 +4,7 @@ import type { Delta } from '../../../delta/delta.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
-import { findHalves } from './lossless/halves.ts';
+import { findHalves, type Halves } from './lossless/halves.ts';
 import { type PreparedChange, prepareChange } from './change/prepareChange.ts';
 import { createJobs } from './common/jobs.ts';
 import type { JoinedColumn } from './change/joinedTypes.ts';
@@ -26,6 +26,8 @@ export interface UpdatePlan {
   readonly isOnce?: boolean;
   /** Whether deletions are only offered, although a person has asked for them, since others need values first. */
   readonly onlyOffersDeletions?: boolean;
+  /** New columns that a person has to fill before running what is offered. */
+  readonly unfilled?: readonly string[];
 }
 
 /**
@@ -35,25 +37,32 @@ export interface UpdatePlan {
  */
 export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<PreparedChange, 'note'> => {
   const prepared = prepareChange(job, given);
+  const halves = findHalves(prepared);
   const whole = appliesDrops(job) ? listSteps(job, prepared.delta) : undefined;
-  const deletes = whole?.needsValues === false;
+  const deletes = whole?.needsValues === false && halves.unfilled.length === 0;
   const plan =
-    deletes && job.provider.undoesFailures ? planWhole(job, prepared, whole) : planHalves(job, prepared, deletes);
+    deletes && job.provider.undoesFailures
+      ? planWhole(job, prepared, { halves, whole })
+      : planHalves(job, prepared, { halves, deletes });
   const { moved } = prepared;
   return {
     ...plan,
     moved: moved && { names: moved.names, steps: listSteps(job, moved.delta).steps },
     onlyOffersDeletions: whole?.needsValues === true,
+    unfilled: halves.unfilled,
     running: [...plan.running, ...explainJoined(prepared.joined)],
     note: prepared.note,
   };
 };
 
-const planWhole = (job: DdlJob, prepared: PreparedChange, whole: PlannedSteps): UpdatePlan => {
+const planWhole = (
+  job: DdlJob,
+  prepared: PreparedChange,
+  { halves, whole }: { readonly halves: Halves; readonly whole: PlannedSteps },
+): UpdatePlan => {
   // The script without deletions may have run before.
   const isOnce =
-    canRunTwice(prepared.jobs) ||
-    (handsNamesOn(prepared.jobs) && canRunTwice(createJobs(job, findHalves(prepared).first)));
+    canRunTwice(prepared.jobs) || (handsNamesOn(prepared.jobs) && canRunTwice(createJobs(job, halves.first)));
   const running = [...requireValues(whole.jobs, whole), ...whole.steps.map(withDeletions)];
   return leaveToPerson({ running, offered: [] }, isOnce);
 };
@@ -63,8 +72,12 @@ const withDeletions = ({ change, ...step }: Step): Step => ({
   change: { ...change, statement: change.afterDeletions ?? change.statement },
 });
 
-const planHalves = (job: DdlJob, prepared: PreparedChange, deletes: boolean): UpdatePlan => {
-  const { first, second, needing } = findHalves(prepared);
+const planHalves = (
+  job: DdlJob,
+  prepared: PreparedChange,
+  { halves, deletes }: { readonly halves: Halves; readonly deletes: boolean },
+): UpdatePlan => {
+  const { first, second, needing } = halves;
   const [now, later] = [first, second].map((half) => listSteps(job, half)) as [PlannedSteps, PlannedSteps];
   const known = new Set(now.steps.map(({ change }) => change.statement));
   const rest = later.steps.filter(({ change }) => isActive(change) || !known.has(change.statement));

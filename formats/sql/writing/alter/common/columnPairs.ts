@@ -65,6 +65,19 @@ export const needsValues = ({ old, new: column }: ColumnPair, { canNumberRows }:
   return column.isRequired && !column.isFilled && isBlank(column.properties.default);
 };
 
+/** Whether a new column needs values that only a person can enter. Until then, it has none. */
+export const needsFilling = (pair: ColumnPair, provider: DdlJob['provider']): boolean =>
+  !pair.old && pair.new !== undefined && !numbersRows(pair.new) && needsValues(pair, provider);
+
+/** Whether the rows that there are have the same value in a new column, or none. */
+export const repeatsValue = ({ old, new: column }: ColumnPair, { getDefault }: DdlJob['provider']): boolean => {
+  if (old || !column || getExpression(column) || numbersRows(column) || column.isFilled) return false;
+  return !column.isRequired || !ownValue.test(getDefault(column));
+};
+
+/** Defaults that are another value in each row. */
+const ownValue = /\b(?:NEWID|NEWSEQUENTIALID|NEXT VALUE FOR)\b/i;
+
 /** Whether the new type holds less. A user-defined type holds the same as the type that it is made from. */
 export const isNarrowed = ({ provider }: DdlJob, { renamed, new: column }: ColumnPair, table: Table): boolean => {
   if (!renamed || !column || ![renamed, column].every(isActive) || isComputedAnew(renamed, column)) return false;

@@ -14,7 +14,7 @@ import { isReference } from '../../../../../modelling/navigation.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { indexUsers } from '../../../../delta/definitionUse.ts';
 import { type Delta, replaceVersion, sortChanges } from '../../../../delta/delta.ts';
-import { sortByNames, toObjectKey } from '../../order.ts';
+import { nameFully, sortByNames, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { ForeignKey, SchemaObject } from '../../sqlObjects.ts';
 import { type LosslessTable, findLosslessTable, type NeededOfTable } from './losslessTable.ts';
@@ -36,10 +36,12 @@ export interface Halves {
   readonly second: Delta;
   /** The foreign keys for which something has to wait. */
   readonly needing: readonly ForeignKey[];
+  /** New columns that a person has to fill before the second one, with their tables. */
+  readonly unfilled: readonly string[];
 }
 
 export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
-  const { lossless, needing } = findLosslessModel(jobs, delta);
+  const { lossless, needing, unfilled } = findLosslessModel(jobs, delta);
   const types = [...delta.definitions.new, ...findTypesInUse(delta, lossless)];
   const [first, second] = [
     replaceVersion(delta, 'new', lossless, types),
@@ -58,6 +60,7 @@ export const findHalves = ({ jobs, delta }: PreparedChange): Halves => {
   const { old: tables, new: nextTables } = second.entities;
   return {
     needing,
+    unfilled,
     first: { ...first, views: { old: without(views, isLeftAlone), new: without(losslessViews, isLeftAlone) } },
     second: {
       ...second,
@@ -105,12 +108,13 @@ const findLosslessModel = (jobs: Jobs, delta: Delta) => {
       model: { ...model, relationships: keys.relationships },
     });
     const lossless = findLosslessViews(jobs, delta, { ...jobs.present, model: joined }, tables);
-    return { lossless, needing: [...needing.values()] };
+    return { lossless, needing: [...needing.values()], unfilled: tables.unfilled };
   }
 };
 
 export interface LosslessTables {
   readonly collections: readonly Entity[];
+  readonly unfilled: readonly string[];
   /** Whether a table or view, or the new name of one of these columns, has to wait for the deletions. */
   readonly isWaiting: (object: SchemaObject, columns: ReadonlySet<string>) => boolean;
 }
@@ -161,6 +165,9 @@ const createTables = (jobs: Jobs, delta: Delta) => {
     const gone = dropped.filter(({ id }) => !indexById(present.model.collections).has(id)).map(keepWhole);
     return {
       collections: [...collections, ...gone],
+      unfilled: [...tables].flatMap(([id, { unfilledNames }]) =>
+        unfilledNames.map((name) => `${nameFully(describeOne(present, id))}.${name}`),
+      ),
       isWaiting: (object, columns) =>
         waitingIds.has(object.id) ||
         taken.has(toObjectKey(object)) ||

@@ -18,10 +18,17 @@ import {
   isNarrowed,
   losesValues,
   nameColumns,
+  needsFilling,
   pairColumns,
   type TableStates,
 } from '../common/columnPairs.ts';
-import { createFillCheck, type KeyOrIndex, type PlaceInModel, listKeysAndIndexes } from '../tables/keysAndIndexes.ts';
+import {
+  createFillCheck,
+  createRepetitionSearch,
+  type KeyOrIndex,
+  type PlaceInModel,
+  listKeysAndIndexes,
+} from '../tables/keysAndIndexes.ts';
 import { describe, findReferable, isSuccessor } from '../tables/changeKeysAndIndexes.ts';
 
 /** What foreign keys that stay need of a table. */
@@ -36,6 +43,8 @@ export interface LosslessTable {
   readonly entity: Entity;
   /** New names that columns only get with the deletions, in small letters. */
   readonly waitingNames: ReadonlySet<string>;
+  /** New columns that a person has to fill before the table can have all that uses them. */
+  readonly unfilledNames: readonly string[];
 }
 
 interface Given {
@@ -54,7 +63,7 @@ export const findLosslessTable = (job: DdlJob, given: Given): LosslessTable => {
   const { records, keepType } = given;
   const { old, new: now } = records;
   const columns = settleColumns(job, given);
-  const { waitingIds, unchanged, pairs } = columns;
+  const { waitingIds, unchanged, unfilled, pairs } = columns;
   const before = indexById(old.properties);
   const stay = pairs.flatMap(({ old: column, new: next }) => {
     const field = column && !next && !isDroppedAtOnce(column) ? before.get(column.properties.id) : undefined;
@@ -64,19 +73,23 @@ export const findLosslessTable = (job: DdlJob, given: Given): LosslessTable => {
     ...(now.properties ?? []).flatMap((field): Field | readonly Field[] => {
       const known = before.get(field.id);
       if (waitingIds.has(field.id)) return known ? keepType(known) : [];
+      if (unfilled.has(field.id)) return { ...field, required: false };
       if (!unchanged.has(field.id) || !known) return field;
       return { ...omit(keepType(known), nameKeys), ...pick(field, nameKeys) } as unknown as Field;
     }),
     ...stay,
   ];
   const lists = settleKeysAndIndexes(job, given, columns);
-  if (waitingIds.size + unchanged.size + stay.length + lists.waiting.length + lists.kept.length === 0)
-    return { waitingNames: columns.waitingNames, entity: now };
+  if (waitingIds.size + unchanged.size + unfilled.size + stay.length + lists.waiting.length + lists.kept.length === 0)
+    return { waitingNames: columns.waitingNames, unfilledNames: [], entity: now };
   const entity = { ...keepOptions(records, waitingIds), properties };
   const written = { old, now: entity };
   const rename = (sql: string): string => renameInSql(sql, written).text;
   return {
     waitingNames: columns.waitingNames,
+    unfilledNames: given.states.table.columns.flatMap(({ name, properties: { id } }) =>
+      unfilled.has(id) || lists.unfilled.has(name.toLowerCase()) ? name : [],
+    ),
     entity: {
       ...entity,
       properties: properties.map((field) => {
@@ -123,6 +136,8 @@ interface SettledColumns {
   readonly waitingNames: ReadonlySet<string>;
   /** Those that only have their new names. */
   readonly unchanged: ReadonlySet<Id>;
+  /** New ones that are optional until a person has filled them. */
+  readonly unfilled: ReadonlySet<Id>;
   /** Those that go with the deletions. */
   readonly gone: ReadonlySet<Id>;
 }
@@ -172,18 +187,28 @@ const settleColumns = (job: DdlJob, { states, needed }: Given): SettledColumns =
     waitingIds,
     waitingNames: listWaitingNames(),
     unchanged,
+    unfilled: new Set(
+      pairs.flatMap((pair) => (needsFilling(pair, job.provider) ? (pair.new?.properties.id ?? []) : [])),
+    ),
     gone: new Set(gone.map(({ properties }) => properties.id)),
   };
 };
 
 type PlacedKey = KeyOrIndex & PlaceInModel & { readonly ids: readonly Id[] };
 
+interface SettledKeys {
+  readonly waiting: readonly PlaceInModel[];
+  readonly kept: readonly PlaceInModel[];
+  /** The names of new columns without which keys have to wait, in small letters. */
+  readonly unfilled: ReadonlySet<string>;
+}
+
 /** The keys, checks and indexes that the table can't have yet, and the old ones that it keeps instead. */
 const settleKeysAndIndexes = (
   job: DdlJob,
   { states: { existing, renamed, table }, needed }: Given,
   { pairs, waitingIds, waitingNames, unchanged, gone }: SettledColumns,
-): { readonly waiting: readonly PlaceInModel[]; readonly kept: readonly PlaceInModel[] } => {
+): SettledKeys => {
   const withIds = (item: KeyOrIndex & PlaceInModel, owner: Table): PlacedKey => ({
     ...item,
     ids: listIds(item, owner),
@@ -201,20 +226,25 @@ const settleKeysAndIndexes = (
   const isSame = (one: PlacedKey, other: PlacedKey): boolean =>
     describe(one) === describe(other) && one.ids.join() === other.ids.join();
   const isUnfilled = createFillCheck(job, table, pairs);
+  const findRepeated = createRepetitionSearch(job, pairs, old);
 
   const waiting = new Set<PlacedKey>();
   const kept = new Set<PlacedKey>();
+  const unfilled = new Set<string>();
   for (const item of wanted) {
     const same = old.find((each) => isSame(each, item));
     const known = same ?? old.find((each) => isSuccessor(item, each));
     const isMissing = (id: Id): boolean =>
       (waitingIds.has(id) || unchanged.has(id)) &&
       (!known?.ids.includes(id) || (item.isPrimaryKey && !known.isPrimaryKey));
+    const repeated = findRepeated(item);
+    for (const name of repeated) unfilled.add(name);
     if (
       isInert(item) ||
       item.named.some((name) => waitingNames.has(name)) ||
       item.ids.some(isMissing) ||
-      isUnfilled(item)
+      isUnfilled(item) ||
+      repeated.length > 0
     )
       waiting.add(item);
     if (same && waiting.has(item)) kept.add(same);
@@ -231,7 +261,7 @@ const settleKeysAndIndexes = (
     kept.add(one);
     for (const item of successors) waiting.add(item);
   }
-  return { waiting: [...waiting], kept: [...kept] };
+  return { waiting: [...waiting], kept: [...kept], unfilled };
 };
 
 const listIds = ({ columns }: KeyOrIndex, table: Table): readonly Id[] =>

@@ -2,7 +2,7 @@ import { findNames, withoutSpelling } from '../../expressions.ts';
 import { listActiveNames } from '../../lists.ts';
 import type { Change, DdlJob } from '../../provider.ts';
 import type { Constraint, Index, Key, Properties, Table } from '../../sqlObjects.ts';
-import { type ColumnPair, needsValues } from '../common/columnPairs.ts';
+import { type ColumnPair, needsFilling, needsValues, repeatsValue } from '../common/columnPairs.ts';
 
 /** A key, a check or an index: a part of a table that uses some of its columns. */
 export interface KeyOrIndex {
@@ -34,6 +34,29 @@ export const createFillCheck = ({ provider }: DdlJob, table: Table, pairs: reado
   );
   return ({ isActivated, isPrimaryKey, columns }: KeyOrIndex): boolean =>
     isActivated && isPrimaryKey && columns.some((name) => unfilled.has(name));
+};
+
+/**
+ * Creates a function that finds the columns for which the rows that there are break a key: these have no values yet in
+ * them, or all have the same.
+ * @param old the existing keys, by the new names of their columns
+ */
+export const createRepetitionSearch = (
+  { provider }: DdlJob,
+  pairs: readonly ColumnPair[],
+  old: readonly KeyOrIndex[],
+) => {
+  const list = (test: typeof needsFilling): ReadonlySet<string> =>
+    new Set(pairs.flatMap((pair) => (test(pair, provider) ? (pair.new?.name.toLowerCase() ?? []) : [])));
+  const [empty, repeated] = [list(needsFilling), list(repeatsValue)];
+  const keys = old.filter(({ isActivated, referable }) => isActivated && referable);
+  return ({ isActivated, isPrimaryKey, referable, columns }: KeyOrIndex): readonly string[] => {
+    if (!isActivated || !referable) return [];
+    const others = new Set(columns.filter((name) => !repeated.has(name)));
+    // With the columns of another key, it is unique in any case.
+    const isUnique = !provider.enforcesKeys || keys.some((key) => key.columns.every((name) => others.has(name)));
+    return columns.filter((name) => (isPrimaryKey && empty.has(name)) || (!isUnique && repeated.has(name)));
+  };
 };
 
 /** The list in which the model has it, and its row there. */
