@@ -34,4 +34,9 @@ export const writeSvg = (
  * Returns a picture as a file of its own, which can't use the page's font. A smaller size makes sure that texts don't run
  * into each other if another font is wider.
  */
-export const toSvgFile = (svg: string): string => svg.replace(' style="', '$&font-size-adjust:0.49;');
+export const toSvgFile = (svg: string): string => svg.replace(' style="', `$&${fontAdjustment}`);
+
+const fontAdjustment = 'font-size-adjust:0.49;';
+
+/** Whether a file begins as such a picture does. */
+export const isSvgFile = (text: string): boolean => text.startsWith('<svg') && text.includes(fontAdjustment);

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
@@ -48,6 +48,18 @@ test('writes what is named, with the sections that are asked for', async () => {
     ['orders', '<svg'],
     ['Model Definitions', '<svg'],
   ]);
+}, 60_000);
+
+test('the pictures of the last document go with it, and what somebody else has put beside them stays', async () => {
+  const write = async (choice: string) => {
+    await gendoc(`--model=shop --doc=sent.md --relationships=false ${choice}`);
+    return readdirSync(join(home, 'sent pictures')).toSorted();
+  };
+  expect(await write('--logo=logo.png')).toEqual(['image-1.png', ...[2, 3, 4, 5, 6, 7].map((n) => `image-${n}.svg`)]);
+  for (const name of ['image-1.gif', 'image-9.svg', 'notes.txt'])
+    writeFileSync(join(home, 'sent pictures', name), '<svg>');
+  const left = await write('--entities=sales:[orders] --views=[] --diagramViews=[] --no-diagram');
+  expect(left).toEqual(['image-1.gif', 'image-1.svg', 'image-2.svg', 'image-3.svg', 'image-9.svg', 'notes.txt']);
 }, 60_000);
 
 test.skipIf(process.platform === 'win32')(

@@ -1,12 +1,10 @@
 import { createBreather } from '../../common/breathe.ts';
 import type {} from '../../common/channels/pages.ts';
-import { getFileName } from '../../common/fileName.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { getChosen } from '../../formats/documentation/content/scope.ts';
 import type { DocumentationSelection, DocumentFormat } from '../../formats/documentation/request.ts';
 import { createShelf, type Shelf } from '../../formats/documentation/shelf.ts';
 import { writeDocumentation, type Documentation } from '../../formats/documentation/writeDocumentation.ts';
-import { getNameWithoutExtension } from '../../formats/reading/sourceFile.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
 import { getDiagramSource } from '../editing/diagramViews/diagramSource.ts';
 import type { LongRun } from '../frame/longRun/longRun.ts';
@@ -15,6 +13,7 @@ import type { DocumentationOptions } from '../store/documentationOptions.ts';
 import type { Thunk } from '../store/store.ts';
 import { logTitle, writeListings } from './listings.ts';
 import { readLogo } from './readLogo.ts';
+import { findFormerPictures, getPictureFolder, savePictures } from './savePictures.ts';
 
 export interface DocumentRequest {
   readonly format: DocumentFormat;
@@ -77,32 +76,11 @@ const saveDocument = (
       pieces.push(piece);
     }
     signal.throwIfAborted();
-    if (pictures) await dispatch(savePictures(path, pictures, signal));
-    return format === 'html'
-      ? main.request('pages:joinHtml', { path, pieces })
-      : main.request('files:join', { path, pieces, chosen: 'file' });
-  };
-
-/** Beside the document, so that both can be moved, sent and published together. */
-const getPictureFolder = (path: string): string => `${getNameWithoutExtension(getFileName(path))} pictures`;
-
-const savePictures = (
-  document: string,
-  pictures: NonNullable<Documentation['pictures']>,
-  signal: AbortSignal,
-): Thunk<Promise<void>> =>
-  async function savePicturesAction(_dispatch, _getState, { host: { main, start } }) {
-    const beside = document.slice(0, -getFileName(document).length);
-    const folder = beside + getPictureFolder(document);
-    const saveNext = async () => {
-      for await (const { name, bytes } of pictures) {
-        signal.throwIfAborted();
-        const path = `${folder}${start.pathSeparator}${name}`;
-        await main.request('files:writeBytes', { path, bytes, chosen: { folder: beside } });
-      }
-    };
-    // A large model has thousands, and the disk takes its time for each.
-    await Promise.all(Array.from({ length: 20 }, saveNext));
+    if (format === 'html') return main.request('pages:joinHtml', { path, pieces });
+    const saved = pictures && (await dispatch(savePictures(path, pictures, signal)));
+    const former = saved ? await dispatch(findFormerPictures(path, saved)) : [];
+    await main.request('files:join', { path, pieces, chosen: 'file' });
+    for (const picture of former) await main.request('files:remove', { path: picture });
   };
 
 /** In letters. */
