@@ -158,6 +158,20 @@ test('a diagram view says what a person has noted about it', async () => {
   expect(text).toContain('For the sales team');
 });
 
+test('views have a list of their own beside the tables, in their container and in diagram views', async () => {
+  const views = [{ id: 'v', name: 'v', bucketId: 'sales', viewOn: 't', properties: [], description: 'of a month' }];
+  const diagramViews = [{ id: 'd', name: 'd', entities: ['v', 't'] }];
+  const tables = [entity('t', [], { description: 'of all' })];
+  const { texts, rows } = await read(withModel(modelOf(tables, { views, diagramViews })));
+  expect(texts('.caption').filter((text) => text !== 'Properties')).toEqual([
+    'Collections',
+    'Views',
+    'Collections',
+    'Views',
+  ]);
+  expect(rows('.caption + .list')).toEqual(['t|of all', 'v|of a month', 't|of all', 'v|of a month']);
+});
+
 test('a definition that holds itself ends, and references lead to it', async () => {
   const reference = (id: string) =>
     field(id, 'reference', { refType: 'model', ref: 'part', refIdPath: ['model', 'definitions', 'part'] });

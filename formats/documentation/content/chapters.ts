@@ -165,8 +165,21 @@ const describeContainers = (scope: Scope): Promise<readonly Section[]> => {
   });
 };
 
-/** A list of objects with their descriptions. Without any description, it would only repeat the contents. */
-const listObjects = ({ model, say, nameOf }: Scope, stored: readonly TreeItem[]): readonly Block[] => {
+/** Lists entities and views with their descriptions. Without any description, a list would only repeat the contents. */
+const listObjects = (scope: Scope, objects: readonly TreeItem[]): readonly Block[] => {
+  const views = indexById(scope.model.views);
+  const [ownViews, entities] = [true, false].map((isView) => objects.filter(({ id }) => views.has(id) === isView));
+  return [
+    ...listDescriptions(scope, 'DOCUMENTATION___COLLECTIONS', entities),
+    ...listDescriptions(scope, 'OBJECT___BROWSER_VIEWS', ownViews),
+  ];
+};
+
+const listDescriptions = (
+  { model, say, nameOf }: Scope,
+  caption: TextKey,
+  stored: readonly TreeItem[] = [],
+): readonly Block[] => {
   const items = stored.map((item) => getShownItem(model, item));
   if (!items.some(({ description }) => description)) return [];
 
@@ -177,7 +190,7 @@ const listObjects = ({ model, say, nameOf }: Scope, stored: readonly TreeItem[])
     ],
   }));
   return [
-    { kind: 'caption', text: say('DOCUMENTATION___COLLECTIONS') },
+    { kind: 'caption', text: say(caption) },
     { kind: 'table', columns: [say('DOCUMENTATION___NAME'), say('DOCUMENTATION___DESCRIPTION')], rows },
   ];
 };
