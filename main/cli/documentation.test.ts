@@ -1,11 +1,14 @@
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../formats/modelFile/writeModelFile.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { shopLayout as layout, shopModel as model } from '../../testing/exampleShop.ts';
 import { runHere } from '../../testing/runHere.ts';
+import { readPart } from '../pages/joinPdfs.ts';
 
 const home = mkdtempSync(join(tmpdir(), 'gendoc-'));
 writeFileSync(
@@ -60,6 +63,27 @@ test('the pictures of the last document go with it, and what somebody else has p
     writeFileSync(join(home, 'sent pictures', name), '<svg>');
   const left = await write('--entities=sales:[orders] --views=[] --diagramViews=[] --no-diagram');
   expect(left).toEqual(['image-1.gif', 'image-1.svg', 'image-2.svg', 'image-3.svg', 'image-9.svg', 'notes.txt']);
+}, 60_000);
+
+test('on paper, a table never ends a page with nothing but its heading and its description', async () => {
+  const tables = Array.from({ length: 20 }, (_, count) => {
+    const fields = Array.from({ length: 1 + (count % 8) }, (_each, place) => field(`f${place}`, 'string'));
+    return entity(`t${count}`, fields, { description: 'Of what it holds. '.repeat(20) });
+  });
+  const text = prepareModelContentForSave({
+    document: { model: modelOf(tables), layout: emptyLayout },
+    target,
+    applicationVersion: '0.1.0',
+  });
+  writeFileSync(join(home, 'paper.json'), text);
+  vi.stubEnv('QUORVELAN_BROWSER', '');
+  expect(await gendoc('--model=paper --doc=paper.pdf --no-diagram --attribTree=all --properties=none')).toMatchObject({
+    status: 0,
+  });
+  const { places } = readPart(readFileSync(join(home, 'paper.pdf')));
+  const pagesOf = (anchorOf: (count: number) => string) =>
+    tables.map((_, count) => places.get(anchorOf(count))?.page ?? 'none');
+  expect(pagesOf((count) => `section.1.1.${count + 1}.1`)).toEqual(pagesOf((count) => `t${count}`));
 }, 60_000);
 
 test.skipIf(process.platform === 'win32')(

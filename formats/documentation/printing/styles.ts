@@ -156,7 +156,9 @@ export const getPaperStyle = (title: string): string => `
   section.chapter { margin-top: 0; break-before: page; }
   section.wide { page: wide; margin-top: 0; }
   .documentation-header, .caption, .continued, section.bare, .prose:has(+ figure) { break-after: avoid; }
-  .documentation-header, tr, figure, .properties.short { break-inside: avoid; }
+  /* With nothing but a description, an object really begins in the next section. */
+  section:has(> .documentation-header + .prose:last-child) { break-after: avoid; }
+  .documentation-header, .documentation-header + .prose:last-child, tr, figure, .properties.short { break-inside: avoid; }
   pre { font-size: 0.78rem; line-height: 1.35; orphans: 4; widows: 4; }
   figure { --scale: 0.75; }
   figure.tree { --scale: 0.66; }
