@@ -50,6 +50,8 @@ export const itemsTexts = {
   MODAL_WINDOW___MOVE_FROM_OTHERS_MESSAGE:
     'Some things name what you move together with what stays. They stay too, and lose what moves: ${names}',
   MODAL_WINDOW___MOVED_FROM_CONDITIONS: 'These conditions asked only for what you have moved, and are gone: ${names}',
+  MODAL_WINDOW___TORN_LOOKUPS:
+    'A $lookup finds nothing in another database. These views have one that leads there now: ${names}',
   MODAL_WINDOW___MOVED_FROM_OTHERS: 'Left without what you have moved: ${names}',
   MODAL_WINDOW___REMOVE_FIELDS_MESSAGE: '${MODAL_WINDOW___REMOVE_MESSAGE} the selected ${fields} with their dependencies (relationships, indexes, etc)?',
   MODAL_WINDOW___REMOVE_MESSAGE: 'Are you sure you want to remove',

@@ -135,3 +135,19 @@ export const createUnjoinedTest = (request: ViewOfModel): ((field: Field) => boo
   return ({ refIdPath: [id = ''] = [], pipeline }) =>
     pipeline === undefined && entities.has(id) && entities.has(view.viewOn ?? '') && !isJoined(id);
 };
+
+/** The views whose stages look for documents of a collection that was in their database, and is in another one now. */
+export const findTornViews = (before: Model, after: Model): readonly View[] => {
+  const former = indexById<TreeItem>([...(before.collections ?? []), ...(before.views ?? [])]);
+  const hasMoved = ({ id, bucketId }: TreeItem): boolean => former.has(id) && former.get(id)?.bucketId !== bucketId;
+  const { collections = [], views = [] } = after;
+  const moved = collections.filter(hasMoved);
+  return views.filter((view) => {
+    const others = (hasMoved(view) ? collections : moved).filter(
+      ({ id, bucketId }) =>
+        id !== view.viewOn && bucketId !== view.bucketId && former.get(id)?.bucketId === former.get(view.id)?.bucketId,
+    );
+    const isJoined = others.length > 0 ? createJoinTest({ model: after, view }) : undefined;
+    return others.some(({ id }) => isJoined?.(id));
+  });
+};

@@ -28,6 +28,19 @@ test('a view of MongoDB stays in the database of the collection that it shows, w
   ).toEqual(['sales', 'sales']);
 });
 
+test.each([
+  [['customers'], 'openOrders'],
+  [['orders'], 'openOrders'],
+  [['orders', 'customers'], undefined],
+])('a view of orders is named where its lookup of customers leads to another database: %o move', (ids, expected) => {
+  const { dispatch, getState } = createShopStore();
+  const pipeline = JSON.stringify([{ $lookup: { from: 'customers', as: 'buyer' } }]);
+  const views = shopModel.views!.map((view) => ({ ...view, pipeline }));
+  dispatch(modelReplaced({ model: { ...shopModel, views } }));
+  dispatch(changeContainer({ ids, bucketId: 'archive' }));
+  expect(getState().toast.text.split('now: ')[1]).toBe(expected);
+});
+
 test('a collection that is dragged into another database brings its view beside it', () => {
   const placedOn = { diagramId: undefined };
   const { layout } = run(changeContainer({ ids: ['orders'], bucketId: 'archive', placedOn }));

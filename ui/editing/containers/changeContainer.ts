@@ -1,6 +1,8 @@
 import { shortenList } from '../../../common/shortenList.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import { getText } from '../../../config/texts/getText.ts';
+import { findTornViews } from '../../../formats/mongoDb/pipeline/lookups.ts';
+import { hasPipelines } from '../../../formats/mongoDb/pipeline/updateView.ts';
 import type { GroupRow } from '../../../model/entity.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -12,6 +14,7 @@ import { repairLinks } from '../../../modelling/edits/repairLinks.ts';
 import { textOrEmpty } from '../../../model/objects.ts';
 import { findTornIndexes } from '../../../modelling/edits/followingIndexes.ts';
 import { fitToContainer } from '../../../modelling/edits/fitToContainer.ts';
+import { getName } from '../../../modelling/items/idToNames.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { addToDiagramView, updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
 import { checkNamesOf } from '../names/renameItem.ts';
@@ -20,6 +23,7 @@ import { showMessageBox } from '../../frame/dialogs/messageBox.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
+import { toastShown } from '../../store/toast.ts';
 import { placeInContainer, withContainer, withNested } from '../../../modelling/entities/membership.ts';
 import { findTyingSource } from '../../../modelling/views/tiedViews.ts';
 import { moveBoxesToFreePlaces } from '../diagramViews/moveBoxesToFreePlaces.ts';
@@ -80,6 +84,10 @@ export const changeContainer = (move: ContainerMove): Thunk =>
     const chosen = new Set(given);
     const unplaced = new Set((views ?? []).map(({ id }) => id).filter((id) => moved.has(id) && !chosen.has(id)));
     dispatch(putBoxesIntoContainers([...new Set([...moved, ...edges])], placedOn, unplaced));
+    const names = hasPipelines(target)
+      ? shortenList(findTornViews(before.model, together).map(getName)).join(', ')
+      : '';
+    if (names) dispatch(toastShown({ text: getText('MODAL_WINDOW___TORN_LOOKUPS', { names }), canUndo: true }));
   };
 
 /** Some indexes also have fields of others that stay. They can't be in both containers. */
