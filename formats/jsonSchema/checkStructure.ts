@@ -10,6 +10,7 @@ import { itemShapes } from '../../model/shapes.ts';
 import { findJsonType, getKindOfValue, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
 import { findSubschema } from './bindReferences.ts';
+import { listOwnNamed } from './branchNames.ts';
 import {
   resolvePointer,
   getDraftOfSchema,
@@ -114,8 +115,9 @@ const commonKinds: KeywordKinds = {
 
 const verifyChildren = (schema: JsonSchema, place: Place): void => {
   for (const keyword of schemaMapKeywords) {
-    const named = schema[keyword];
-    for (const [name, child] of Object.entries(recordOrEmpty(named))) {
+    const isOwn = keyword === 'properties' ? createOwnTest(schema, place.document) : () => true;
+    for (const [name, child] of Object.entries(recordOrEmpty(schema[keyword]))) {
+      if (!isOwn(name)) continue;
       verifyField(child, { ...place, keyword, name, path: `${place.path}/${keyword}/${toPointerStep(name)}` });
     }
   }
@@ -129,6 +131,13 @@ const verifyChildren = (schema: JsonSchema, place: Place): void => {
       }
     }
   }
+};
+
+/** An empty schema may only say that a field of an alternative isn't forbidden. */
+const createOwnTest = (schema: JsonSchema, document: JsonSchema): ((name: string) => boolean) => {
+  const find = ($ref: string) => findSubschema(document, $ref);
+  const own = new Set(listOwnNamed(omit(schema, ['required']), 'properties', find).map(([name]) => name));
+  return (name) => own.has(name) || !isRecord(recordOrEmpty(schema['properties'])[name]);
 };
 
 const verifyField = (schema: unknown, place: Place): void => {

@@ -266,6 +266,19 @@ test.each([
   expect(getState().mainModel.collections?.[0]).toMatchObject({ indexes: [{ key }] });
 });
 
+test('a document with alternatives that allows no other fields can be renamed', async () => {
+  const alternatives = ['card', 'transfer'].map((kind) =>
+    field(kind, 'document', { subschema: true, properties: [field(`${kind} kind`, 'string', { name: 'kind' })] }),
+  );
+  const choice = field('choice', 'choice', { choice: 'oneOf', properties: alternatives });
+  const payment = field('payment', 'document', { additionalProperties: false, properties: [choice] });
+  const model = modelOf([entity('orders', [payment])]);
+  const { shown, type, getState, getFields } = await open({ schemaType: 'full' }, 'orders', model);
+  expect(shown).toContain('"kind": {}');
+  await type(shown.replace('"payment"', '"paid"'));
+  expect([getState().jsonPreview.schemaEdits, getFields()[0]?.name]).toEqual([{}, 'paid']);
+});
+
 const city = field('city', 'string', { required: true, description: 'Of the buyer' });
 const shippingCity = field('to', 'string', { name: 'city', required: true, comments: 'Ask Ann.' });
 const byCities = entity(
