@@ -1472,3 +1472,35 @@ test('what a schema requires stays required, and is named where documents lack i
   ]);
   expect(warnings).toEqual(['These stay required, though some documents lack them: order.c.']);
 });
+
+test.each([true, false])(
+  'a schema is read again whose definitions use each other, or have each other’s content in place: first %s',
+  async (isFirstInPlace) => {
+    const text = { type: 'string' };
+    const refer = (name: string) => ({ $ref: `#/definitions/${name}` });
+    const fields: Readonly<Record<string, object>> = {
+      customer: { name: text, address: refer('address'), account: refer('account') },
+      address: { zip: text, owner: refer('customer') },
+      account: { no: text, parent: refer('account'), owner: refer('customer'), address: refer('address') },
+    };
+    const objectOf = (properties: object | undefined) => ({ type: 'object', properties });
+    const write = (isInPlace: boolean) => ({
+      ...schema({ customer: refer('customer'), to: refer('address'), pays: refer('account') }),
+      definitions: mapValues(fields, (properties) =>
+        objectOf(
+          mapValues(properties as Readonly<Record<string, object>>, (each) =>
+            isInPlace && '$ref' in each ? objectOf(fields[String(each.$ref).replace(/.*\//, '')]) : each,
+          ),
+        ),
+      ),
+    });
+    const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
+    const first = await mergeOrder(jsonTarget, empty, write(isFirstInPlace));
+    const second = await mergeOrder(jsonTarget, first, write(!isFirstInPlace));
+    const known = isFirstInPlace ? first : second;
+    expect(omit(second, ['quorvelanMeta'])).toEqual(omit(known, ['quorvelanMeta']));
+    expect(omit(await mergeOrder(jsonTarget, second, write(isFirstInPlace)), ['quorvelanMeta'])).toEqual(
+      omit(known, ['quorvelanMeta']),
+    );
+  },
+);

@@ -7,6 +7,8 @@ import type { Model } from '../../model/model.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import { isBlank, withChanges } from '../../model/objects.ts';
+import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
+import { findChild } from '../../modelling/edits/fieldTree.ts';
 import { putContentInField, redirectLinks, type Replacement } from '../../modelling/edits/referenceUse.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { hasSameWords } from '../../modelling/names/splitWords.ts';
@@ -52,6 +54,8 @@ export const openReferences = async (
   const read = asModel(model, parts);
   const successors = new Map(decisions.map(({ item, existing }) => [item.id, existing?.id]));
   const openedIds = new Set<Id | undefined>();
+  /** The definitions whose content was put in place, by the ids of the fields that have it. */
+  const openedAt = new Map<Id, Id>();
   let file = read;
   for (;;) {
     const replacements: Replacement[] = [];
@@ -66,12 +70,18 @@ export const openReferences = async (
       const nameFields = () => withFieldNamesOf(search, sides);
       const ofOwnWords = joining.ownWords?.listUnshared(own, nameFields, { file, successors });
       for (const path of ofOwnWords ?? listOpenPaths(search, sides, target)) {
-        const replaced = putContentInField({ target, model: file }, path);
+        // Definitions that use each other would go on for ever.
+        const reference = findChild(file, path);
+        if (!reference || path.some((id) => reference.ref && openedAt.get(id) === reference.ref)) continue;
+        // As the file has it, and not with what was put into that meanwhile.
+        const asInFile = (): Field => convertReferenceToAttribute(target, reference, read);
+        const replaced = putContentInField({ target, model: file }, path, asInFile);
         if (!replaced) continue;
         file = replaced.model;
         replacements.push(replaced.replacement);
         const definitionId = replaced.replacement.oldPath.at(-1) ?? '';
         openedIds.add(definitionId);
+        openedAt.set(path.at(-1) ?? '', definitionId);
         const ownerId = successors.get(definitionId);
         const place = listPlaces(item).get(definitionId);
         if (ownerId) openedFields.set(path.at(-1) ?? '', { ownerId, place: '' });
