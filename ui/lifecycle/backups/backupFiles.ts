@@ -86,13 +86,7 @@ const writeBackup = (): Thunk<Promise<void>> =>
     const text = printModelInChunks(backedUp);
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
     const isAutoSaveSuspended = !isAutoSaveOn(getState());
-    const origin: BackupOrigin = { path: filePath, changedAt, source, isAutoSaveSuspended, instance };
-    await host.main.request('files:writeText', {
-      path: getOriginPath(path),
-      text: JSON.stringify(origin),
-      isPrivate: true,
-      chosen: 'file',
-    });
+    await dispatch(writeOriginOfBackup(path, { path: filePath, changedAt, source, isAutoSaveSuspended, instance }));
     // Before the backup: without it, a merge can't tell what somebody else has changed in the file since.
     if (filePath !== undefined && backup?.path !== path) await dispatch(keepBase(path, openFile));
     await host.main.request('files:writeText', { path, text, isPrivate: true, chosen: 'file' });
@@ -137,7 +131,7 @@ export const removeBackupFile = (path: string): Thunk<Promise<void>> =>
     }
   };
 
-/** What the backup continues, and who wrote it. A model file has no words for that, so it lies beside it. */
+/** What the backup continues, and which instance has it. A model file has no words for that, so it lies beside it. */
 interface BackupOrigin extends Pick<OpenFileState, 'path' | 'changedAt' | 'source' | 'isAutoSaveSuspended'> {
   readonly instance?: string;
 }
@@ -155,6 +149,12 @@ export const readOriginOfBackup = (path: string): Thunk<Promise<BackupOrigin>> =
     return 'type' in origin ? { source: origin } : origin;
   };
 
+export const writeOriginOfBackup = (path: string, origin: BackupOrigin): Thunk<Promise<void>> =>
+  async function writeOriginOfBackupAction(_dispatch, _getState, { host }) {
+    const text = JSON.stringify(origin);
+    await host.main.request('files:writeText', { path: getOriginPath(path), text, isPrivate: true, chosen: 'file' });
+  };
+
 /** The newest first. */
 export const listBackupFiles = (ending = 'json'): Thunk<Promise<readonly FileDescription[]>> =>
   async function listBackupFilesAction(dispatch, _getState, { host }) {
@@ -168,13 +168,14 @@ export const listBackupFiles = (ending = 'json'): Thunk<Promise<readonly FileDes
 
 /**
  * Whether the window that wrote a backup may still be at work. One that this very run wrote may be from a page that
- * crashed.
+ * crashed. Earlier versions didn't say which instance they were.
  */
-export const isInUse = ({ writer }: FileDescription, instance = ''): Thunk<Promise<boolean>> =>
+export const isInUse = ({ writer }: FileDescription, instance?: string): Thunk<Promise<boolean>> =>
   async function isInUseAction(_dispatch, _getState, { host }) {
     if (writer === 'thisWindow') return true;
-    return writer
-      ? host.main.request('window:isOpenTwice')
+    if (writer) return host.main.request('window:isOpenTwice');
+    return instance === undefined
+      ? host.main.request('instances:isAnotherRunning')
       : host.main.request('instances:isRunning', { name: instance });
   };
 

@@ -316,8 +316,29 @@ describe('after a crash', () => {
     expect(readdirSync(folder)).toEqual([]);
   });
 
+  test('each start offers the next one that no window has', async () => {
+    const [name = ''] = readdirSync(pathOf('own/backups')).filter((each) => each.endsWith('.json'));
+    const other = pathOf('own/backups/other.json');
+    writeFileSync(other, readFileSync(pathOf(`own/backups/${name}`), 'utf8').replace('Not saved', 'The other one'));
+    makeForeign();
+    utimesSync(other, 900, 900);
+    const startAs = async (instance: string): Promise<string> => {
+      await startWindow({
+        'instances:ownName': () => instance,
+        'instances:isRunning': (asked) => asked.name === 'The first window',
+      });
+      void store.dispatch(handleBackupModelOnStartup());
+      await expect.poll(() => store.getState().dialogs).toHaveLength(1);
+      const [question] = store.getState().dialogs;
+      return (question!.request as { readonly message: string }).message;
+    };
+    // The first question is still open when the second window starts.
+    expect(await startAs('The first window')).toContain('Model: Not saved');
+    expect(await startAs('The second window')).toContain('Model: The other one');
+  });
+
   test('nothing is offered while another instance runs: the backup may be its own', async () => {
-    await startWindow({ 'instances:isAnotherRunning': () => true });
+    await startWindow({ 'instances:isRunning': () => true });
     makeForeign();
     await store.dispatch(handleBackupModelOnStartup());
     expect([store.getState().dialogs, countBackups()]).toEqual([[], 1]);
@@ -404,9 +425,9 @@ test('a copy is another file than the one that it was made of, also after a cras
 test('an instance makes itself known at the start, so that no other one takes its backups for those of a crash', async () => {
   let isKnown = false;
   await startWindow({
-    'instances:isAnotherRunning': () => {
+    'instances:ownName': () => {
       isKnown = true;
-      return false;
+      return '';
     },
   });
   await store.dispatch(handleBackupModelOnStartup());

@@ -10,23 +10,23 @@ import { describeInTime } from '../describeInTime.ts';
 import { readModel, tryToRead } from '../opening/readModel.ts';
 import { areSavedAlike } from '../saving/printToSave.ts';
 import { showDocument } from '../opening/showDocument.ts';
-import { getBasePath, isInUse, listBackupFiles, readOriginOfBackup, saveBackupToTempDirectory } from './backupFiles.ts';
+import {
+  getBasePath,
+  isInUse,
+  listBackupFiles,
+  readOriginOfBackup,
+  saveBackupToTempDirectory,
+  writeOriginOfBackup,
+} from './backupFiles.ts';
 import { discardBackup, getDiscardedFolder, removeOldBackups } from './discardedBackups.ts';
 
-/**
- * Offers the work of a run that ended without saving. While another instance runs, the backup may be its own; and a
- * model that is open already is what the person wants to see.
- */
+/** Offers the work of a run that ended without saving. A model that is open already is what the person wants to see. */
 export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
   async function handleBackupModelOnStartupAction(dispatch, getState, { host }) {
     await dispatch(removeOldBackups).catch(() => {});
-    // Asked in any case: instances that start later only know of those that have asked, and leave their backups alone.
-    const isAnotherRunning = await host.main.request('instances:isAnotherRunning');
-    // A backup that this very run wrote is from a page that crashed, or from one that is still at work.
-    const isOpenTwice = await host.main.request('window:isOpenTwice');
-    const backups = (await dispatch(listBackupFiles())).filter(({ writer }) =>
-      writer ? !isOpenTwice : !isAnotherRunning,
-    );
+    // In any case: instances that start later only know of those that have a name, and leave their backups alone.
+    await host.main.request('instances:ownName');
+    const backups = await dispatch(listFreeBackups());
     host.main.push('window:started');
     if (getState().mainModel.id !== '') return;
     const show = await dispatch(offerNewest(backups));
@@ -36,22 +36,32 @@ export const handleBackupModelOnStartup = (): Thunk<Promise<void>> =>
 
 /** The same for a file that is being opened: whoever goes on from there would do again what its backup has already. */
 export const offerBackupOf = (path: string): Thunk<Promise<Thunk | undefined>> =>
-  async function offerBackupOfAction(dispatch, getState, { host }) {
-    const backups: FileDescription[] = [];
+  async function offerBackupOfAction(dispatch) {
+    return dispatch(offerNewest(await dispatch(listFreeBackups(path))));
+  };
+
+/** Those that no window has: all, or only those of one file. */
+const listFreeBackups = (path?: string): Thunk<Promise<readonly FileDescription[]>> =>
+  async function listFreeBackupsAction(dispatch, getState, { host }) {
+    const free: FileDescription[] = [];
     for (const backup of await dispatch(listBackupFiles())) {
-      const { path: filePath, instance } = await dispatch(readOriginOfBackup(backup.path));
-      const isOfFile = filePath && (await host.main.request('files:isAmong', { path, others: [filePath] }));
+      const { path: filePath = '', instance } = await dispatch(readOriginOfBackup(backup.path));
+      const isSought = path === undefined || (await host.main.request('files:isAmong', { path, others: [filePath] }));
       const isOpen = backup.path === getState().openFile.backup?.path;
-      if (isOfFile && !isOpen && !(await dispatch(isInUse(backup, instance)))) backups.push(backup);
+      if (isSought && !isOpen && !(await dispatch(isInUse(backup, instance)))) free.push(backup);
     }
-    return dispatch(offerNewest(backups));
+    return free;
   };
 
 /** What comes back shows the model of the first backup, if the person wants it. */
 const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Promise<Thunk | undefined>> =>
-  async function offerNewestAction(dispatch) {
+  async function offerNewestAction(dispatch, _getState, { host }) {
     if (!backup) return undefined;
-    const { path, changedAt, source, isAutoSaveSuspended = false } = await dispatch(readOriginOfBackup(backup.path));
+    const origin = await dispatch(readOriginOfBackup(backup.path));
+    const { path, changedAt, source, isAutoSaveSuspended = false } = origin;
+    // While the question is open, another start offers the next one.
+    const instance = await host.main.request('instances:ownName');
+    await dispatch(writeOriginOfBackup(backup.path, { ...origin, instance })).catch(() => {});
     const { file } = (path !== undefined && (await dispatch(describeInTime(path)))) || {};
     const isFileNewer =
       file !== undefined && file.changedAt !== changedAt && !(await dispatch(isStillBase(file.path, backup.path)));
@@ -78,6 +88,7 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
         buttons: { yes: getText('MODAL_WINDOW___YES'), cancel: getText('MODAL_WINDOW___CANCEL') },
       }),
     );
+    if (choice === undefined) await dispatch(writeOriginOfBackup(backup.path, origin)).catch(() => {});
     if (choice === 'cancel') await dispatch(discardBackup(backup, modelName));
     const { document } = (choice === 'yes' && (await dispatch(readModel(backup.path)))) || {};
     if (choice === 'yes' && !document && (await dispatch(tryToRead(backup.path))).kind === 'problem') {
