@@ -500,7 +500,7 @@ describe('somebody else changes the open file', () => {
 
     changeOutside('Kept away');
     const first = store.dispatch(offerToReload);
-    expect(await answer('no')).toContain('modified by another program');
+    expect(await answer('no')).toMatch(/changed elsewhere. .*\n\nSaved last: .*\nChanged there: Kept away$/);
     await first;
     await store.dispatch(offerToReload);
     expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Shop']);

@@ -7,7 +7,7 @@ import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
 import { describeOutsideChange } from './describeOutsideChange.ts';
 import { mergeOutsideChange } from './mergeOutsideChange.ts';
 import { openProject } from './opening/openModel.ts';
-import { describeLink, findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
+import { findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
 
 const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Promise<void>> =>
   async function offerToReloadAction(dispatch, getState, { host }) {
@@ -25,8 +25,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (changedAt === ignoredChange) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
-    // Who loads the file saves there from then on.
-    const link = await dispatch(describeLink(path));
+    const details = await dispatch(describeOutsideChange(changedAt));
     // A text that is still being written is work, too: loading the file would ask about it, and saving it once more.
     // While it grows, the question waits, and the answer is followed by another look.
     if (!host.untilKeysRest?.()) await host.endTyping?.();
@@ -41,14 +40,14 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     }
 
     if (isModelChanged(getState())) {
-      await dispatch(offerToMerge(changedAt));
+      await dispatch(offerToMerge(details, changedAt));
       return;
     }
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('WELCOME_PAGE___OPEN_MODEL'),
-        message: [getText('MODAL_WINDOW___UPDATE_FILE'), ...link].join('\n\n'),
+        message: getText('MODAL_WINDOW___UPDATE_FILE', { details }),
         buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
         comesAgain: true,
       }),
@@ -58,7 +57,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (choice !== 'yes') return;
     // The person went on writing, and the question waited.
     if (isModelChanged(getState())) {
-      await dispatch(offerToMerge(changedAt));
+      await dispatch(offerToMerge(details, changedAt));
       return;
     }
     // A merge may have stopped at the file while the question was open.
@@ -67,10 +66,9 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
   };
 
 /** Loading the file would lose the work that no file has. */
-const offerToMerge = (changedAt: number): Thunk<Promise<void>> =>
+const offerToMerge = (details: string, changedAt: number): Thunk<Promise<void>> =>
   async function offerToMergeAction(dispatch, getState) {
     const { session, path = '' } = getState().openFile;
-    const details = await dispatch(describeOutsideChange(changedAt));
     // Who comes back to the window may be asked by two watchers at once.
     if (getState().dialogs.length > 0) return;
     const choice = await dispatch(

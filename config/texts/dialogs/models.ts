@@ -64,7 +64,7 @@ export const modelsTexts = {
   MODAL_WINDOW___OPEN_FILE_IN_CONFLICT:
     'Another program has left conflicts in the file of this model. Until they are solved, this window shows the model as it was.',
   MODAL_WINDOW___TYPED_BEFORE_CRASH: 'Typed before the application ended, and not applied yet',
-  MODAL_WINDOW___UPDATE_FILE: 'This model file has been modified by another program from outside Quorvelan. Do you want to reload it?',
+  MODAL_WINDOW___UPDATE_FILE: 'The file of this model has been changed elsewhere. Do you want to reload it?\n\n${details}',
   MODAL_WINDOW___WOULD_YOU_LIKE_TO_OPEN_THE_MODEL_IN_A_SEPARATE_WINDOW: 'Would you like to open it in a separate window?',
 
   OBFUSCATION___SAME_FILE: 'The obfuscated copy cannot take the place of the model itself. Choose another file.',
