@@ -3,6 +3,8 @@ import type { Model } from '../../model/model.ts';
 import { getMark } from '../../modelling/checks/itemErrors.ts';
 import { getItem } from '../../modelling/edits/itemAccess.ts';
 import { createShopStore, shopModel } from '../../testing/exampleShop.ts';
+import { modelOf } from '../../testing/documentModels.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createLargeModel } from '../../testing/largeModel.ts';
 import type { SelectedItem } from '../../model/selectedItem.ts';
 import { shardedTarget } from '../../testing/unusualTargets.ts';
@@ -15,7 +17,7 @@ import { collapseAll, collapseTree, expandAll, expandTree, keepOpen, toggleNode 
 import { dropRows, findDropPlace, type RowDrop } from './dropRows.ts';
 import { findNext, finishSearch, showMatch } from './find/findActions.ts';
 import { multipleReplaceItemValues, replaceItemValue } from './find/replace.ts';
-import { getMatchNote } from './find/search.ts';
+import { getMatchNote, type Search } from './find/search.ts';
 import { getKeyMove } from './keyboard.ts';
 import { findRequested, rowsDragged, searchChanged } from './navigationPane.ts';
 import { renameRow, selectRow } from './rowActions.ts';
@@ -348,6 +350,38 @@ test('queries are replaced only where a person says so, and each match tells whi
   expect(read()).toEqual(['of a zone']);
   dispatch(searchChanged({ hasCode: true }));
   expect(read()).toEqual(['Pipeline', 'of a zone']);
+});
+
+test('keys, indexes and checks are found by their names, and replaced among the properties', () => {
+  const column = { id: 'weight', name: 'weight', type: 'int', defaultConstraintName: 'DF_Product_Weight' };
+  const table = {
+    id: 'product',
+    collectionName: 'product',
+    properties: [{ ...column, primaryKey: true, primaryKeyOptions: { constraintName: 'PK_Product' } }],
+    chkConstr: [{ id: 'check', chkConstrName: 'CK_Product_Weight', constrExpression: 'weight > 0' }],
+  };
+  const { dispatch, getState } = createWindow();
+  dispatch(targetsChanged(new Map([['MONGODB', exampleTarget]])));
+  dispatch(modelReplaced({ model: modelOf([table]) }));
+  const find = (search: Partial<Search>) => {
+    dispatch(searchChanged(search));
+    return getFindings(getState())?.exactMatchedItems.map((row) => [
+      row.item.id,
+      getMatchNote(getRowReader(getState()), row, getState().navigationPane.search),
+    ]);
+  };
+  expect(find({ text: 'CK_Product_Weight' })).toEqual([['product', 'Check constraint']]);
+  expect(find({ text: '_Product' })).toEqual([
+    ['product', 'Check constraint'],
+    ['weight', 'Primary key options'],
+  ]);
+  dispatch(multipleReplaceItemValues('_Goods'));
+  expect(getState().mainModel.collections).toEqual([table]);
+  find({ category: 'properties' });
+  dispatch(multipleReplaceItemValues('_Goods'));
+  expect(JSON.stringify(getState().mainModel.collections)).toBe(
+    JSON.stringify([table]).replaceAll('_Product', '_Goods'),
+  );
 });
 
 test('replaces in properties and leaves names alone', () => {

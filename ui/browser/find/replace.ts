@@ -1,5 +1,6 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { getProperty } from '../../../model/objects.ts';
+import { findNameProperty } from '../../../config/levels/textProperties.ts';
+import { getProperty, isRecord, textOf } from '../../../model/objects.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import { findMarks } from '../../../modelling/checks/markItem.ts';
 import { getDependencyContext } from '../../../modelling/dependencyContext.ts';
@@ -124,12 +125,14 @@ const getChanges = (
   const selection = { ...selected, target, model: state.mainModel };
   const context = getDependencyContext(selection);
   const possible = prepareProperties(selection, findProperties(state, row), item, context).flatMap((descriptor) => {
-    const { fieldKeyword = '', changeAction, disabled, readonly } = descriptor;
+    const { fieldKeyword = '', structure, disabled, readonly } = descriptor;
+    const nameProperty = structure && findNameProperty(structure);
+    const { changeAction } = nameProperty ?? descriptor;
     const before = getProperty(item, fieldKeyword);
-    const text = replace(String(before));
-    const value = typeof before === 'number' ? Number(text) : text;
-    const isPossible = typeof value === 'string' || (text.trim() !== '' && !Number.isNaN(value));
-    return isPossible && changeAction && !disabled && !readonly ? [{ selected, descriptor, fieldKeyword, value }] : [];
+    const value = nameProperty ? renameEntries(before, nameProperty, replace) : replaceIn(before, replace);
+    return value !== undefined && changeAction && !disabled && !readonly
+      ? [{ selected, descriptor: { ...descriptor, changeAction }, fieldKeyword, value }]
+      : [];
   });
   const changes = possible.slice(0, most);
   if (changes.length === 0) return changes;
@@ -137,4 +140,24 @@ const getChanges = (
   const changed = { ...item, ...Object.fromEntries(changes.map(({ fieldKeyword, value }) => [fieldKeyword, value])) };
   const error = findMarks({ target, item: changed, category: selected.category, context });
   return changes.map((change) => ({ ...change, error }));
+};
+
+/** Nothing where a number would become something else. */
+const replaceIn = (before: unknown, replace: (text: string) => string): unknown => {
+  const text = replace(String(before));
+  if (typeof before !== 'number') return text;
+  return text.trim() === '' || Number.isNaN(Number(text)) ? undefined : Number(text);
+};
+
+/** The same list or block with other names in it. */
+const renameEntries = (
+  before: unknown,
+  { fieldKeyword = '' }: PropertyDescriptor,
+  replace: (text: string) => string,
+): unknown => {
+  const rename = (entry: unknown): unknown => {
+    const name = isRecord(entry) ? textOf(entry[fieldKeyword]) : undefined;
+    return name ? { ...(entry as object), [fieldKeyword]: replace(name) } : entry;
+  };
+  return Array.isArray(before) ? before.map(rename) : rename(before);
 };

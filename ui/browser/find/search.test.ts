@@ -80,6 +80,7 @@ test('tells which properties matched', () => {
     reader,
     { item, selection: { category: 'collection', path: ['orders'] }, category: 'collection' },
     /paid/i,
+    { ...noSearch, category: 'properties' },
   );
 
   expect(found.map(({ fieldKeyword }) => fieldKeyword)).toEqual(['description']);

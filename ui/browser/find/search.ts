@@ -1,8 +1,9 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { isCode } from '../../../config/levels/textProperties.ts';
+import { findNameProperty, isCode } from '../../../config/levels/textProperties.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
+import { isRecord, textOf } from '../../../model/objects.ts';
 import { filterInSlices, type Filter } from '../rows/filterRows.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
@@ -12,7 +13,7 @@ import type { RowTest, TreeRow } from '../rows/treeRow.ts';
 type SearchCategory = 'all' | 'dataTypes' | 'properties';
 
 export interface Search extends SearchOptions {
-  /** What is searched: the names of all objects, the types of fields, or what properties say. */
+  /** What is searched: the names of all objects and of their keys, the types of fields, or what properties say. */
   readonly category: SearchCategory;
   /** Whether the properties are also those with queries and expressions. While something is replaced, a person says so. */
   readonly hasCode: boolean;
@@ -57,9 +58,10 @@ export const createFilter = (reader: RowReader, search: Search): Filter => {
   const expression = createSearchExpression(search);
   const isMatchAnywhere: RowTest = (row) => {
     if (!expression || !row.selection) return false;
-    return search.category === 'all'
-      ? matches(expression, getRowName(reader, row))
-      : findMatchedProperties(reader, row, expression, search).length > 0;
+    return (
+      (search.category === 'all' && matches(expression, getRowName(reader, row))) ||
+      findMatchedProperties(reader, row, expression, search).length > 0
+    );
   };
   const isOfType = (row: TreeRow): boolean =>
     expression !== undefined && row.selection !== undefined && matches(expression, getRowType(reader, row));
@@ -70,20 +72,22 @@ export const createFilter = (reader: RowReader, search: Search): Filter => {
 /** The findings in each piece, reused as long as the search is the same. */
 const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filter['known']> => new WeakMap());
 
-/** The properties of a row that have what is looked for. */
+/** The properties of a row that have what is looked for. Among all objects, these are only lists with names. */
 export const findMatchedProperties = (
   { target }: Pick<RowReader, 'target'>,
   { item, selection }: Parameters<RowTest>[0],
   expression: RegExp,
-  { hasCode }: Pick<Search, 'hasCode'> = noSearch,
+  { hasCode, category }: Pick<Search, 'hasCode' | 'category'>,
 ): readonly PropertyDescriptor[] => {
   if (!selection) return [];
 
-  const descriptors = getTextProperties(
-    getConfigStructureByItemAndCategory({ target, item, category: selection.category }),
-  );
+  const properties = getConfigStructureByItemAndCategory({ target, item, category: selection.category });
+  const texts = category === 'properties' ? getTextProperties(properties) : undefined;
+  const lists = getNamedLists(properties);
   return Object.entries(item).flatMap(([keyword, value]) => {
-    const descriptor = descriptors.get(keyword);
+    const list = lists.get(keyword);
+    if (list) return listNames(list, value).some((name) => matches(expression, name)) ? [list] : [];
+    const descriptor = texts?.get(keyword);
     const isText = typeof value === 'string' || typeof value === 'number';
     const isSearched = descriptor && isText && (hasCode || !isCode(descriptor));
     return isSearched && matches(expression, String(value)) ? [descriptor] : [];
@@ -92,7 +96,7 @@ export const findMatchedProperties = (
 
 /** The names of these properties: a row doesn't show their texts. */
 export const getMatchNote = (reader: RowReader, row: TreeRow, search: Search): string => {
-  const expression = search.category === 'properties' && getExpression(search);
+  const expression = search.category !== 'dataTypes' && getExpression(search);
   const found = expression ? findMatchedProperties(reader, row, expression, search) : [];
   return found.map(({ fieldName }) => fieldName).join(', ');
 };
@@ -113,3 +117,20 @@ const getTextProperties = memoize(
 
 const writtenTypes: ReadonlySet<string> = new Set(['text', 'details', 'numeric', 'editableLink', 'coupled']);
 const names: ReadonlySet<string> = new Set(['name', 'code', 'collectionName', 'modelName', 'displayName']);
+
+/** Lists and blocks whose rows have names: keys, indexes, checks. Databases name them in their errors. */
+const getNamedLists = memoize(
+  (descriptors: readonly PropertyDescriptor[]): ReadonlyMap<string, PropertyDescriptor> =>
+    new Map(
+      descriptors.flatMap((descriptor) =>
+        descriptor.fieldKeyword && findNameProperty(descriptor.structure ?? [])
+          ? [[descriptor.fieldKeyword, descriptor] as const]
+          : [],
+      ),
+    ),
+);
+
+const listNames = ({ structure = [] }: PropertyDescriptor, value: unknown): readonly string[] => {
+  const keyword = findNameProperty(structure)?.fieldKeyword ?? '';
+  return [value].flat().flatMap((row) => (isRecord(row) ? (textOf(row[keyword]) ?? []) : []));
+};
