@@ -18,16 +18,25 @@ export const withBuiltTargets = (content: PluginsContent, buildId: string, setti
     if (plugin.problem !== undefined) return plugin;
     const sources = [buildId, plugin, content.customizations[plugin.name.toUpperCase()]];
     const builtKey = getChecksum(JSON.stringify(sources));
-    const built = readBuilt(getFile(settingsFolder, plugin.name), builtKey);
+    const built = readBuilt({ settingsFolder, name: plugin.name, key: builtKey });
     return { ...plugin, builtKey, ...(built && { built }) };
   };
   return { ...content, plugins: content.plugins.map(add) };
 };
 
-/** The first line of the file tells what the target was built from, and whether the rest is still whole. */
-const readBuilt = (path: string, key: string): string | undefined => {
+interface Place {
+  readonly settingsFolder: string;
+  readonly name: string;
+  readonly key: string;
+}
+
+/**
+ * The first line of the file tells what the target was built from, and whether the rest is still whole. A damaged name
+ * can't be that of a file: such a plugin is built at each start.
+ */
+const readBuilt = ({ settingsFolder, name, key }: Place): string | undefined => {
   try {
-    const content = readFileSync(path, 'utf8');
+    const content = readFileSync(getFile(settingsFolder, name), 'utf8');
     const text = content.slice(content.indexOf('\n') + 1);
     return content.startsWith(`${key} ${getChecksum(text)}\n`) ? text : undefined;
   } catch {

@@ -28,7 +28,7 @@ const start = async (buildId = 'page-1.js') => {
   };
   const host = { main: { request } } as unknown as Host;
   createWindowStore({ services: { host }, isChecked: true }).dispatch(keepBuiltTargets(content, built));
-  await Promise.all(kept);
+  await Promise.allSettled(kept);
   return { target: built.registry.get('PLAINSQL'), isBuilt: kept.length > 0 };
 };
 
@@ -44,6 +44,15 @@ test('a target is built once, and again after any change of what it is made of',
   expect((await start('page-2.js')).isBuilt).toBe(true);
   await forgetBuiltTargets(home);
   expect((await start('page-2.js')).isBuilt).toBe(true);
+});
+
+test('a plugin with a damaged name takes no other one away', async () => {
+  const damaged = join(home, 'plugins/damaged');
+  cpSync(examplePluginFolder, damaged, { recursive: true });
+  const packageFile = join(damaged, 'package.json');
+  writeFileSync(packageFile, readFileSync(packageFile, 'utf8').replace(/"name": ".*?"/, String.raw`"name": "\ud800"`));
+  await start();
+  expect((await start()).target?.target.link).toBe('PLAINSQL');
 });
 
 test.each([

@@ -12,7 +12,11 @@ import type { BuiltRegistry } from './buildRegistry.ts';
 export const readBuiltTarget = ({ name, built }: PluginFolder): TargetConfigs | undefined => {
   const target = built === undefined ? undefined : tryParseJson(built);
   const isWhole = isRecord(target) && isRecord(target['target']) && target['target']['link'] === name.toUpperCase();
-  return isWhole ? deserializeTarget(target as unknown as TargetConfigs) : undefined;
+  try {
+    return isWhole ? deserializeTarget(target as unknown as TargetConfigs) : undefined;
+  } catch {
+    return undefined;
+  }
 };
 
 /** Not those with mistakes in their files: these are told at every start. */

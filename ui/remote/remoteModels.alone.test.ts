@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { createEmulator, type Emulator } from 'emulate';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { createCancellation } from '../../common/cancellation.ts';
 import type {} from '../../common/channels/proxy.ts';
 import { readModelLink } from '../../common/git/modelLinks.ts';
 import type { RepositorySource } from '../../common/git/modelSource.ts';
@@ -36,7 +37,7 @@ import type { Reconciliation } from './saving/conflictDialog.ts';
 import { watchRemoteModel, getRepositorySource } from './saving/checkForRemoteChanges.ts';
 import { saveModelTo } from './saving/saveModelTo.ts';
 import { getShareModelLink } from './sharing/getShareModelLink.ts';
-import { findMissingChanges } from './sharing/shareDialog.ts';
+import { findMissingChanges, shareModelLink } from './sharing/shareDialog.ts';
 
 const link =
   'quorvelan://open?gitProvider=github&repoOwner=ann&repoName=models&filePath=crm%2Fshop.json&branchName=main';
@@ -461,4 +462,13 @@ test('a file of a clone is shared as its remote has it', async () => {
   clone.git('remote', 'add', 'fork', 'git@github.com:bob/models.git');
   clone.git('config', 'branch.main.pushRemote', 'fork');
   expect(await share()).toBe(link.replace('=ann', '=bob'));
+});
+
+test('who wants to share a model, and then doesn’t trust its repository, is told nothing', async () => {
+  using clone = createTestRepository({ files: { 'shop.json': '{}' } });
+  clone.git('remote', 'add', 'origin', 'git@github.com:ann/models.git');
+  await startWindow({ 'git:getBranchHeadCommitHash': () => Promise.reject(createCancellation()) });
+  store.dispatch(showDocument({ document: shop, file: { path: join(clone.folder, 'shop.json') } }));
+  await Promise.race([store.dispatch(shareModelLink), expect.poll(() => store.getState().dialogs).toHaveLength(1)]);
+  expect(store.getState().dialogs).toEqual([]);
 });

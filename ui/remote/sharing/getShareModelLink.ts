@@ -1,3 +1,4 @@
+import { isCancellation } from '../../../common/cancellation.ts';
 import { getFileName } from '../../../common/fileName.ts';
 import { buildModelLink } from '../../../common/git/modelLinks.ts';
 import type { ModelSourceMeta, RepositorySource } from '../../../common/git/modelSource.ts';
@@ -37,8 +38,8 @@ const findInClone = (path: string | undefined): Thunk<Promise<RepositorySource>>
     if (!clone.originRemoteUrl) throw explain('MODAL_SHARE_MANAGER__ERROR_REPOSITORY_WITHOUT_REMOTE');
 
     const repositoryFolderPath = clone.repositoryRootFolderPath ?? folderPath;
-    await main.request('git:getBranchHeadCommitHash', { repositoryFolderPath }).catch(() => {
-      throw explain('MODEL_SHARE_MANAGER__ERROR_REPOSITORY_IS_EMPTY');
+    await main.request('git:getBranchHeadCommitHash', { repositoryFolderPath }).catch((error: unknown) => {
+      throw isCancellation(error) ? error : explain('MODEL_SHARE_MANAGER__ERROR_REPOSITORY_IS_EMPTY');
     });
     const head = await main.request('git:getCurrentHeadReference', { folderPath });
     const { branchName, detachedState, remote = clone.originRemoteUrl } = head;

@@ -1,3 +1,4 @@
+import { isCancellation } from '../../../common/cancellation.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import { defineDialog, openDialog } from '../../frame/dialogs/dialogs.ts';
 import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
@@ -12,6 +13,7 @@ export const shareModelLink: Thunk<Promise<void>> = async function shareModelLin
   try {
     await dispatch(openDialog(shareDialog, await dispatch(getShareModelLink)));
   } catch (error) {
+    if (isCancellation(error)) return;
     await dispatch(
       showMessageBox({
         type: 'warning',
