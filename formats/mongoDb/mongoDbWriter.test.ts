@@ -431,3 +431,13 @@ it('writes a validator by itself, and checks its encryption', async () => {
   expect(texts.match(/^\S.*\n\{$/gm)).toEqual(['// sales.orders\n{', '// sales.log\n{']);
   expect(validateValidators(texts)).toHaveLength(1);
 });
+
+it.each([
+  [{ key: 'count' }, ['The shard key of "orders" was left out, since sharding is not enabled for its database.']],
+  [{ key: '', hashed: true }, []],
+])('warns of a shard key in a database without sharding: %j', async (sharding, expected) => {
+  const warnings: string[] = [];
+  const warn = (text: string) => void warnings.push(text);
+  const script = await scriptOf({ target, model: modelOf([orders({ sharding })]), kindKey: 'MongoDB Script', warn });
+  expect([warnings, script.includes('shardCollection')]).toEqual([expected, false]);
+});

@@ -155,7 +155,10 @@ const writeSharding = (job: ScriptJob, entity: Entity, indexes: readonly IndexDe
   const { model, options } = job;
   const container = indexById(model.buckets).get(entity.bucketId ?? '');
   const { key, hashed, unique, collation, numInitialChunks } = getFirstRow(entity.sharding);
-  if (!container?.enableSharding) return undefined;
+  if (!container?.enableSharding) {
+    const hasKey = !isBlank(key) || getOnServer(entity)?.shardKey !== undefined;
+    return hasKey ? writeNote(job, getText('SCRIPTS___SHARDING_OFF', { name: getNameInDatabase(entity) })) : undefined;
+  }
   if (typeof key !== 'string' || !key) return noteShardKey(job, container, entity);
 
   const field = entity.properties?.find(({ id, name }) => id === key || name === key);

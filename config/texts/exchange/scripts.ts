@@ -90,6 +90,8 @@ export const scriptsTexts = {
     'Collections that the database lacks are created empty. If you have renamed one, or any of its fields, run renameCollection and $rename first: this script can’t know the old names.',
   SCRIPTS___SHARD_KEY_LEFT_OUT:
     'The shard key of "${name}" has several fields, and a model holds only one. So this script doesn’t shard the collection. Do it like this:',
+  SCRIPTS___SHARDING_OFF:
+    'The shard key of "${name}" was left out, since sharding is not enabled for its database.',
   SCRIPTS___UNJOINED_FIELDS:
     'The view "${name}" can’t show these fields of other collections yet: ${fields}. To join a collection, choose Add Field > Lookup… for the view.',
   SCRIPTS___VIEW_WITHOUT_SOURCE: 'The view "${name}" was left out, since the collection that it reads is gone.',
