@@ -96,6 +96,7 @@ const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'r
     const { types, goesWith, stored } = row;
     const isOnlyHere = types.includes(side === 'right' ? 'added' : 'deleted') || (goesWith && row[side]);
     if (isOnlyHere && getDifferenceResolution(decisions, row)) collectItemIds(stored?.[side] ?? row[side], taken);
+    else if (isOnlyHere) for (const id of collectItemIds(row[side], new Set())) taken.delete(id);
     getOwnRows(row).forEach(visit);
   };
   visit(root);

@@ -16,6 +16,7 @@ import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
 import { replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
 import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
+import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../../ui/editing/fields/addFieldsToView.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
@@ -278,3 +279,21 @@ test('what two fields say of one that their definition has lost rests in both', 
     expect(notes).toEqual(uses.map(() => [{ id: 'tax', description: 'Needed' }]));
   }
 });
+
+test.each([
+  ['describes', describe(buyer), ['buyers: Needed', 'orders: Needed']],
+  ['deletes', deleteItems([{ category: 'field', path: buyer }]), ['', 'buyers: ']],
+])(
+  'a column that one person splits off into a new table, and the other one %s, is asked about, and in one place or gone',
+  (_, change, places) => {
+    const split = edit(shop, addEntity({ bucketId: 'sales', id: 'buyers' }), move(buyer, ['buyers']));
+    const merged = mergeInAllWays(shop, split, edit(shop, change));
+    const found = merged.map(({ model: { collections = [] } }) =>
+      collections.flatMap(({ id, properties = [] }) =>
+        properties.flatMap(({ name, description = '' }) => (name === 'buyer' ? `${id}: ${description}` : [])),
+      ),
+    );
+    expect([...new Set(found.map(String))].toSorted()).toEqual(places);
+    expect(merged.every(({ isAsked }) => isAsked)).toBe(true);
+  },
+);

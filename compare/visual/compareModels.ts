@@ -38,7 +38,7 @@ export function* compareModelObjects({ target, left, right, options = {} }: Comp
 }
 
 function* findDifferences(comparing: Comparing): Sliced<Pick<Comparison, 'root' | 'differences'>> {
-  const root = findOtherPlaces(yield* compareRoots(comparing));
+  const root = findOtherPlaces(yield* compareRoots(comparing), comparing.conflicts);
   return { root, differences: listDifferences(root) };
 }
 

@@ -179,7 +179,11 @@ const decideMoves = (decisions: Changing, { children = [] }: ComparedRow, isKept
   for (const child of children) {
     const isFormerPlace = child.movedTo !== undefined;
     if (child.category === 'heading') decideMoves(decisions, child, isKept);
-    else if (child.types.includes('moved') && !(isKept && isFormerPlace)) {
+    else if (!isKept && child.types.length === 0) decideMoves(decisions, child, isKept);
+    else if (!isKept && child.elsewhere !== undefined) {
+      decide(decisions, child, { resolution: false });
+      decideOtherPlace(decisions, child, false);
+    } else if (child.types.includes('moved') && !(isKept && isFormerPlace)) {
       decide(decisions, child, { moved: isKept || isFormerPlace });
     }
   }

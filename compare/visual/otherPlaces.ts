@@ -3,12 +3,53 @@ import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { listAdded } from '../../model/referenceDiff.ts';
 import type { ComparedRow } from './comparison.ts';
+import { gatherMarks, getRowsBelow } from './rows.ts';
 
 /**
  * An object that the right side has in another place is deleted in one row and added in another. This lets both know of
  * each other: or the merged model would have the object twice, or not at all.
  */
-export const findOtherPlaces = (root: ComparedRow): ComparedRow => {
+export const findOtherPlaces = (root: ComparedRow, conflicts: ReadonlySet<Id>): ComparedRow =>
+  linkPlaces(withRowsOfMoved(root, conflicts));
+
+/**
+ * What only one side has comes or goes as a whole. But a field in it that the other side has elsewhere, or that a person
+ * has to decide about, gets a row of its own, as in an object that both have.
+ */
+const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): ComparedRow => {
+  const held = { added: new Set<Id>(), deleted: new Set<Id>() };
+  const isWhole = ({ types, goesWith, movedTo, left, right, stored, path }: ComparedRow): boolean =>
+    types.length > 0 && !(left && right) && !goesWith && !movedTo && !stored && path[0] !== root.item.id;
+  const collect = (row: ComparedRow): void => {
+    if (row.heading === 'diagramViews') return;
+    if (isWhole(row)) for (const id of listItemIds(row.item)) held[row.left ? 'deleted' : 'added'].add(id);
+    else row.children?.filter(isChanged).forEach(collect);
+  };
+  collect(root);
+  const isAsked = (id: Id): boolean => conflicts.has(id) || (held.added.has(id) && held.deleted.has(id));
+  if (conflicts.size === 0 && ![...held.added].some((id) => held.deleted.has(id))) return root;
+
+  const open = (row: ComparedRow, types: ComparedRow['types']): ComparedRow => {
+    const children = getRowsBelow(row).map((child) => {
+      if (!listItemIds(child.item).some((id) => isAsked(id))) return child;
+      const opened = open(child, types);
+      return isAsked(child.item.id) ? { ...opened, types, isConflict: conflicts.has(child.item.id) } : opened;
+    });
+    return { ...row, children, below: gatherMarks(children) };
+  };
+  const mark = (row: ComparedRow): ComparedRow => {
+    if (row.heading === 'diagramViews') return row;
+    if (isWhole(row)) {
+      const [, ...content] = listItemIds(row.item);
+      return content.some((id) => isAsked(id)) ? open(row, row.types) : row;
+    }
+    const children = row.children && mapList(row.children, (child) => (isChanged(child) ? mark(child) : child));
+    return children === row.children ? row : { ...row, children };
+  };
+  return mark(root);
+};
+
+const linkPlaces = (root: ComparedRow): ComparedRow => {
   const added = new Map<Id, string>();
   const deleted = new Map<Id, string>();
   const held = { left: new Map<Id, ComparedRow>(), right: new Map<Id, ComparedRow>() };
