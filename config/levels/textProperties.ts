@@ -22,7 +22,7 @@ export const findNameProperty = (structure: readonly PropertyDescriptor[]): Prop
   return structure.find((each) => isText(each) && isName(each.fieldKeyword)) ?? structure.slice(0, 1).find(isText);
 };
 
-const isName = (keyword = ''): boolean => /name$/i.test(keyword);
+export const isName = (keyword = ''): boolean => /name$/i.test(keyword);
 
 /** Whether people describe something there in their own words, and not in code. */
 export const isNote = ({ template, markdown }: PropertyDescriptor): boolean =>

@@ -358,6 +358,7 @@ test('keys, indexes and checks are found by their names, and replaced among the 
     id: 'product',
     collectionName: 'product',
     properties: [{ ...column, primaryKey: true, primaryKeyOptions: { constraintName: 'PK_Product' } }],
+    sources: [{ id: 'source', lineageSourceContainerBusName: 'Old_Products' }],
     chkConstr: [{ id: 'check', chkConstrName: 'CK_Product_Weight', constrExpression: 'weight > 0' }],
   };
   const { dispatch, getState } = createWindow();
@@ -380,7 +381,7 @@ test('keys, indexes and checks are found by their names, and replaced among the 
   find({ category: 'properties' });
   dispatch(multipleReplaceItemValues('_Goods'));
   expect(JSON.stringify(getState().mainModel.collections)).toBe(
-    JSON.stringify([table]).replaceAll('_Product', '_Goods'),
+    JSON.stringify([table]).replaceAll(/(?<=[A-Z]{2})_Product/g, '_Goods'),
   );
 });
 

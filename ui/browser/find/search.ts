@@ -1,5 +1,5 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { findNameProperty, isCode } from '../../../config/levels/textProperties.ts';
+import { findNameProperty, isCode, isName } from '../../../config/levels/textProperties.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
@@ -81,9 +81,10 @@ export const findMatchedProperties = (
 ): readonly PropertyDescriptor[] => {
   if (!selection) return [];
 
-  const properties = getConfigStructureByItemAndCategory({ target, item, category: selection.category });
-  const texts = category === 'properties' ? getTextProperties(properties) : undefined;
-  const lists = getNamedLists(properties);
+  const request = { target, item, category: selection.category };
+  const texts = category === 'properties' ? getTextProperties(getConfigStructureByItemAndCategory(request)) : undefined;
+  // Where things were imported from is no name of theirs.
+  const lists = getNamedLists(getConfigStructureByItemAndCategory({ ...request, includeSystemTabs: false }));
   return Object.entries(item).flatMap(([keyword, value]) => {
     const list = lists.get(keyword);
     if (list) return listNames(list, value).some((name) => matches(expression, name)) ? [list] : [];
@@ -123,7 +124,7 @@ const getNamedLists = memoize(
   (descriptors: readonly PropertyDescriptor[]): ReadonlyMap<string, PropertyDescriptor> =>
     new Map(
       descriptors.flatMap((descriptor) =>
-        descriptor.fieldKeyword && findNameProperty(descriptor.structure ?? [])
+        descriptor.fieldKeyword && isName(findNameProperty(descriptor.structure ?? [])?.fieldKeyword)
           ? [[descriptor.fieldKeyword, descriptor] as const]
           : [],
       ),
