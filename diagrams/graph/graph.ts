@@ -13,9 +13,8 @@ import type { DiagramSource } from '../scene/diagramContent.ts';
 import { fontRuler } from '../scene/fonts.ts';
 import { getLineStyle } from '../scene/lineStyle.ts';
 import { createBoxFiller, createScene, type DiagramContent } from '../scene/scene.ts';
-import { getColorText } from '../scene/sceneBoxes.ts';
+import { findBoxColor } from '../scene/sceneBoxes.ts';
 import type { SceneAnnotation, SceneBox, SceneContainer } from '../scene/sceneItems.ts';
-import { findUsualColor } from '../scene/usualColors.ts';
 import { getCompleteGraph, getNodeArea } from './graphLayout.ts';
 
 /** The content of a graph with the stored places. Everything that depends on places is in `graphScene.ts`. */
@@ -117,7 +116,7 @@ const describeNodes = (
     const objectId = originId ?? id;
     const item = indexById(model.collections).get(objectId) ?? views.get(objectId);
     if (!item) return [];
-    const color = getColorText(indexById(boxes.boxes).get(objectId)?.color) || findUsualColor(model, objectId) || '';
+    const color = findBoxColor(model, boxes.boxes, objectId) ?? '';
     const category = views.has(objectId) ? 'view' : 'collection';
     const title = boxes.reader.getTitle(item);
     return [{ kind: 'node', id, objectId, category, title, color, isPinned: isPined === true, ...getNodeArea(node) }];

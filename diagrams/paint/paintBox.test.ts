@@ -49,3 +49,30 @@ test.each([
   const scale = Number(/matrix\(([\d.]+)/.exec(text)?.[1] ?? 1);
   expect(Math.round(scale * Number(/font-size="(\d+)"/.exec(text)?.[1] ?? 0))).toBe(size);
 });
+
+test.each([1, 0.3])(
+  'at a zoom of %d, an object that is switched off is grey as a whole, whatever its colour is',
+  (zoom) => {
+    const shop = createShopSource();
+    const draw = (isActivated: boolean, hex = '#ff0000'): string => {
+      const collections = shop.model.collections?.map((each) =>
+        each.id === 'customers' ? { ...each, isActivated } : each,
+      );
+      const erd = [{ id: 'customers', x: 0, y: 0, width: 200, height: 90, color: { hex } }];
+      const source = { ...shop, model: { ...shop.model, collections }, layout: { ...shop.layout, erd } };
+      const scene = createScene(getDiagramContent(source, undefined));
+      const look = { highlights: getHighlights(scene, noSelection), lineNames: undefined };
+      return writeSvg(
+        {
+          area: { x: 0, y: 0, width: 200, height: 90 },
+          paint: (sheet) => paintItems({ ...sheet, ...look, view: { x: 0, y: 0, zoom } }, scene.boxes),
+        },
+        { theme: themes.light },
+      );
+    };
+    const [on, off] = [draw(true), draw(false)];
+    expect(on).toContain(themes.light.text);
+    expect(off).not.toContain(themes.light.text);
+    expect(draw(false, '#00ff00')).toBe(off);
+  },
+);

@@ -6,7 +6,7 @@ import { getKeyColumn, getRowOffset, headerHeight, rowHeight, rowIndent } from '
 import type { SceneBox, SceneLine } from '../scene/sceneItems.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
 import { switchToScreenPixels, type Picture } from './pen.ts';
-import { getShades } from './theme.ts';
+import { getBoxTheme, getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 
 interface FarRequest {
@@ -45,7 +45,7 @@ export const paintFarBoxes = (picture: Picture, { boxes, showsBars, lines }: Far
     pen.fillStyle = isSelected ? theme.accent : getShades(theme, box.color).border;
     pen.fillRect(left, top, width, height);
     if (height <= 3 || width <= 3) continue;
-    pen.fillStyle = theme.box;
+    pen.fillStyle = getBoxTheme(theme, box).box;
     if (isSelected) pen.fillRect(left + 2, top + 2, width - 4, height - 4);
     else pen.fillRect(left + 1, top + header, width - 2, height - header - 1);
   }
@@ -100,11 +100,12 @@ const paintBars = ({ pen, theme, view, pixelRatio, ruler, highlights }: Picture,
 };
 
 const paintNames = ({ pen, theme, pixelRatio }: Picture, places: readonly Place[]): void => {
-  pen.fillStyle = theme.text;
   pen.font = getFont(pixelRatio);
-  for (const { left, top, name } of places)
+  for (const { box, left, top, name } of places) {
+    pen.fillStyle = getBoxTheme(theme, box).text;
     for (const [index, line] of name?.lines.entries() ?? [])
       pen.fillText(line, left + 3 * pixelRatio, top + (index * lineHeight + 1) * nameSize * pixelRatio);
+  }
 };
 
 const getFont = (pixelRatio: number): string => fonts.title.replace(/\d+px/, `${nameSize * pixelRatio}px`);

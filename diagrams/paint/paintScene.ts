@@ -12,7 +12,7 @@ import { paintLines, paintSelectedNames } from './paintLines.ts';
 import { paintScrolled } from './paintScrolled.ts';
 import { getReadableScale, paintStyled, paintText, smallestText } from './paintText.ts';
 import { switchToCanvasUnits, switchToScreenPixels, toReadingZoom, type Picture, type Sheet } from './pen.ts';
-import { getShades } from './theme.ts';
+import { getBoxTheme, getShades } from './theme.ts';
 import { fonts } from '../scene/fonts.ts';
 import type { Rectangle } from '../../model/layout.ts';
 import type { TextRuler } from '../scene/textRuler.ts';
@@ -60,7 +60,8 @@ export const paintItems = (picture: Picture, items: readonly SceneItem[], settin
       const isActive = highlights.items.has(box.id) || box.id === settings.activeBoxId;
       const hidden = countHiddenRows(box);
       const note = hidden > 0 ? settings.describeHiddenRows?.(hidden) : undefined;
-      paintBox(picture, box, { shades: getShades(theme, box.color), isActive, note });
+      const ownPicture = box.isDimmed ? { ...picture, theme: getBoxTheme(theme, box) } : picture;
+      paintBox(ownPicture, box, { shades: getShades(theme, box.color), isActive, note });
     }
     if (readPicture.view.zoom < steps.rows) {
       paintMainNames(readPicture, boxes, lines);

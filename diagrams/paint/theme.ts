@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { blendOnto, mixColors } from './colors.ts';
 
 /**
@@ -51,6 +52,17 @@ export const withGround = (theme: Theme, color: string | undefined): Theme =>
         canvas: blendOnto(theme.appearance === 'dark' ? mixColors(color, 15, theme.canvas) : color, theme.canvas),
       }
     : theme;
+
+/** The colours for an object that is switched off: its texts are grey, and its box is flat. */
+const getDimmedTheme = memoize((theme: Theme): Theme => ({
+  ...theme,
+  text: theme.secondary,
+  key: theme.secondary,
+  box: theme.canvas,
+}));
+
+export const getBoxTheme = (theme: Theme, { isDimmed }: { readonly isDimmed?: boolean }): Theme =>
+  isDimmed ? getDimmedTheme(theme) : theme;
 
 export interface Shades {
   readonly border: string;

@@ -25,6 +25,7 @@ import { findEntityIcon } from './entityIcon.ts';
 import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
 import { getIndexMarks } from './indexMarks.ts';
 import type { DiagramReader } from './scene.ts';
+import { isSwitchedOff } from './sceneBoxes.ts';
 
 const fieldSwitches = [
   'hideDataTypes',
@@ -70,6 +71,7 @@ export const createModelReader = ({ target, model, display }: ReaderRequest): Di
     getTitle: (item) => getObjectName(item, display.displayName),
     joinsKeys: model.appTarget === 'DYNAMODB',
     findFault: (relationship) => findKeyFault({ target, model }, relationship)?.reason,
+    isSwitchedOff: (item) => isSwitchedOff(model, item as TreeItem),
     getIcon: (entity) => findEntityIcon({ target, model, entity }),
     getFieldReader: (item) => (measureItem(item as TreeItem).shows === 'entities' ? reading : ordinary),
   };

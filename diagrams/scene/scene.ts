@@ -69,6 +69,7 @@ export interface DiagramReader {
   readonly getTitle: (item: { readonly id: Id }) => string;
   /** Whether all keys of an entity together identify a record, so that a relationship to one of them refers to all. */
   readonly joinsKeys?: boolean;
+  readonly isSwitchedOff?: (item: Holder) => boolean;
   /** Returns the icon for the kind of an entity, if the target distinguishes several. */
   readonly getIcon?: (item: Holder) => EntityIcon | undefined;
   /** Says why a relationship is no key in the database. Only the window marks such lines. */

@@ -1,6 +1,9 @@
 import type { EntityIcon } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
-import type { ItemIndex } from '../../model/indexById.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import { findInLists, indexById, type ItemIndex } from '../../model/indexById.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { BoxOptionEntry, ColorValue, ErdBox } from '../../model/layout.ts';
 import { getScrollRange } from './boxGeometry.ts';
@@ -8,7 +11,7 @@ import { getExpandedList, type FieldReader, type FieldRows, type Holder } from '
 import type { DiagramReader } from './scene.ts';
 import type { SceneBox } from './sceneItems.ts';
 import type { Entity } from '../../model/entity.ts';
-import { getUsualBoxColor } from './usualColors.ts';
+import { dimmedColor, findUsualColor, getUsualBoxColor } from './usualColors.ts';
 
 /** The settings for all boxes of a diagram. They stay the same record until one of them changes. */
 export interface BoxSetting {
@@ -36,6 +39,7 @@ interface BoxParts {
   readonly title: string;
   readonly icon: EntityIcon | undefined;
   readonly color: string;
+  readonly isDimmed: boolean;
   readonly box: ErdBox;
   readonly reader: FieldReader;
   readonly relationships: readonly RelationshipRecord[];
@@ -73,19 +77,24 @@ export const getSceneBox = (request: BoxRequest): SceneBox => {
   return result;
 };
 
-const getParts = ({ item, category, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => ({
-  title: reader.getTitle(item),
-  icon: reader.getIcon?.(item),
-  color:
-    getColorText(box.color) || getUsualBoxColor(category, setting.containerColors.get((item as Entity).bucketId ?? '')),
-  box,
-  reader: fieldReader,
-  relationships: setting.relationships.get(box.id) ?? noRelationships,
-  collapsed: setting.collapsed.get(box.id) ?? noKeys,
-  scroll: setting.scrolls.get(box.id) ?? 0,
-  isWithDescription: setting.isWithDescription,
-  fontStyle: (setting.options.get(box.id)?.['fontStyle'] as BoxSetting['fontStyle']) ?? setting.fontStyle,
-});
+const getParts = ({ item, category, box, reader, setting }: BoxRequest, fieldReader: FieldReader): BoxParts => {
+  const isDimmed = reader.isSwitchedOff?.(item) === true;
+  const ownColor =
+    getColorText(box.color) || getUsualBoxColor(category, setting.containerColors.get((item as Entity).bucketId ?? ''));
+  return {
+    title: reader.getTitle(item),
+    icon: reader.getIcon?.(item),
+    color: isDimmed ? dimmedColor : ownColor,
+    isDimmed,
+    box,
+    reader: fieldReader,
+    relationships: setting.relationships.get(box.id) ?? noRelationships,
+    collapsed: setting.collapsed.get(box.id) ?? noKeys,
+    scroll: setting.scrolls.get(box.id) ?? 0,
+    isWithDescription: setting.isWithDescription,
+    fontStyle: (setting.options.get(box.id)?.['fontStyle'] as BoxSetting['fontStyle']) ?? setting.fontStyle,
+  };
+};
 
 const noKeys: readonly string[] = [];
 const noRelationships: readonly never[] = [];
@@ -99,7 +108,7 @@ interface NewBox extends Pick<BoxRequest, 'item' | 'category'> {
 }
 
 const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
-  const { title, icon, color, box, scroll, isWithDescription, fontStyle } = parts;
+  const { title, icon, color, isDimmed, box, scroll, isWithDescription, fontStyle } = parts;
   const { id, x, y, width, height } = box;
   const text = isWithDescription && (item as { readonly description?: unknown }).description;
   const description = typeof text === 'string' && text ? { description: text } : {};
@@ -118,6 +127,7 @@ const createBox = ({ item, category, parts, list }: NewBox): SceneBox => {
     scroll: Math.min(scroll, getScrollRange({ width, height, list, ...description })),
     ...(icon ? { icon } : {}),
     color,
+    ...(isDimmed && { isDimmed }),
     ...(fontStyle ? { fontStyle } : {}),
     ...description,
   };
@@ -128,6 +138,7 @@ const isSameBox = (one: BoxParts, other: BoxParts): boolean =>
   one.title === other.title &&
   one.icon === other.icon &&
   one.color === other.color &&
+  one.isDimmed === other.isDimmed &&
   one.scroll === other.scroll &&
   one.isWithDescription === other.isWithDescription &&
   one.fontStyle === other.fontStyle &&
@@ -142,6 +153,15 @@ const isSameList = (one: BoxParts, other: BoxParts): boolean =>
 /** Returns a colour in the notation of style sheets, or undefined for the default one. */
 export const getColorText = (color: ColorValue | undefined): string | undefined =>
   color?.rgba ? `rgba(${color.rgba.r}, ${color.rgba.g}, ${color.rgba.b}, ${color.rgba.a})` : color?.hex;
+
+/** Returns the colour with which an object is drawn, also where it has no box of its own. */
+export const findBoxColor = (model: Model, boxes: readonly ErdBox[], id: Id): string | undefined => {
+  const item = findInLists<TreeItem>([model.collections, model.views], id);
+  if (item && isSwitchedOff(model, item)) return dimmedColor;
+  return getColorText(indexById(boxes).get(id)?.color) || findUsualColor(model, id);
+};
+
+export const isSwitchedOff = (model: Model, item: TreeItem): boolean => getShownItem(model, item).isActivated === false;
 
 /** Groups the keys of collapsed rows by entity, whose id comes first in them. */
 export const groupCollapsed = (keys: readonly string[] | undefined): ReadonlyMap<Id, readonly string[]> =>

@@ -22,6 +22,8 @@ export interface SceneBox extends Rectangle {
   readonly icon?: EntityIcon;
   /** The chosen colour, or the default for its kind and its container. */
   readonly color: string;
+  /** Whether its object is switched off, and so missing in scripts. */
+  readonly isDimmed?: true;
   readonly list: FieldRows;
   /** The style of the name: bold, italic, underline. */
   readonly fontStyle?: readonly string[];

@@ -13,6 +13,9 @@ import type { Model } from '../../model/model.ts';
 const containerColors = ['#4f8fc4', '#b8923a', '#9179c6', '#7c9a4a', '#c56f8f', '#6f8896', '#c87a58'] as const;
 const viewColor = '#8c8c86';
 
+/** The colour of objects that are switched off, whatever their own is. */
+export const dimmedColor = '#96a2a2';
+
 /**
  * Returns the colours by container: its own colour, or else the next default colour that no other container has chosen.
  */

@@ -4,8 +4,7 @@ import type { Id, IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { NameKind } from '../../modelling/labels/objectName.ts';
-import { getColorText } from '../scene/sceneBoxes.ts';
-import { findUsualColor } from '../scene/usualColors.ts';
+import { findBoxColor } from '../scene/sceneBoxes.ts';
 import type { TreeDisplay } from './faces.ts';
 
 /** The data from which the trees of a model are created. */
@@ -27,7 +26,7 @@ const definitionsColor = '#6f8896';
 
 /** Returns the colour of a tree, which is that of its object's box. */
 export const getTreeColor = ({ model, layout }: Document, [id = '']: IdPath): string =>
-  getColorText(indexById(layout.erd).get(id)?.color) ?? findUsualColor(model, id) ?? definitionsColor;
+  findBoxColor(model, layout.erd, id) ?? definitionsColor;
 
 /** Returns the path to the root of a tree: an object with its own tab, or a block of definitions. */
 export const getTreePath = (model: Model, rootId: Id): IdPath => {
