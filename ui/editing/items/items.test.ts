@@ -170,6 +170,10 @@ test('deleting fields asks where more would go with one of them, and names all',
     'Are you sure you want to remove the selected fields with their dependencies (relationships, indexes, etc)?\naddress, buyer, customerId',
   );
 
+  const shown = { id: 'shown', type: 'reference', refType: 'collectionReference', refIdPath: plain } as const;
+  const views = [{ ...shopModel.views![0]!, properties: [shown] }];
+  expect(getMessageForFieldsDeleteModal({ ...source, model: { ...shopModel, views } }, [plain])).toMatch(/address$/);
+
   // An index means a field of the definition that the reference shows.
   const { dispatch, getState } = createShopStore();
   dispatch(convertToDefinition({ path: plain }));

@@ -4,7 +4,7 @@ import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
 import { listFields } from '../../../model/treeWalks.ts';
-import { type FieldAtPath, removeFromKeys } from '../../../modelling/edits/removeFieldUses.ts';
+import { type FieldAtPath, removeFromKeys, removeFromViews } from '../../../modelling/edits/removeFieldUses.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
 import { findUsers } from '../../../modelling/edits/withoutField.ts';
 import { getName } from '../../../modelling/items/idToNames.ts';
@@ -37,7 +37,8 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
   if (field.quorvelanMeta?.resetInsteadOfDelete) return 'content';
   if (findUsers(source.model, field, path).length > 0) return 'references';
   const isChecked = withoutChecks(source.model, [path]) !== source.model;
-  return isChecked || hasDependencies(source, field) || isShownInKey(source, { field, path })
+  const isShownByView = removeFromViews(source.model, [path]) !== source.model;
+  return isChecked || isShownByView || hasDependencies(source, field) || isShownInKey(source, { field, path })
     ? 'dependencies'
     : 'nothing';
 };
