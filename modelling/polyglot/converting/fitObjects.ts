@@ -9,7 +9,7 @@ import { getAssociatedId, type IdPath, withIdsOf } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { getProperty, isBlank, omit, pick, textOf } from '../../../model/objects.ts';
+import { getProperty, isBlank, omit, pick } from '../../../model/objects.ts';
 import { nameKeys, noteKeys, placeKeys } from '../../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import {
@@ -30,6 +30,7 @@ import { placePrimaryKey } from '../../keys/placePrimaryKey.ts';
 import { isReference, isThere } from '../../navigation.ts';
 import { spreadCustomProperties } from '../../relationships/customProperties.ts';
 import { fitKeyActions } from '../../relationships/keyActions.ts';
+import { hasOwnPipeline } from '../../views/ownPipeline.ts';
 import { isPolyglotTarget } from '../links.ts';
 
 /** Gives containers, entities, views and relationships the target's properties, and updates their links to fields. */
@@ -96,10 +97,10 @@ const pickDeclared = (
   };
 };
 
-/** The properties by which a view selects rows. A pipeline that only projects says no more than the view's fields. */
-const listQueryKeywords = ({ selectStatement, pipeline }: TreeItem): readonly string[] => [
-  ...(selectStatement ? ['selectStatement'] : []),
-  ...(/\$(?!project\b)\w+["']?\s*:/.test(textOf(pipeline) ?? '') ? ['pipeline'] : []),
+/** The properties by which a view selects rows. */
+const listQueryKeywords = (view: TreeItem): readonly string[] => [
+  ...(view.selectStatement ? ['selectStatement'] : []),
+  ...(hasOwnPipeline(view) ? ['pipeline'] : []),
 ];
 
 const fitEntity = ({ target, model }: ModelOfTarget, entity: Entity, container: Container | undefined): Entity => {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
@@ -48,4 +49,14 @@ test('it also stays when its fields have come to an entity that the model has, w
 
   expect(unasked).toContain(ordersId);
   expect(asked).toEqual(unasked);
+});
+
+test.each([
+  ['leaves with its pipeline, which the application has written', '[{"$project":{"fullName":1,"_id":0}}]', 0],
+  ['stays for the pipeline of a person', '[{"$match":{"fullName":"Ada"}}]', 1],
+])('a view that the source has deleted %s', (_, pipeline, count) => {
+  const derived = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) }).model;
+  const saved = { ...derived, views: derived.views!.map((view) => ({ ...view, pipeline })) };
+  const polyglotModel = { ...polyglotShop, views: [] };
+  expect(deriveOrUpdate({ target: mongoDbTarget, model: saved, polyglotModel }).model.views).toHaveLength(count);
 });

@@ -9,6 +9,7 @@ import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { findAllReferences } from '../../references/allReferences.ts';
 import { relationshipsOf } from '../../relationships/relationshipsOf.ts';
 import { takeOver } from '../breakLink.ts';
+import { hasOwnPipeline } from '../../views/ownPipeline.ts';
 import { findDerivedObjects, getDefinitionsOf, getOriginId, listObjectIds, type ObjectDefinition } from '../links.ts';
 import { collectItemIds, findIdsOfKept } from '../separateObjects.ts';
 import { listOffered } from '../source.ts';
@@ -94,7 +95,7 @@ const findLinkedFromHere = (model: Model): ReadonlyMap<Id, readonly IdPath[]> =>
     !getOriginId(each as TreeItem) || listOwnWork(model, each as TreeItem).length > 0;
   const drawn = (model.relationships ?? []).filter(isOfTeam);
   // A view with a query of its own tells that it has lost its table.
-  const shown = (model.views ?? []).filter((view) => isBlank(view.pipeline) && isOfTeam(view));
+  const shown = (model.views ?? []).filter((view) => !hasOwnPipeline(view) && isOfTeam(view));
   return Map.groupBy(
     [
       ...drawn.flatMap(({ parentField, childField }) => [...getFieldPaths(parentField), ...getFieldPaths(childField)]),

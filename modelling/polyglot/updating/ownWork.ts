@@ -15,6 +15,7 @@ import { isAddedInReference } from '../../../model/referenceDiff.ts';
 import { isReference } from '../../navigation.ts';
 import { getNotDuplicatedValues } from '../../references/differentValues.ts';
 import { keysOfReference } from '../../references/generateDiff.ts';
+import { hasOwnPipeline } from '../../views/ownPipeline.ts';
 import { findDerivedObjects, getOriginId, type ObjectDefinition, originKeys } from '../links.ts';
 import { type Surroundings, translate } from './derivedObjects.ts';
 import { type Difference, listDifferences } from './differences.ts';
@@ -66,7 +67,11 @@ const getOwnValues = (model: Model, object: TreeItem, definition: ObjectDefiniti
   const [own, theirs] = [object, given].map((each) =>
     omit(
       mapFieldsBelow(each, (field) => omit(field, pointingKeys)),
-      [...originKeys, ...notWork, ...(ends.length > 0 ? linkKeys : [])],
+      [
+        ...[...originKeys, ...notWork],
+        ...(ends.length > 0 ? linkKeys : []),
+        ...(hasOwnPipeline(object) ? [] : ['pipeline']),
+      ],
     ),
   );
   return getNotDuplicatedValues(own ?? {}, theirs ?? {});
