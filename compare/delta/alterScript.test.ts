@@ -6,6 +6,7 @@ import { noteLostNames } from '../../formats/following/lostNames.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
@@ -483,6 +484,16 @@ test('a view whose query has names that are gone stays, and its statements are c
     "-- EXEC(N'CREATE VIEW [s].[remarks]",
     "-- AS SELECT note FROM s.orders');",
   ]);
+});
+
+test('a view stays as it is where the model has neither its query nor a relationship that joins its tables', async () => {
+  const old = await modelOfDdl(`CREATE TABLE a (x int); CREATE TABLE b (z int);
+    GO
+    CREATE VIEW v AS SELECT x, z FROM a JOIN b ON x = z`);
+  const present = { ...old, views: old.views!.map((view) => omit(view, ['selectStatement'])) };
+  const lines = (await writeChanges(old, present, { matching: 'id' })).split('\n');
+  expect(lines.filter((line) => line.includes('relationship that joins b'))).toHaveLength(1);
+  expect(lines.filter((line) => /VIEW/.test(line) && !line.startsWith('--'))).toEqual([]);
 });
 
 test('a database that takes nothing back tells a run that has ended halfway from the next one', async () => {

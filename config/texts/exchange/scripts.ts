@@ -98,6 +98,7 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_JOINS: 'Its joins are guessed from relationships.',
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
+  SCRIPTS___GUESSED_KEY: 'Several relationships join the same tables. These columns are joined by ${key} of ${table}, and may belong to another one: ${columns}.',
   SCRIPTS___LOST_REFERENCES:
     'The schemas refer to definitions that stand only in a model, where nothing else can follow them. To take them along, choose "Internal" for the definitions (--definitionsRender=internal).',
   SCRIPTS___REFERENCES_BESIDE_ID:
@@ -168,6 +169,8 @@ export const scriptsTexts = {
   SCRIPTS___BUSINESS_NAMES:
     'Checks or computed columns of ${table} use business names, which the database doesn\'t know: ${names}',
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
+  SCRIPTS___UNJOINED_VIEW_STAYS:
+    'The database keeps the view ${view} as it is: the model has no query for it, and no relationship that joins ${names} to its other tables.',
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: ${views}',

@@ -432,7 +432,7 @@ describe('a view without a query of its own', async () => {
   ] as const)('joins its tables as before when their foreign key is %s', async (_name, written, choices) => {
     const script = await writeDdl(written, { choices });
     expect(script).not.toMatch(/^[^-\n]*FOREIGN KEY/m);
-    expect(script).toContain('INNER JOIN [dbo].[c] ON [dbo].[c].[a] = [dbo].[k].[a] AND [dbo].[c].[b] = [dbo].[k].[b]');
+    expect(script).toContain('LEFT JOIN [dbo].[k] ON [dbo].[c].[a] = [dbo].[k].[a] AND [dbo].[c].[b] = [dbo].[k].[b]');
   });
 });
 

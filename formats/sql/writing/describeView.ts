@@ -9,19 +9,14 @@ import { getLostNames } from '../../../model/systemData.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { describeColumnsOfQuery } from './columnsOfQuery.ts';
-import {
-  describeForeignKeys,
-  describeIndexes,
-  describeObject,
-  isColumnActivated,
-  readKeyList,
-} from './describeTable.ts';
+import { describeIndexes, describeObject, isColumnActivated, readKeyList } from './describeTable.ts';
 import { filterUsedColumns } from './columnUses.ts';
 import { translateForModel } from './translateForModel.ts';
 import { getDependentEntityNames, type QuerySource } from './queries.ts';
 import { isActive } from './lists.ts';
+import { isWhole, joinTables, listInactiveParts } from './joinTables.ts';
 import type { DdlJob } from './provider.ts';
-import type { ForeignKey, KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './sqlObjects.ts';
+import type { KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './sqlObjects.ts';
 import { trimmedText } from './values.ts';
 
 export const describeView = (job: DdlJob, view: View): SqlView => {
@@ -181,34 +176,11 @@ const joinSources = (job: DdlJob, { base, tables, isBaseKnown }: Sources): reado
   return shown.slice(1).every(({ joinedBy }) => joinedBy && isWhole(joinedBy)) ? shown : all;
 };
 
-const withRelationships = memoize((job: DdlJob): DdlJob => {
-  const { model, relationships = model.relationships } = job;
-  return relationships ? { ...job, model: { ...model, relationships } } : job;
-});
-
-const listInactiveParts = ({ primaryKey, foreignKey }: ForeignKey): readonly KeyPart[] =>
-  primaryKey.flatMap((part, place) => [part, foreignKey[place] ?? part].find((each) => !isActive(each)) ?? []);
-
-const isWhole = (key: ForeignKey): boolean => listInactiveParts(key).length === 0;
-
-/** All tables of the view, each joined to an earlier one by a foreign key, if the model has one. */
-const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefined)[]): readonly ViewSource[] => {
-  const waiting = new Map(given.flatMap((table) => (table ? [[table.id, table] as const] : [])));
-  const joining = waiting.size > 1 ? withRelationships(job) : job;
-  const keys = waiting.size > 1 ? [...waiting.keys()].flatMap((id) => describeForeignKeys(joining, id)) : [];
-  const sources = new Map<Id, ViewSource>();
-  const getOtherEnd = ({ primaryTable, foreignTable }: ForeignKey): SchemaObject | undefined =>
-    (sources.has(primaryTable.id) ? waiting.get(foreignTable.id) : undefined) ??
-    (sources.has(foreignTable.id) ? waiting.get(primaryTable.id) : undefined);
-
-  for (let [next] = waiting.values(); next; [next] = waiting.values()) {
-    const joinedBy = keys.find((key) => isWhole(key) && getOtherEnd(key)) ?? keys.find(getOtherEnd);
-    const table = (joinedBy && getOtherEnd(joinedBy)) ?? next;
-    sources.set(table.id, { table, joinedBy });
-    waiting.delete(table.id);
-  }
-  return [...sources.values()];
-};
+/** The tables of a view without a query that no relationship joins to the others. */
+export const listUnjoined = ({ selectStatement, partitionedTables, sources }: SqlView): readonly string[] =>
+  selectStatement || partitionedTables.length > 0
+    ? []
+    : sources.slice(1).flatMap(({ table, joinedBy }) => (joinedBy ? [] : table.name));
 
 /** A sentence for each thing that the view's query has to guess. */
 export const describeGuesses = (view: SqlView): readonly string[] => {
@@ -218,10 +190,21 @@ export const describeGuesses = (view: SqlView): readonly string[] => {
   const guesses = [
     ['SCRIPTS___LOST_QUERY', view.properties.quorvelanMeta?.hasLostQuery],
     ['SCRIPTS___GUESSED_JOINS', joined.some(({ joinedBy }) => joinedBy)],
-    ['SCRIPTS___GUESSED_CROSS_JOINS', joined.some(({ joinedBy }) => !joinedBy)],
+    ['SCRIPTS___GUESSED_CROSS_JOINS', listUnjoined(view).length > 0],
     ['SCRIPTS___GUESSED_COLUMNS', view.columns.some(({ isActivated, source }) => isActivated && !source)],
   ] as const;
-  return guesses.flatMap(([key, isMade]) => (isMade ? getText(key) : []));
+  const chosen = joined.flatMap(({ table, joinedBy, isDoubtful }) => {
+    const columns = view.columns.filter(({ isActivated, source }) => isActivated && source?.table.id === table.id);
+    if (!joinedBy || !isDoubtful || columns.length === 0) return [];
+    const list = (parts: readonly { readonly name: string }[]): string => parts.map(({ name }) => name).join(', ');
+    const { foreignTable, foreignKey } = joinedBy;
+    return getText('SCRIPTS___GUESSED_KEY', {
+      columns: list(columns),
+      table: foreignTable.name,
+      key: list(foreignKey),
+    });
+  });
+  return [...guesses.flatMap(([key, isMade]) => (isMade ? getText(key) : [])), ...chosen];
 };
 
 /** The tables and views that must be created before it. */

@@ -177,4 +177,8 @@ export interface ViewSource {
   readonly table: SchemaObject;
   /** The foreign key that joins it to an earlier source. */
   readonly joinedBy?: ForeignKey | undefined;
+  /** Whether rows without one of this table's stay. */
+  readonly isOptional?: boolean;
+  /** Whether another foreign key joins the same tables. */
+  readonly isDoubtful?: boolean;
 }

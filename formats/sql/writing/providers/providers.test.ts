@@ -523,7 +523,7 @@ test('a view without a statement selects its columns, and joins by the foreign k
     	"user".id AS who
     	/* t.c */
     FROM t
-    INNER JOIN "user" ON t.b = "user".id;
+    LEFT JOIN "user" ON t.b = "user".id;
 
     CREATE VIEW w (
     	other
@@ -545,7 +545,7 @@ test.each([
     {},
     'FROM a\nINNER JOIN b ON a.b = b.id\nINNER JOIN c ON a.c = c.id',
   ],
-  ['the one of its lost query', ['b'], { hasLostQuery: true }, 'FROM a\nINNER JOIN b ON a.b = b.id'],
+  ['the one of its lost query', ['b'], { hasLostQuery: true }, 'FROM a\nLEFT JOIN b ON a.b = b.id'],
 ])('a view reads the tables that it shows, and %s', async (_, shown, quorvelanMeta, from) => {
   const collections = [
     { id: 'a', collectionName: 'a', properties: [column('b', 'int'), column('c', 'int')] },

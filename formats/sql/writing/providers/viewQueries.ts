@@ -26,13 +26,13 @@ export const createQueryWriter = (quote: Quote, getFullName: (table: SchemaObjec
         (source ? getColumnName(source.table, source.name) : 'NULL') +
         when(name !== source?.name, ` AS ${quote(name, view)}`),
     }));
-    const writeSource = ({ table, joinedBy: key }: ViewSource, place: number): string => {
+    const writeSource = ({ table, joinedBy: key, isOptional }: ViewSource, place: number): string => {
       if (!key) return `${place === 0 ? 'FROM' : 'CROSS JOIN'} ${getFullName(table, schema)}`;
       const conditions = key.foreignKey.map(({ name }, part) => {
         const parent = getColumnName(key.primaryTable, key.primaryKey[part]?.name ?? '');
         return `${getColumnName(key.foreignTable, name)} = ${parent}`;
       });
-      return `INNER JOIN ${getFullName(table, schema)} ON ${conditions.join(' AND ')}`;
+      return `${isOptional ? 'LEFT' : 'INNER'} JOIN ${getFullName(table, schema)} ON ${conditions.join(' AND ')}`;
     };
     return [`SELECT\n\t${viewColumnsToString(columns, view.isActivated) || '*'}`, ...sources.map(writeSource)].join(
       '\n',

@@ -4,7 +4,7 @@ import { without } from '../../../../../model/lists.ts';
 import type { View } from '../../../../../model/view.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import type { Delta } from '../../../../delta/delta.ts';
-import { describeView, findSources } from '../../describeView.ts';
+import { describeView, findSources, listUnjoined } from '../../describeView.ts';
 import { isActive } from '../../lists.ts';
 import { findUsedColumns } from '../../queries.ts';
 import { sortByDependencies, nameFully } from '../../order.ts';
@@ -134,7 +134,8 @@ const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: 
   // The statement of a deactivated view is a comment already.
   if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
 
-  const key = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
+  const keyOfLost = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
+  const key = state !== 'goes' && listUnjoined(view).length > 0 ? 'SCRIPTS___UNJOINED_VIEW_STAYS' : keyOfLost;
   const reason = getText(key, { view: nameFully(view), names: missing.join(', ') });
   return asComments(job, [...dropped, change], reason);
 };

@@ -6,7 +6,7 @@ import { indexById } from '../../../../../model/indexById.ts';
 import { getLostNames } from '../../../../../model/systemData.ts';
 import { type Delta, sortChanges, type Versions } from '../../../../delta/delta.ts';
 import { describeObject } from '../../describeTable.ts';
-import { findSources } from '../../describeView.ts';
+import { findSources, listUnjoined } from '../../describeView.ts';
 import { withoutSpelling } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
@@ -127,22 +127,26 @@ const readViews = (context: ViewsInChange) => {
   const before = new Map(views.old.map((view) => [view.id, { ...read(jobs.old, view), ...findPlace(view) }]));
   const now = new Map(
     views.new.map((view) => {
-      const lostNames = findLostNames(context, view, before.get(view.id)?.view);
-      return [view.id, { ...read(jobs.present, view), lostNames }];
+      const old = before.get(view.id);
+      const present = read(jobs.present, view);
+      const lostNames = findLostNames(context, view, old?.view);
+      // The database's view surely joins its tables otherwise than by a guess without any relationship.
+      const unjoined = old && isActive(old.view) && !isSameStatement(old, present) ? listUnjoined(view) : [];
+      return [view.id, { ...present, lostNames: [...lostNames, ...unjoined] }];
     }),
   );
   /** Views that no database took with the old model. They may be missing, or stand there as they were before. */
   const uncertain = new Set(delta.views.old.filter((view) => getLostNames(view).length > 0).map(({ id }) => id));
   for (const [id, { sources }] of before) if (sources.some((source) => uncertain.has(source.id))) uncertain.add(id);
 
-  const isSame = memoizeFew((id: Id): boolean => {
-    const [old, present] = [before, now].map((each) => withoutSpelling(each.get(id)?.statement ?? ''));
-    return old === present;
-  });
+  const isSame = memoizeFew((id: Id): boolean => isSameStatement(before.get(id), now.get(id)));
   /** Whether it is only switched off, and stays in the database. */
   const isOff = (id: Id): boolean => now.has(id) && !now.get(id)?.view.isActivated;
   return { before, now, uncertain, isSame, isOff };
 };
+
+const isSameStatement = (...views: readonly ({ readonly statement: string } | undefined)[]): boolean =>
+  new Set(views.map((view) => withoutSpelling(view?.statement ?? ''))).size === 1;
 
 type KnownViews = ReturnType<typeof readViews>;
 type OldView = KnownViews['before'] extends ReadonlyMap<Id, infer View> ? View : never;
