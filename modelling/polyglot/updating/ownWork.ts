@@ -68,7 +68,8 @@ const getOwnValues = (model: Model, object: TreeItem, definition: ObjectDefiniti
     omit(
       mapFieldsBelow(each, (field) => omit(field, pointingKeys)),
       [
-        ...[...originKeys, ...notWork],
+        ...originKeys,
+        ...notWork,
         ...(ends.length > 0 ? linkKeys : []),
         ...(hasOwnPipeline(object) ? [] : ['pipeline']),
       ],
