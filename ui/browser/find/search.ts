@@ -3,7 +3,8 @@ import { findNameProperty, isCode, isName } from '../../../config/levels/textPro
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
-import { isRecord, textOf } from '../../../model/objects.ts';
+import { isRecordOrList } from '../../../common/records.ts';
+import { getProperty, isRecord, textOf } from '../../../model/objects.ts';
 import { filterInSlices, type Filter } from '../rows/filterRows.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
@@ -82,17 +83,19 @@ export const findMatchedProperties = (
   if (!selection) return [];
 
   const request = { target, item, category: selection.category };
-  const texts = category === 'properties' ? getTextProperties(getConfigStructureByItemAndCategory(request)) : undefined;
   // Where things were imported from is no name of theirs.
   const lists = getNamedLists(getConfigStructureByItemAndCategory({ ...request, includeSystemTabs: false }));
-  return Object.entries(item).flatMap(([keyword, value]) => {
-    const list = lists.get(keyword);
-    if (list) return listNames(list, value).some((name) => matches(expression, name)) ? [list] : [];
-    const descriptor = texts?.get(keyword);
+  const named = lists.filter((list) => listNames(list, item).some((name) => matches(expression, name)));
+  if (category !== 'properties') return named;
+
+  const texts = getTextProperties(getConfigStructureByItemAndCategory(request));
+  const written = Object.entries(item).flatMap(([keyword, value]) => {
+    const descriptor = texts.get(keyword);
     const isText = typeof value === 'string' || typeof value === 'number';
     const isSearched = descriptor && isText && (hasCode || !isCode(descriptor));
     return isSearched && matches(expression, String(value)) ? [descriptor] : [];
   });
+  return [...written, ...named];
 };
 
 /** The names of these properties: a row doesn't show their texts. */
@@ -120,18 +123,13 @@ const writtenTypes: ReadonlySet<string> = new Set(['text', 'details', 'numeric',
 const names: ReadonlySet<string> = new Set(['name', 'code', 'collectionName', 'modelName', 'displayName']);
 
 /** Lists and blocks whose rows have names: keys, indexes, checks. Databases name them in their errors. */
-const getNamedLists = memoize(
-  (descriptors: readonly PropertyDescriptor[]): ReadonlyMap<string, PropertyDescriptor> =>
-    new Map(
-      descriptors.flatMap((descriptor) =>
-        descriptor.fieldKeyword && isName(findNameProperty(descriptor.structure ?? [])?.fieldKeyword)
-          ? [[descriptor.fieldKeyword, descriptor] as const]
-          : [],
-      ),
-    ),
+const getNamedLists = memoize((descriptors: readonly PropertyDescriptor[]) =>
+  descriptors.filter(({ structure = [] }) => isName(findNameProperty(structure)?.fieldKeyword)),
 );
 
-const listNames = ({ structure = [] }: PropertyDescriptor, value: unknown): readonly string[] => {
+const listNames = ({ fieldKeyword = '', structure = [] }: PropertyDescriptor, item: object): readonly string[] => {
+  const rows = getProperty(item, fieldKeyword);
+  if (!isRecordOrList(rows)) return [];
   const keyword = findNameProperty(structure)?.fieldKeyword ?? '';
-  return [value].flat().flatMap((row) => (isRecord(row) ? (textOf(row[keyword]) ?? []) : []));
+  return [rows].flat().flatMap((row) => (isRecord(row) ? (textOf(row[keyword]) ?? []) : []));
 };
