@@ -84,7 +84,11 @@ const listTranslations = memoizeWith((to: FieldLevelConfig, from: FieldLevelConf
   return (from.typeDescriptors ?? [])
     .toSorted((left, right) => sizeOf(right.schema) - sizeOf(left.schema))
     .flatMap((descriptor) => {
-      const match = findTypeByDescriptor(omit(descriptor, ['schema', 'defaultValues']), to.typeDescriptors ?? []);
+      const neutral = omit(descriptor, ['schema', 'defaultValues']);
+      const fitting = (to.typeDescriptors ?? []).filter((each) => holdsAll(neutral, each));
+      const type = String(descriptor.schema['type']);
+      const hasDefault = to.parentChildMap.defaults[from.parentChildMap.childOf[type] ?? type] !== undefined;
+      const match = findTypeByDescriptor(neutral, hasDefault ? fitting : (to.typeDescriptors ?? []));
       if (!match) return [];
       const schema = { ...match.defaultValues, ...match.schema };
       // A type with a format or a size is narrower, and comes later: a text of any length isn't a single character.
@@ -95,6 +99,13 @@ const listTranslations = memoizeWith((to: FieldLevelConfig, from: FieldLevelConf
     })
     .toSorted((left, right) => left.narrowness - right.narrowness || right.size - left.size);
 });
+
+/**
+ * Whether a type has room for all values of another one: whole numbers would cut off weights and prices. The default
+ * type may have no description, and is always a better choice than that.
+ */
+const holdsAll = (wanted: NeutralType, { mode, capacity }: TypeDescriptor): boolean =>
+  (wanted.mode === undefined || mode !== undefined) && (capacity ?? Infinity) >= (wanted.capacity ?? 0);
 
 const asItem = ({ parentChildMap }: FieldLevelConfig, schema: Values): Values => {
   const { type, ...others } = schema;

@@ -5,6 +5,7 @@ import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { readPluginTree } from '../../config/plugins/pluginTree.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field } from '../../model/field.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { convertFieldType, convertFieldTypes } from './convertTypes.ts';
 import { findTypeByDescriptor } from './typeDescriptors.ts';
 
@@ -88,6 +89,30 @@ describe('fields of another target', () => {
       Array(3).fill('bytes'),
     );
     expect(convert('blob', 'clob')).toBe('label');
+  });
+
+  test('have the default type where the others would cut off what they hold', () => {
+    const types = [
+      { name: 'short', parentType: 'numeric', descriptor: { capacity: 2 } },
+      { name: 'long', parentType: 'numeric', descriptor: { capacity: 8 } },
+      { name: 'tally', parentType: 'numeric', default: true },
+    ];
+    const build = (own: typeof types) =>
+      buildTarget(
+        readPluginTree([
+          { path: 'package.json', text: JSON.stringify({ name: 'tally', version: '1.0.0' }) },
+          ...own.map((each) => ({ path: `types/${each.name}.json`, text: JSON.stringify(each) })),
+        ]),
+      );
+    const convert = (own: typeof types, ...names: readonly string[]) =>
+      names.map(
+        (childType) =>
+          convertFieldType({ from: exampleTarget, to: build(own) }, { id: 'a', type: 'numeric', childType }).childType,
+      );
+    expect(convert(types, 'float', 'real', 'decimal', 'bigint', 'int', 'tinyint')).toEqual(
+      'tally tally tally long long short'.split(' '),
+    );
+    expect(convert(types.toSpliced(1, 1), 'int', 'smallint')).toEqual(['tally', 'short']);
   });
 
   test('find a type by its modes and synonyms', () => {
