@@ -13,6 +13,7 @@ import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
 import { decideContainers, decideObjects, type ObjectDecisions } from './decideObjects.ts';
 import { withOriginOf } from './derivedEntities.ts';
+import { freeConstraintNames } from './freeConstraintNames.ts';
 import { createIdReplacer, type Joining } from './joining.ts';
 import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
@@ -43,7 +44,9 @@ export const joinParts = async (
 
   const knownIds = replacedIds.size > 0 ? new Set<Id>() : listKnownRelationships(model, opened, joining);
   const emptied = emptyContainers(model, decisions, replacing);
-  const joined = withDefinitionsOfObjects(await joinObjects(emptied, decisions, joining), decisions, joining);
+  const withObjects = withDefinitionsOfObjects(await joinObjects(emptied, decisions, joining), decisions, joining);
+  const readIds = new Set(decisions.entities.map(({ item, existing = item }) => existing.id));
+  const joined = freeConstraintNames(joining.target, withObjects, readIds);
   const replaceIds = createIdReplacer(model, joining);
   const own = indexById(model.relationships);
   const toOwn = (read: RelationshipRecord): RelationshipRecord => {

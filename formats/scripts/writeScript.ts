@@ -9,6 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
+import { readDialect } from '../../config/writtenDialect.ts';
 import { findNameFaults } from '../../modelling/checks/namesInDatabase.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
@@ -136,7 +137,7 @@ const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's 
 /** Warns of repeated names in scripts for other programs: a server refuses them, and a document only keeps the last. */
 export const warnOfNames = ({ request: { ids }, job }: Writing): void => {
   if (!job.warn) return;
-  const { repeated, nameless } = findNameFaults(job, ids);
+  const { repeated, nameless } = findNameFaults({ ...job, dialect: readDialect(job.format?.ddlType) }, ids);
   const list = (names: readonly string[]): string => shortenList(names).join(', ');
   if (repeated.length > 0) job.warn(getText('SCRIPTS___REPEATED_NAMES', { names: list(repeated) }));
   if (nameless.length > 0) job.warn(getText('SCRIPTS___NAMELESS', { places: list(nameless) }));

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { jsonTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { WrittenDialect } from '../../config/writtenDialect.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { View } from '../../model/view.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
@@ -65,4 +67,27 @@ test('conditionals have no names that could stand twice', () => {
   const model = modelOf([entity('clients', [getConditionalItem(jsonTarget), getConditionalItem(jsonTarget)])]);
   expect(findNameFaults({ target: jsonTarget, model })).toEqual({ repeated: [], nameless: [] });
   expect(checkAllNames(jsonTarget, model)).toEqual(model);
+});
+
+test('keys of one schema and indexes of one table have names of their own, as far as the database wants that', () => {
+  const keyed = (id: string, others: Partial<Entity> = {}) =>
+    entity(id, [text('a')], {
+      primaryKey: [{ id: `${id}p`, constraintName: 'PK' }],
+      Indxs: [{ id: `${id}i`, indxName: 'i' }],
+      ...others,
+    });
+  const twice = [
+    { id: 'one', indxName: 'j' },
+    { id: 'two', indxName: 'J' },
+    { id: 'off', indxName: 'i', isActivated: false },
+  ];
+  const model = modelOf([keyed('t'), keyed('u', { Indxs: twice }), keyed('elsewhere', { bucketId: 'other' })], {
+    buckets: [
+      { id: 'sales', name: 'sales' },
+      { id: 'other', name: 'other' },
+    ],
+  });
+  const find = (dialect: WrittenDialect) => findNameFaults({ target: exampleTarget, model, dialect }).repeated;
+  expect(find('mssql')).toEqual(['sales.PK ("t", "u")', 'sales.u.j']);
+  expect(find('redshift')).toEqual(['sales.u.j']);
 });

@@ -1,11 +1,13 @@
 import { memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { getWrittenDialect } from '../../config/writtenDialect.ts';
+import { getWrittenDialect, type WrittenDialect } from '../../config/writtenDialect.ts';
 import type { AnyItem, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { textOf } from '../../model/objects.ts';
+import { getDialectRules } from '../columnTypes/dialectRules.ts';
+import { listConstraintNames } from '../names/constraintNames.ts';
 import { isChoice, isMultipleStructureField } from '../fieldTypes/fieldTypes.ts';
 import { groupByDatabase } from '../items/databaseName.ts';
 import { getName, getNameInDatabase } from '../items/idToNames.ts';
@@ -48,13 +50,20 @@ export interface NameFaults {
   readonly nameless: readonly string[];
 }
 
+interface NameSearch {
+  readonly target: TargetConfigs;
+  readonly model: Model;
+  /** The dialect of a script, where it isn't the target's own. */
+  readonly dialect?: WrittenDialect | undefined;
+}
+
 /**
  * Finds items whose names can't stand side by side in the database. Deactivated items are left out, since no script has
  * them.
  * @param ids the entities, views and edges to check; all when left out
  */
 export const findNameFaults = (
-  { target, model }: { readonly target: TargetConfigs; readonly model: Model },
+  { target, model, dialect = getWrittenDialect(target) }: NameSearch,
   ids?: ReadonlySet<Id>,
 ): NameFaults => {
   const { buckets = [], collections = [], views = [], graphConnections = [], definitions } = model;
@@ -71,6 +80,7 @@ export const findNameFaults = (
       if (container?.isActivated === false) continue;
       const path = container ? getNameInDatabase(container) : '';
       faults.push(findAmong(items, path), ...items.filter(isActive).map((item) => judgeFields(item, target, path)));
+      faults.push(judgeConstraints(items.filter(isActive), dialect, path));
     }
   }
   // Edges may share their names, but not those of their fields.
@@ -85,6 +95,28 @@ const joinFaults = (faults: readonly NameFaults[]): NameFaults => ({
 });
 
 const isActive = ({ isActivated }: TreeItem): boolean => isActivated !== false;
+
+/** Names of indexes belong to their table, and in some databases those of keys, checks and defaults to the schema. */
+const judgeConstraints = (
+  tables: readonly TreeItem[],
+  dialect: WrittenDialect | undefined,
+  path: string,
+): NameFaults => {
+  if (!dialect) return noFaults;
+  const isInSchema = getDialectRules(dialect).hasKeyNamesInSchema;
+  const names = tables.flatMap((table) =>
+    listConstraintNames(table).map(({ name, isIndex }) => {
+      const home = isInSchema && !isIndex ? path : joinPath(path, getNameInDatabase(table));
+      return { name: joinPath(home, name), table: getNameInDatabase(table) };
+    }),
+  );
+  const repeated = [...Map.groupBy(names, ({ name }) => name.toLowerCase()).values()].flatMap(([first, ...others]) => {
+    if (!first || others.length === 0) return [];
+    const owners = new Set([first, ...others].map(({ table }) => table));
+    return owners.size > 1 ? `${first.name} (${[...owners].map((owner) => `"${owner}"`).join(', ')})` : first.name;
+  });
+  return { repeated, nameless: [] };
+};
 
 const judgeFields = memoizeWith((owner: TreeItem, target: TargetConfigs, above: string): NameFaults => {
   const { properties = [] } = owner;

@@ -2,6 +2,7 @@ import { getNewGuid, type Id } from '../../model/ids.ts';
 import type { GroupStep } from '../../model/groupItems.ts';
 import { changeById, move } from '../../model/lists.ts';
 import { isRecord, omit } from '../../model/objects.ts';
+import { nameRowApart } from '../names/constraintNames.ts';
 import { setOrFilterProperty } from '../items/setOrFilterProperty.ts';
 import type { AnyItem } from '../../model/field.ts';
 
@@ -39,9 +40,9 @@ export const setProperty = (item: AnyItem, { fieldKeyword, value, ...place }: Pr
   });
 };
 
-/** Adds a row to a group. */
+/** Adds a row to a group. If another one has its name, it gets a number. */
 export const addGroupItem = (item: AnyItem, keyword: string, row: Row, place: PropertyPlace = {}): AnyItem =>
-  changeList(item, keyword, place, (rows) => [...rows, row]);
+  changeList(item, keyword, place, (rows) => [...rows, nameRowApart(row, rows.filter(isRecord))]);
 
 /** Removes a row of a group, or a whole block. */
 export const removeGroupItem = (item: AnyItem, keyword: string, id: Id, place: PropertyPlace = {}): AnyItem =>

@@ -1,8 +1,9 @@
+import { memoize } from '../../common/memoize.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { contentKeys } from '../../model/propertyRoles.ts';
-import { createNameChecker } from './uniqueNames.ts';
+import { createNameChecker, getCheckedName } from './uniqueNames.ts';
 
 /**
  * Creates a function that gives the constraints and indexes of copied tables and columns new names. Databases want
@@ -24,12 +25,17 @@ const createCheckerOf = ({ collections, vodaravoDefinitions }: Model): ((name: s
   return createNameChecker({ fieldKeyword: 'name', siblings });
 };
 
-const nameKeywords: ReadonlySet<string> = new Set([
-  'constraintName',
-  'defaultConstraintName',
-  'chkConstrName',
-  'indxName',
-]);
+const namesOfSchema: ReadonlySet<string> = new Set(['constraintName', 'defaultConstraintName', 'chkConstrName']);
+
+const nameKeywords: ReadonlySet<string> = new Set([...namesOfSchema, 'indxName']);
+
+/** A new row of a list, such as an index, with a name that none of the others has. */
+export const nameRowApart = <Row extends object>(row: Row, others: readonly Readonly<Record<string, unknown>>[]): Row =>
+  Object.entries(row).reduce((named, [keyword, name]) => {
+    const isName = (keyword === 'name' || nameKeywords.has(keyword)) && typeof name === 'string' && name !== '';
+    const free = isName ? getCheckedName({ name, fieldKeyword: keyword, siblings: others }) : name;
+    return free === name ? named : { ...named, [keyword]: free };
+  }, row);
 
 /**
  * The keywords under which a column has its constraints. Their names belong to its table, as do the keys themselves. What
@@ -44,14 +50,35 @@ export const listConstraintKeywords = (column: object): readonly string[] =>
 
 const isNameKeyword = (keyword: string): boolean => nameKeywords.has(keyword);
 
+export interface ConstraintName {
+  readonly name: string;
+  readonly isIndex: boolean;
+}
+
+/** The names of all active keys, checks, defaults and indexes of a table. */
+export const listConstraintNames = memoize((table: object): readonly ConstraintName[] =>
+  Object.entries(table).flatMap(([keyword, value]): readonly ConstraintName[] => {
+    if (nameKeywords.has(keyword)) {
+      return typeof value === 'string' && value ? [{ name: value, isIndex: keyword === 'indxName' }] : [];
+    }
+    return [value]
+      .flat()
+      .flatMap((row) => (isRecord(row) && row['isActivated'] !== false ? listConstraintNames(row) : []));
+  }),
+);
+
+/** Changes the names of keys, checks and defaults. Those of indexes stay. */
+export const renameConstraints = <Item extends object>(table: Item, change: (name: string) => string): Item =>
+  mapNames(table, change, namesOfSchema);
+
 /** Changes the names at any depth: a table has them in its rows, a column in its options. */
-const mapNames = <Value>(value: Value, change: (name: string) => string): Value => {
-  if (Array.isArray(value)) return mapList(value, (each) => mapNames(each, change)) as Value;
+const mapNames = <Value>(value: Value, change: (name: string) => string, keywords = nameKeywords): Value => {
+  if (Array.isArray(value)) return mapList(value, (each) => mapNames(each, change, keywords)) as Value;
   if (!isRecord(value)) return value;
 
   let changed = value;
   for (const [key, own] of Object.entries(value)) {
-    const next = nameKeywords.has(key) && typeof own === 'string' && own ? change(own) : mapNames(own, change);
+    const next = keywords.has(key) && typeof own === 'string' && own ? change(own) : mapNames(own, change, keywords);
     if (next !== own) changed = { ...changed, [key]: next };
   }
   return changed;

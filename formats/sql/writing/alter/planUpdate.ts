@@ -1,6 +1,7 @@
 import { appliesDrops } from '../../../writing/drops.ts';
 import { getText } from '../../../../config/texts/getText.ts';
 import type { Delta } from '../../../delta/delta.ts';
+import { findNameFaults } from '../../../../modelling/checks/namesInDatabase.ts';
 import { isActive } from '../lists.ts';
 import type { DdlJob } from '../provider.ts';
 import { nameFully } from '../order.ts';
@@ -44,7 +45,9 @@ export const planUpdate = (job: DdlJob, given: Delta): UpdatePlan & Pick<Prepare
     deletes && job.provider.undoesFailures
       ? planWhole(job, prepared, { halves, whole })
       : planHalves(job, prepared, { halves, deletes });
-  const { moved } = prepared;
+  const { moved, jobs } = prepared;
+  const { repeated } = findNameFaults(jobs.present);
+  if (repeated.length > 0) job.warn?.(getText('SCRIPTS___REPEATED_NAMES', { names: repeated.join(', ') }));
   return {
     ...plan,
     moved: moved && { names: moved.names, steps: listSteps(job, moved.delta).steps },
@@ -69,7 +72,7 @@ const planWhole = (
 
 const withDeletions = ({ change, ...step }: Step): Step => ({
   ...step,
-  change: { ...change, statement: change.afterDeletions ?? change.statement },
+  change: { ...change, ...change.afterDeletions },
 });
 
 const planHalves = (
@@ -119,5 +122,6 @@ const explainJoined = (joined: readonly JoinedColumn[]): readonly Step[] => {
 const explainNeeding = (keys: readonly ForeignKey[]): readonly Step[] => {
   const names = keys.map(({ name, foreignTable }) => `${nameFully(foreignTable)}.${name}`).join(', ');
   const statement = getText('SCRIPTS___KEYS_IN_THE_WAY', { names });
-  return keys.slice(0, 1).flatMap(({ foreignTable }) => at(foreignTable.schema, [{ statement, isActivated: false }]));
+  const note = { statement, isActivated: false, warning: statement };
+  return keys.slice(0, 1).flatMap(({ foreignTable }) => at(foreignTable.schema, [note]));
 };
