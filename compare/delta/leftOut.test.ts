@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Entity } from '../../model/entity.ts';
+import type { Model } from '../../model/model.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
 import { activate, compareModels, listChanges } from '../../testing/writeAlter.ts';
 
@@ -54,6 +56,42 @@ test.each([
   const { changes, warnings } = await update(format, write(before), write(after));
   expect(changes).toEqual([]);
   expect(warnings).toEqual([expect.stringMatching(warning)]);
+});
+
+const bin = (key: string): string =>
+  `CREATE TABLE s.bin (id int NOT NULL, shelf int NOT NULL, CONSTRAINT pk PRIMARY KEY (${key}));
+   CREATE TABLE s.stock (bin int, CONSTRAINT fk FOREIGN KEY (bin) REFERENCES s.bin (id));`;
+
+test('who makes a key longer is told which foreign keys that costs, and which stay until then', async () => {
+  const [old, present] = await Promise.all([modelOfDdl(bin('id')), modelOfDdl(bin('id, shelf'))]);
+  const tell = async (applyDropStatements: boolean) => {
+    const warnings: string[] = [];
+    const warn = (warning: string) => void warnings.push(warning);
+    await writeDdl(compareModels(old, present), { format: 'mssql', additionalOptions: { applyDropStatements }, warn });
+    return warnings;
+  };
+  expect(await tell(true)).toEqual([expect.stringMatching(/^The script leaves out the foreign key s\.stock\.fk: /)]);
+  expect((await tell(false)).slice(1)).toEqual([
+    expect.stringMatching(/^Some changes are comments.* for good: s\.stock\.fk$/),
+    expect.stringMatching(/^The foreign key fk stays as it is in the database, since the new one isn't finished: /),
+  ]);
+});
+
+test('who activates a table is told to look whether it lacks a column, and who deletes a column what a key lacks', async () => {
+  const model = await modelOfDdl(bin('id, shelf'));
+  const [table, stock] = model.collections as [Entity, Entity];
+  const tell = async (old: Model, present: Model) => {
+    const warnings: string[] = [];
+    const warn = (warning: string) => void warnings.push(warning);
+    await writeDdl(compareModels(old, present, 'id'), { format: 'mssql', warn });
+    return warnings;
+  };
+  const off = { ...model, collections: [table, { ...stock, isActivated: false }] };
+  expect(await tell(off, model)).toContainEqual(
+    expect.stringMatching(/^These tables are activated again.*: s\.stock$/),
+  );
+  const shorter = { ...model, collections: [{ ...table, properties: table.properties!.slice(0, 1) }, stock] };
+  expect(await tell(model, shorter)).toContainEqual(expect.stringMatching(/^s\.bin: No PRIMARY KEY pk\. /));
 });
 
 test.each([

@@ -50,10 +50,10 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
   const { target, model } = job;
   const TableName = getNameInDatabase(table);
   const { description, faults } = describeTable(model, table, views);
-  if (!description) return commentFaults(faults);
+  if (!description) return commentFaults(job, faults);
 
   const steps = [
-    commentFaults(faults),
+    commentFaults(job, faults),
     send('CreateTableCommand', description),
     `await dynamodb.waitUntilTableExists({ client, minDelay: 1, maxWaitTime: 300 }, { TableName: ${print(TableName)} });`,
     ...listScaledSides(table).map((side) => writeScaling(table, side)),
@@ -67,13 +67,17 @@ const writeTable = async (job: ScriptJob, table: Entity, views: readonly View[] 
   return joinStatements(steps);
 };
 
-const writeView = ({ model }: ScriptJob, view: View): string => {
-  const { description, faults } = describeView(model, view);
+const writeView = (job: ScriptJob, view: View): string => {
+  const { description, faults } = describeView(job.model, view);
 
-  return description ? send('UpdateTableCommand', description) : commentFaults(faults);
+  return description ? send('UpdateTableCommand', description) : commentFaults(job, faults);
 };
 
-const commentFaults = (faults: readonly string[]): string => commentLines(faults.join('\n'));
+/** Says what the script leaves out, there and as warnings. */
+const commentFaults = ({ warn }: ScriptJob, faults: readonly string[]): string => {
+  for (const fault of faults) warn?.(fault);
+  return commentLines(faults.join('\n'));
+};
 
 /** The client expects binary data as bytes, and would encode a text a second time. */
 const withBytes = (typed: unknown): unknown => {

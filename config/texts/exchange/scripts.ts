@@ -138,6 +138,7 @@ export const scriptsTexts = {
   SCRIPTS___KEYS_IN_THE_WAY: 'Some changes are comments here, although the next update script relies on them. They would remove these foreign keys for good: ${names}',
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
+  SCRIPTS___NO_PART: 'No ${part}. ${reason}',
   SCRIPTS___NO_FOREIGN_PART: 'the database has no ${foreign}',
   SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',
   SCRIPTS___LOST_UNKNOWN_PART: 'One of its columns is gone, and without that this would refuse rows that are right.',

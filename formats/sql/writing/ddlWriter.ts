@@ -34,14 +34,15 @@ export const ddlWriter: ScriptWriter = {
     const job = withProvider(given);
     const schema = describeSchema(job, entity.bucketId);
     const types = createTypesDdl(job, findUsedTypes(job, [entity]), schema);
-    return joinStatements([createSchemaDdl(job, schema), types, writeTableAlone(job, entity).script]);
+    const { script } = writeTableAlone(job, entity);
+    return withSettings(job, joinStatements([createSchemaDdl(job, schema), types, script]));
   },
 
   view: (given, view) => {
     // Whoever creates a view alone has its tables already.
     const job = { ...withProvider(given), isUpdate: true };
     const schema = describeSchema(job, view.bucketId);
-    return joinStatements([createSchemaDdl(job, schema), writeView(job, describeView(job, view))]);
+    return withSettings(job, joinStatements([createSchemaDdl(job, schema), writeView(job, describeView(job, view))]));
   },
 
   container: (job, chosen) => writeContainers(withProvider(job), [chosen], []),
@@ -60,11 +61,11 @@ export const ddlWriter: ScriptWriter = {
     const [entities, views]: [NamedScript[], NamedScript[]] = [[], []];
     for (const entity of chosen.entities) {
       const written = writeTableAlone(job, entity);
-      entities.push(written);
+      entities.push({ ...written, script: withSettings(job, written.script) });
       await job.progress(written.name);
     }
     for (const view of chosen.views.map((each) => describeView(job, each))) {
-      views.push({ name: view.name, script: writeView(job, view) });
+      views.push({ name: view.name, script: withSettings(job, writeView(job, view)) });
       await job.progress(view.name);
     }
     const schema = describeSchema(job, chosen.container?.id);
@@ -73,6 +74,10 @@ export const ddlWriter: ScriptWriter = {
     return { container: joinStatements([head, ...steps.map(({ statement }) => statement)]), entities, views };
   },
 };
+
+/** Some indexes need them, and a client may begin with others. */
+const withSettings = ({ provider }: DdlJob, script: string): string =>
+  /^CREATE [A-Z ]*INDEX /m.test(script) ? joinStatements([provider.beginScript, script]) : script;
 
 const writeTableAlone = (job: DdlJob, entity: Entity): NamedScript => {
   const table = describeTable(job, entity);
@@ -162,7 +167,7 @@ const writeContainers = async (job: DdlJob, containers: readonly ChosenContainer
     databaseName = schema.databaseName;
     return [job.provider.enterDatabase(job.provider.hydrateDatabase(schema)), statement];
   });
-  return joinFilled([...parts, joinStatements(late)], '\n\n\n');
+  return withSettings(job, joinFilled([...parts, joinStatements(late)], '\n\n\n'));
 };
 
 /** A foreign key is part of its table's statement only if its parent has been written before. */

@@ -201,7 +201,7 @@ interface Alteration {
    */
   readonly refuseLostValues: (columns: Versions<Column>, table: Table) => readonly Change[];
   /** Sets what the script needs, since some clients begin with other settings. */
-  readonly beginAlteration: string;
+  readonly beginScript: string;
   /**
    * Writes statements of which none runs after one that fails. All are taken back then, if the database can do that with
    * such statements.
@@ -225,6 +225,8 @@ export interface Change extends Statement {
    * warned of it. Mere notes and what is deactivated have no such reason.
    */
   readonly leftOut?: string | undefined;
+  /** What whoever asked for the script has to know of a comment that says it already. */
+  readonly warning?: string | undefined;
   /** Whether a person has to make it by hand, and may need for that what the script is to delete. */
   readonly needsValues?: boolean;
   /** Whether the change drops something that a person has made. */
@@ -234,7 +236,7 @@ export interface Change extends Statement {
   /** Whether the change begins in any database, and goes on in that of its schema. */
   readonly entersDatabase?: boolean;
   /** What a comment says instead where the same script also deletes. Without this, it is true in any case. */
-  readonly afterDeletions?: string | undefined;
+  readonly afterDeletions?: Pick<Change, 'statement' | 'warning'> | undefined;
   /** Whether the table has to be made anew for the change, which has no statement of its own. */
   readonly needsNewTable?: boolean;
   /** Whether it has several statements, of which none may run without the others. */

@@ -245,6 +245,9 @@ test('Synapse works nothing out for a row', async () => {
     'CREATE TABLE t (a date DEFAULT getdate(), b int DEFAULT 1, c AS (b * 2)); CREATE UNIQUE INDEX i ON t (b) WHERE b > 1;',
   );
   expect(await writeDdl(model, { format: 'synapse' })).toBe(`\
+SET QUOTED_IDENTIFIER ON
+GO
+
 CREATE TABLE [dbo].[t] (
 	[a] DATE /* No DEFAULT getdate(): the database refuses it. */,
 	[b] INT DEFAULT 1,

@@ -20,7 +20,10 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
   const copying = when(columns, getText('SCRIPTS___MOVED_COLUMNS', { columns }));
   const note = isOnce ? getText('SCRIPTS___RENAMES_ONCE') : explainDeletions(job, plan);
   for (const text of [note, place, copying]) if (text) job.warn(text);
-  for (const { change } of [...running, ...offered]) if (change.leftOut) job.warn(explainInOneLine(change));
+  for (const { change } of [...running, ...offered]) {
+    const warning = change.warning ?? (change.leftOut && explainInOneLine(change));
+    if (warning) job.warn(warning);
+  }
   const { now = [], last = [] } = Object.groupBy(running, ({ change }) => (change.comesLast ? 'last' : 'now'));
   const isLocking =
     job.provider.undoesFailures && now.filter(({ change }) => isActive(change) && !change.runsAlone).length > 1;
@@ -31,7 +34,7 @@ export const generateAlterScript = (given: ScriptJob, delta: Delta): string => {
     commentLines(copying, '-- '),
     ...writeOffered(job, moved?.steps ?? []),
   ];
-  const opening = statements.every(isComment) ? '' : job.provider.beginAlteration;
+  const opening = statements.every(isComment) ? '' : job.provider.beginScript;
   const script = joinStatements([
     ...[note, when(isLocking, getText('SCRIPTS___ONE_TRANSACTION')), place].map((each) => commentLines(each, '-- ')),
     opening,

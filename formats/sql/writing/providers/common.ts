@@ -4,6 +4,7 @@ import { omit, textOf } from '../../../../model/objects.ts';
 import { isDefaultRelationshipName } from '../../../../modelling/relationships/relationshipName.ts';
 import type { Versions } from '../../../delta/delta.ts';
 import { commentInline } from '../../../writing/comments.ts';
+import { isItemActivated } from '../../../writing/deactivated.ts';
 import { inBrackets } from '../expressions.ts';
 import { commentIfDeactivated, isActive } from '../lists.ts';
 import type { Change, ColumnDifference, DdlProvider, Difference, ExistingConstraint } from '../provider.ts';
@@ -68,24 +69,31 @@ export const writeRefusal = ({ refusal }: Field): string => clause(' ', textOf(r
  */
 export const listRefusals = ({ columns, keys, checks, indexes }: Table): readonly string[] => {
   const parts = [
-    ...keys.map(({ keyType, name, parts: own, foreign }) => ({
+    ...keys.map(({ keyType, name, parts: own, foreign, lost, properties }) => ({
       part: joinFilled([keyType, name || `(${own.map((part) => part.name).join(', ')})`], ' '),
       foreign,
+      lost: isItemActivated(properties) ? lost : undefined,
     })),
     ...checks.map(({ name, expression, foreign }) => ({
       part: joinFilled(['CHECK', name || inBrackets(expression)], ' '),
       foreign,
+      lost: undefined,
     })),
-    ...indexes.map(({ name, foreign }) => ({ part: `INDEX ${name}`, foreign })),
+    ...indexes.map(({ name, foreign, lost, properties }) => ({
+      part: `INDEX ${name}`,
+      foreign,
+      lost: isItemActivated(properties) ? lost : undefined,
+    })),
   ];
   return [
     ...columns.filter(isActive).flatMap(({ name, properties }) => {
       const refusal = textOf(properties.refusal);
       return refusal ? `.${name}: ${refusal.slice(3, -3)}` : [];
     }),
-    ...parts.flatMap(({ part, foreign }) =>
-      foreign ? `: ${getText('SCRIPTS___FOREIGN_PART', { part, foreign })}` : [],
-    ),
+    ...parts.flatMap(({ part, foreign, lost }) => {
+      if (lost !== undefined) return `: ${getText('SCRIPTS___NO_PART', { part, reason: explainLost(lost) })}`;
+      return foreign ? `: ${getText('SCRIPTS___FOREIGN_PART', { part, foreign })}` : [];
+    }),
   ];
 };
 

@@ -113,6 +113,9 @@ describe('SQL Server', () => {
     const Indxs = [{ indxName: 'k', indxKey: keys('va') }];
     const views = [{ id: 'v', name: 'v', selectStatement: 'SELECT a FROM t', properties: shown, Indxs }];
     expect(await write('mssql', table, { views })).toBe(`\
+SET QUOTED_IDENTIFIER ON
+GO
+
 CREATE TABLE [t] (
 	[a] INT IDENTITY(1, 1),
 	[b] INT NOT NULL,
@@ -223,7 +226,10 @@ GO
       { id: 'v', name: 'v', bucketId: 's', ifNotExist: true, materialized: true, selectStatement: "SELECT 'x' a;" },
     ];
     expect(await write('mssql', table, { buckets, views })).toMatchInlineSnapshot(`
-      "IF NOT EXISTS (SELECT * FROM sys.databases WHERE name = N'd')
+      "SET QUOTED_IDENTIFIER ON
+      GO
+
+      IF NOT EXISTS (SELECT * FROM sys.databases WHERE name = N'd')
       BEGIN
       CREATE DATABASE [d];
       END
@@ -367,7 +373,10 @@ GO
       },
     ];
     expect(await write('mssql', { Indxs })).toMatchInlineSnapshot(`
-      "CREATE TABLE [t] (
+      "SET QUOTED_IDENTIFIER ON
+      GO
+
+      CREATE TABLE [t] (
       	[a] INT,
       	[b] INT
       	-- [c] INT

@@ -92,7 +92,7 @@ export const writeTogether = (
 
 /** Comments that a person can run once all the rest has, maybe in another connection. */
 export const writeOffered = (job: DdlJob, steps: readonly Step[]): readonly string[] => [
-  ...(steps.some(({ change }) => isActive(change)) ? [commentParts(job.provider.beginAlteration)] : []),
+  ...(steps.some(({ change }) => isActive(change)) ? [commentParts(job.provider.beginScript)] : []),
   ...writeTogether(job, steps, commentParts),
 ];
 

@@ -89,11 +89,13 @@ const explainFault = ({ inNewSchemas, present }: Jobs, { relationship, state, fa
   if (!child) return [];
   const isOldThere = fault !== undefined || relationship.keyFault?.lostActions !== undefined;
   const reasons = isOldThere ? explainExistingKey(relationship) : explainUnfinishedKey(present, relationship);
-  const quiet = { ...present, warn: () => undefined };
+  const told: string[] = [];
+  const quiet = { ...present, warn: (warning: string) => void told.push(warning) };
   const next = findKey(present, relationship.id);
   const leftOut = next ? [writeForeignKey(quiet, next)] : explainUnfinishedKey(quiet, relationship);
+  const statement = leftOut.map((each) => each.statement).join('\n');
   const afterDeletions =
-    isOldThere && state !== 'stays' ? leftOut.map(({ statement }) => statement).join('\n') : undefined;
+    isOldThere && state !== 'stays' ? { statement, warning: told.join(' ') || undefined } : undefined;
   return at(
     describeObject(inNewSchemas, child).schema,
     reasons.map((change) => ({ ...change, afterDeletions })),
@@ -103,5 +105,6 @@ const explainFault = ({ inNewSchemas, present }: Jobs, { relationship, state, fa
 const explainExistingKey = (relationship: RelationshipRecord): readonly Change[] => {
   const { reason = '', lostActions = [] } = relationship.keyFault ?? {};
   const text = lostActions.length > 0 ? 'SCRIPTS___KEY_WITHOUT_ACTION' : 'SCRIPTS___EXISTING_KEY';
-  return [{ statement: getText(text, { name: getNameInDatabase(relationship), reason }), isActivated: false }];
+  const warning = getText(text, { name: getNameInDatabase(relationship), reason });
+  return [{ statement: warning, isActivated: false, warning }];
 };

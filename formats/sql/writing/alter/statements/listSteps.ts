@@ -126,7 +126,9 @@ const createTables = (job: DdlJob, created: readonly Entity[], { old }: Delta): 
 const noteStanding = (job: DdlJob, entities: readonly Entity[]): readonly Step[] => {
   const tables = entities.map(({ id }) => describeOne(job, id));
   const text = getText('SCRIPTS___STAY_AS_THEY_ARE', { tables: tables.map(nameFully).join(', ') });
-  return tables.slice(0, 1).flatMap(({ schema }) => at(schema, [{ statement: text, isActivated: false }]));
+  return tables
+    .slice(0, 1)
+    .flatMap(({ schema }) => at(schema, [{ statement: text, isActivated: false, warning: text }]));
 };
 
 const create = (given: DdlJob, id: Id): readonly Step[] => {

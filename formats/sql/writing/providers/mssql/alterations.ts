@@ -441,8 +441,8 @@ export const alterations = {
   canRenameSchemas: false,
   enforcesKeys: true,
   refuseLostValues,
-  // Without this setting, tables can't change that have an index with a filter or over a computed column.
-  beginAlteration: writeBatches('SET QUOTED_IDENTIFIER ON'),
+  // Without this setting, no index can have a filter or be on a view, and no table can change that has such a one.
+  beginScript: writeBatches('SET QUOTED_IDENTIFIER ON'),
   undoesFailures: true,
   keepTogether,
   canChangeDatabase: true,
