@@ -11,7 +11,9 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { withSourceDigests } from '../../model/sourceDigest.ts';
 import type { View } from '../../model/view.ts';
 import { convertReferenceToAttribute } from '../../modelling/convert/references.ts';
+import { changeItemAt } from '../../modelling/edits/changeItemAt.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
+import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
@@ -1502,5 +1504,37 @@ test.each([true, false])(
     expect(omit(await mergeOrder(jsonTarget, second, write(isFirstInPlace)), ['quorvelanMeta'])).toEqual(
       omit(known, ['quorvelanMeta']),
     );
+  },
+);
+
+test.each(['zip > open', 'open > zip', 'open > copy', 'zip > open > copy'])(
+  'an unchanged schema changes nothing where people have renamed fields of a definition that is in place elsewhere: %s',
+  async (edits) => {
+    const refer = (name: string) => ({ $ref: `#/definitions/${name}` });
+    const content = {
+      ...schema({ customer: refer('customer'), to: refer('address') }),
+      definitions: {
+        customer: { type: 'object', properties: { email: { type: 'string' }, address: refer('address') } },
+        address: { ...address, properties: { ...address.properties, city: { type: 'string' } }, required: ['zip'] },
+      },
+    };
+    const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
+    const imported = await mergeOrder(jsonTarget, empty, content);
+    const [{ id, definitions } = { id: '' }] = imported.collections ?? [];
+    const path = [id, definitions!.id];
+    const [customer, type] = definitions!.properties!;
+    const place = [...path, customer!.id, customer!.properties![1]!.id];
+    const rename = (at: readonly string[], name: string) => (model: Model) =>
+      changeItemAt(model, at, (item) => ({ ...item, name }));
+    const zipId = type!.properties![0]!.id;
+    const changes: Readonly<Record<string, (model: Model) => Model>> = {
+      zip: rename([...path, type!.id, zipId], 'postcode'),
+      open: (model) => replaceReferenceByAttributes(jsonTarget, model, place),
+      copy: (model) => rename([...place, getItemByPath(model, place)!.properties![0]!.id], 'code')(model),
+    };
+    const edited = edits.split(' > ').reduce((model, name) => changes[name]!(model), imported);
+    const again = await mergeOrder(jsonTarget, edited, content);
+    expect(again.collections).toEqual(edited.collections);
+    expect((await mergeOrder(jsonTarget, again, content)).collections).toEqual(edited.collections);
   },
 );

@@ -20,7 +20,7 @@ import { listShownEntities } from './derivedEntities.ts';
 import { findPartners } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import type { Sides } from './keepValues.ts';
-import { createFinderWithin, listNamed } from './namesOfModel.ts';
+import { createFieldFinder, createFinderWithin, listNamed } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { joinPlace, listFieldStatements, listPlaces, type Places } from './statements.ts';
 
@@ -124,9 +124,11 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
     if (isMultipleStructureField(field)) return [takeOut(scope, { own, read: field }, { ...at, path })];
     const place = scope.places.get(field.id);
     const origin = partners.get(field.id);
-    const isOfOthers =
-      origin && !idsHere.has(origin.id) && place?.startsWith('#') && listPlaces(scope.own).get(origin.id) === place;
-    const match = isOfOthers ? findCopy(scope, place) : origin;
+    const isInOther = origin && !idsHere.has(origin.id) && place?.startsWith('#');
+    // The definition's content may be in place here, and in the definition, too.
+    const copy = isInOther ? createFieldFinder(scope.digest, listNamed(scope.model, at.holder))(place) : undefined;
+    const isOfOthers = isInOther && listPlaces(scope.own).get(origin.id) === place;
+    const match = copy ?? (isOfOthers ? findCopy(scope, place) : origin);
     // The model may lack a list or a choice that the source has around the same fields by now.
     if (!match && !field.name) return [takeOut(scope, { own: at.holder, read: field }, { ...at, path })];
     if (!match) {
@@ -143,8 +145,8 @@ const takeOut = <Item extends TreeItem>(scope: Scope, { own, read }: Sides<TreeI
     // Alternatives have no names. The source may have moved the field itself, unless it was in this one before.
     const wasHere = scope.places.get(field.id)?.startsWith(`${scope.places.get(read.id)}/`);
     const isHere = listContent(own).some((each) => each === match || getName(each) === getName(field));
-    const isInOther = own !== at.holder && wasHere && !isHere;
-    const isMoved = scope.origins.has(field.id) && (isInOther || !idsHere.has(match.id)) && !isDefinition;
+    const hasLeft = own !== at.holder && wasHere && !isHere;
+    const isMoved = scope.origins.has(field.id) && (hasLeft || !idsHere.has(match.id)) && !isDefinition;
     return [isMoved ? identify(scope, whole, { match, oldPath: path }) : whole];
   });
   const isSame = properties?.length === read.properties?.length;
