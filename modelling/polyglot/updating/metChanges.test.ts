@@ -28,6 +28,19 @@ test('an update names what both sides have changed, and what was noted on a colu
   expect(deriveOrUpdate({ target, model: edited, polyglotModel: source }).metChanges ?? []).toEqual([]);
 });
 
+test('what was noted on a column that is gone is named, also if another one has moved with the same words', () => {
+  const source = withFields(text('fax'), text('phone'));
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source });
+  const edited = changeChildren(model, [model.collections![0]!.id, 'customers'], (fields) =>
+    fields.map((field) => (['fax', 'phone'].includes(field.id) ? { ...field, description: 'Ours' } : field)),
+  );
+  const { collections } = withFields();
+  const properties = [...orders!.properties!, text('phone')];
+  const moved = { ...source, collections: [collections![0]!, { ...orders!, properties }] };
+  const { metChanges } = deriveOrUpdate({ target, model: edited, polyglotModel: moved });
+  expect(metChanges).toEqual([expect.stringMatching(/here:\ncustomers\.fax: Description "Ours"$/)]);
+});
+
 test('what was said of a relationship that was drawn here is named when it goes with its column', () => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: withFields(text('fax')) });
   const [parentCollection, childCollection] = model.collections!.map(({ id }) => id) as [string, string];

@@ -11,7 +11,7 @@ import { getCompositeKeywords } from '../../keys/fieldKeys.ts';
 import { resolveEntityReferenceDiff } from '../../references/polyglot.ts';
 import { getObjects, getOriginId, type ObjectKind, objectKinds } from '../links.ts';
 import { listOwnWork } from './ownWork.ts';
-import { findDefinition, type Place } from './places.ts';
+import { createPlaceFinder, findDefinition, type Place } from './places.ts';
 
 /** One value in which a derived object, or a field of it, differs from its source. */
 export interface OwnValue extends Place {
@@ -33,13 +33,18 @@ export const compareOwnValues = (before: Model, after: Model): ComparedValues =>
   const [old, now] = [before, after].map(listOwnValues) as [readonly OwnValue[], readonly OwnValue[]];
   const known = new Set(old.map(identify));
   const staying = new Map(now.map((each) => [identify(each), each.value]));
-  // Where something else has replaced an item, or it has moved, that has the values now.
   const newcomers = now.filter((each) => !known.has(identify(each)));
-  const texts = newcomers.flatMap(({ value }) => textOf(value) || []);
-  const isElsewhere = ({ key, value }: OwnValue): boolean =>
-    typeof value === 'string' && value
-      ? texts.some((each) => each.includes(value))
-      : newcomers.some((each) => each.key === key && isEqual(each.value, value));
+  const find = createPlaceFinder(before, after);
+  // Where something else has replaced an item, or it has moved, that has the values now. Others may have the same ones.
+  const isElsewhere = ({ item, path, key, value }: OwnValue): boolean => {
+    const ids = new Set([item.id, find(path)?.item.id]);
+    const text = textOf(value);
+    return newcomers.some(
+      (each) =>
+        ids.has(each.item.id) &&
+        (text ? textOf(each.value)?.includes(text) : each.key === key && isEqual(each.value, value)),
+    );
+  };
   const present = indexById(objectKinds.flatMap((kind) => getObjects(after, kind)));
   const isThere = (each: OwnValue): boolean => {
     const object = present.get(each.object.id);
