@@ -124,7 +124,9 @@ test('a graph database that is read again changes the fields of edges, and leave
 
   expect(outlineEdges(again.model)).toEqual(['WON: year count, gone text, role text, speech text', 'WON: ']);
   expect(again.model.graphConnections![0]!.properties!.at(-1)).toMatchObject({ description: 'Thanks' });
-  expect(again.text).toBe('Changed. Relationships: 1 (WON)\nOnly in the model, and kept: WON.gone');
+  expect(again.text).toBe(
+    'Gone from the source since it was last read, and kept in the model: WON.gone\nChanged. Relationships: 1 (WON)',
+  );
   expect((await readDatabase(again.model, fields)).model).toEqual(again.model);
 });
 

@@ -157,7 +157,9 @@ test.each([
   const table = { collectionName: 'purchases', properties: [{ name: 'n', description: 'mine' }] };
   expect(next).toMatchObject({ model: { collections: [table, { collectionName: 'b' }] }, keptNames: [] });
   // Once its database has it no more, that is told, although the migration has named it.
-  expect((await readDump(next.model, 'CREATE TABLE b ();')).keptNames).toEqual(['purchases']);
+  expect((await readDump(next.model, 'CREATE TABLE b ();')).keptNames).toEqual([
+    name.startsWith('s.') ? 's.purchases' : 'purchases',
+  ]);
 });
 
 test.each([

@@ -51,17 +51,19 @@ export const decideContainers = async (
     convention,
     choose,
     openContainerIds,
-    comingNames,
+    isComing,
     source,
     unreadNames = [],
     ignoresCase,
   }: Joining,
 ): Promise<readonly Decision<Container>[]> => {
-  const coming = new Set([...comingNames, ...unreadNames.map((name) => foldName(target, name))]);
-  const isComing = (name: string): boolean => coming.has(foldName(target, name));
+  const unread = new Set(unreadNames.map((name) => foldName(target, name)));
+  const isUnread = (name: string): boolean => unread.has(foldName(target, name));
   const listLost = ({ id }: Container): readonly string[] =>
     listEntitiesAndViews(model).flatMap((item) =>
-      item.bucketId === id && !listNames(item).some(isComing) ? getObjectName(item, displayName) : [],
+      item.bucketId === id && !isComing(item) && !listNames(item).some(isUnread)
+        ? getObjectName(item, displayName)
+        : [],
     );
   const decisions = await decide({
     model,
@@ -300,7 +302,7 @@ export const alignWithModel = <Item extends TreeItem>(
   const named = withFieldNamesOf(inFile, { own: shown, read: moved.item });
   const search = { ...inFile, movedFields };
   const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
-  joining.keptNames.push(...(toldWords?.lostNames ?? []));
+  joining.kept.push(...(toldWords?.lostNames ?? []).map((name) => ({ name, isToldAgain: true }) as const));
   // The file has no words for others.
   if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);
   const { toSource, toModel } = createTranslation(model, moved.item, named);

@@ -77,17 +77,51 @@ test('an import tells what has changed, and names what would go with a schema an
   expect(await read(tables)).toEqual(['Imported. Tables: 2, Relationships: 1']);
   expect(await read(tables)).toEqual(['Nothing has changed: the model has all of this already.']);
   expect(await read('CREATE TABLE a (id bigint PRIMARY KEY); CREATE TABLE c (id int);')).toEqual([
+    'Gone from the source since it was last read, and kept in the model: b, a.n',
     'Imported. Tables: 1',
     'Changed. Tables: 1 (a)',
-    'Only in the model, and kept: a.n, b',
   ]);
   const more = 'CREATE TABLE c (id int); CREATE TABLE d (id int);';
   expect(await read(more, 'merge', ['Oracle', 'Oracle'])).toEqual([
+    'Gone from the source since it was last read, and kept in the model: a',
     'Imported. Tables: 1 (read as Oracle)',
-    'Only in the model, and kept: a, b',
+    'Only in the model, as was said before: 1',
   ]);
   await read('CREATE TABLE a (id int PRIMARY KEY);', 'replace');
   expect(asked.at(-1)).toEqual({ level: 'container', name: 'public', onlyInModel: ['b', 'c', 'd'] });
+});
+
+test('what has gone since the last reading is named with its schema, and is a number from then on', async () => {
+  const read = async (model: Model, text: string) => {
+    const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
+    const files = [getFileParts(target, model, { path: 'a.sql', format: 'ddl', result })];
+    const imported = await importParts({ target, model, files, choose: async () => 'merge' });
+    const told = describeImported(target, { before: model, after: imported.model, ...imported });
+    return {
+      model: imported.model,
+      text: told.replace('Gone from the source since it was last read, and kept in the model', 'Gone'),
+    };
+  };
+  const before = 'CREATE TABLE staging.orders (id int);';
+  const orders = 'CREATE TABLE core.orders (id int PRIMARY KEY, a int, b int, UNIQUE (a, b));';
+  const { model } = await read(getEmptyModel(target), before + orders);
+  const dropped = await read(model, before);
+  expect(dropped.text).toBe('Gone: core.orders\nNothing else has changed.');
+  const again = await read(dropped.model, before);
+  expect(again.text).toContain(
+    'Nothing has changed: the model has all of this already.\nOnly in the model, as was said before: 1',
+  );
+  expect(again.model).toEqual(dropped.model);
+  const back = await read(again.model, before + orders);
+  expect((await read(back.model, before)).text).toContain('Gone: core.orders\n');
+
+  const moved = await read(model, before + orders.replace('core', 'sales'));
+  expect(moved.text).toBe('Gone: core.orders\nImported. Tables: 1');
+  const keyless = await read(model, before + orders.replace(' PRIMARY KEY', '').replace(', UNIQUE (a, b)', ''));
+  expect(keyless.text).toBe(
+    'Gone: core.orders (Unique key: a, b), core.orders.id (Primary key)\nNothing else has changed.',
+  );
+  expect((await read(keyless.model, before + orders)).text).toContain('Nothing has changed');
 });
 
 test('what a source has no more is named, and kept, unless it was replaced', async () => {

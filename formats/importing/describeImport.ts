@@ -59,7 +59,10 @@ export const shortenWarning = (warning: ImportWarning): ImportWarning => {
 
 const longestShown = 400;
 
-interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames' | 'returnedNames' | 'missedNames'> {
+interface ImportedInto extends Pick<
+  ImportedModel,
+  'changedIds' | 'goneNames' | 'onlyNames' | 'knownCount' | 'returnedNames' | 'missedNames'
+> {
   readonly before: Model;
   readonly after: Model;
   /** The formats that nobody has chosen. */
@@ -68,12 +71,22 @@ interface ImportedInto extends Pick<ImportedModel, 'changedIds' | 'keptNames' | 
   readonly hasAllNames?: boolean;
 }
 
+/** "Gone from the source since it was last read, and kept in the model: orders.note" */
+export const describeGone = (
+  target: Wording,
+  { goneNames }: Pick<ImportedModel, 'goneNames'>,
+  mostNames = 100,
+): readonly string[] =>
+  goneNames.length > 0
+    ? [getTargetText(target, 'IMPORT___GONE', { names: shortenList(goneNames, mostNames).join(', ') })]
+    : [];
+
 /** Describes what an import has changed: "Imported. Tables: 16, Views: 7", "Changed. Tables: 2 (orders, users)". */
 export const describeImported = (
   target: Wording,
   { before, after, readAs = [], hasAllNames = false, ...imported }: ImportedInto,
 ): string => {
-  const { changedIds, keptNames, returnedNames, missedNames } = imported;
+  const { changedIds, onlyNames, knownCount, returnedNames, missedNames } = imported;
   const changed = new Set(changedIds);
   const kinds = countedLists.map(([text, getItems]) => {
     const old = indexById(getItems(before));
@@ -100,17 +113,21 @@ export const describeImported = (
   const tell = (text: TextKey, names: readonly string[]): readonly string[] =>
     names.length > 0 ? [getTargetText(target, text, { names: join(names) })] : [];
   const edited = count('changed', (items) => `${items.length} (${join(items.map(getName))})`);
-  const [first = getTargetText(target, 'IMPORT___NOTHING_NEW'), ...others] = [
+  const gone = describeGone(target, imported, hasAllNames ? Infinity : undefined);
+  const nothing = gone.length > 0 ? 'IMPORT___NOTHING_ELSE' : 'IMPORT___NOTHING_NEW';
+  const [first = getTargetText(target, nothing), ...others] = [
     ...(added ? [getTargetText(target, 'IMPORT___IMPORTED', { counts: added })] : []),
     ...(edited.length > 0 ? [getTargetText(target, 'IMPORT___CHANGED', { counts: edited.join(', ') })] : []),
     ...tell('IMPORT___MISSED', missedNames),
   ];
   const formats = [...new Set(readAs)].join(', ');
   return [
+    ...gone,
     formats ? getTargetText(target, 'IMPORT___READ_AS', { imported: first, formats }) : first,
     ...others,
     ...tell('IMPORT___RETURNED', returnedNames),
-    ...tell('IMPORT___ONLY_IN_MODEL', keptNames),
+    ...tell('IMPORT___ONLY_IN_MODEL', onlyNames),
+    ...(knownCount > 0 ? [getTargetText(target, 'IMPORT___STILL_ONLY_IN_MODEL', { count: knownCount })] : []),
   ].join('\n');
 };
 

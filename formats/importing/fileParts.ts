@@ -39,6 +39,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     : { ...(namesModel && { modelName: fileName, code: fileName }), ...parts.modelProperties };
 
   const isSchema = !isOfDatabase && (content === 'schema' || format === 'xsd');
+  const isBroken = result.warnings?.some(({ breaksOff }) => breaksOff);
 
   return {
     path: lineage?.path ?? origin ?? path,
@@ -50,10 +51,10 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     extendedIds: result.extendedIds,
     isOfDatabase,
     isSchema,
-    isWhole: isOfDatabase || isSchema,
+    isWhole: (isOfDatabase || isSchema) && !isBroken,
     sourceName: getFileName(origin ?? path),
     folder: format === 'ddl' ? getFolderName(lineage?.path ?? origin ?? path) : undefined,
-    hasAllObjects: isOfDatabase && format !== 'instance',
+    hasAllObjects: isOfDatabase && format !== 'instance' && !isBroken,
     listing,
     serverPlaces: listing && listServerPlaces(listing, parts),
     ownWords: result.ownWords,

@@ -45,8 +45,9 @@ import type { AboutFile, Joining } from './joining.ts';
 import { joinParts } from './joinParts.ts';
 import { placeInKeyTables, withTypesOfJoinedKeys } from './keyTables.ts';
 import { createSourceFinder } from './knownSources.ts';
-import { findHome, followMoves, listSourceContainers } from './movedObjects.ts';
+import { createComingCheck, findHome, followMoves, listSourceContainers } from './movedObjects.ts';
 import { nameParts } from './nameParts.ts';
+import { noteKept, type NamedKept } from './noteKept.ts';
 import {
   findOwn,
   listGoneRelationships,
@@ -68,7 +69,7 @@ import {
 } from './placeParts.ts';
 import { renameInReadTexts } from './renameInReadTexts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
-import { areNamesWithoutCase, foldName } from '../sql/dialectNames.ts';
+import { areNamesWithoutCase } from '../sql/dialectNames.ts';
 import { readView } from '../sql/views/readView.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
@@ -102,8 +103,7 @@ export interface FileParts extends AboutFile {
   readonly containerName: string | undefined;
 }
 
-export interface ImportedModel {
-  readonly model: Model;
+export interface ImportedModel extends NamedKept {
   /** The ids of the model's objects that have changed. */
   readonly changedIds: readonly Id[];
   readonly removedIds: ReadonlySet<Id>;
@@ -148,14 +148,14 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     removedIds: new Set(),
     droppedIds: new Set(),
     untoldIds: new Set(),
-    comingNames: new Set(
-      files.flatMap(({ parts }) =>
-        listEntitiesAndViews(parts).flatMap((item) => listNames(item).map((name) => foldName(target, name))),
-      ),
+    isComing: createComingCheck(
+      request,
+      files.map(({ parts }) => parts),
+      request.container !== undefined,
     ),
     warnings: [],
     replaced: [],
-    keptNames: [],
+    kept: [],
     returnedNames: [],
     missedNames: [],
     returnedIds: new Set(),
@@ -168,6 +168,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const getSource = createSources(request.model);
   const knownSources = createSourceFinder(request.model);
   const wholeSources = new Set<string>();
+  let firstSource: string | undefined;
   for (const file of files) {
     const source = isLineageEnabled ? getSource(file) : undefined;
     const sound = withSoundShapes(file.parts, (warning) => void joining.warnings.push(warning));
@@ -190,6 +191,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     const traced = source ? await traceParts(read, source.id, breathe) : read;
     const about = describe(traced);
     const notedSource = knownSources.find({ ...about, path: file.path, parts: traced });
+    firstSource ??= notedSource;
     if (file.hasAllObjects) wholeSources.add(notedSource);
     const placing = { ...request, openContainerIds, container: containerName, source: notedSource };
     const parts = sendToDestination(traced, { ...placing, joining }, file);
@@ -211,7 +213,12 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   }
 
   joining.returnedNames.push(...listReturnedObjects(request.model, model));
-  joining.keptNames.push(...listLostObjects(request.model, { files, wholeSources }, joining));
+  const isRead = createComingCheck({ target, model }, joinedParts, request.container !== undefined);
+  // Tables come before columns and keys.
+  const lostObjects = listLostObjects(request.model, { files, wholeSources, isRead }, joining);
+  // A column that people have moved is only gone from the table where it was.
+  const met = new Set(Object.values(joining.idMap));
+  const kept = [...lostObjects, ...joining.kept].filter(({ id }) => id === undefined || !met.has(id));
   const isMerged = [...joining.changed].some(([id, how]) => how === 'merge' && !indexById(model.buckets).has(id));
   if (mergeSource && isMerged) model = withRenewedSource(model, mergeSource);
   model = await completeModel(model, { target, before: request.model, breathe });
@@ -223,15 +230,25 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   ({ model } = followKeyTypes({ target, model }, request.model, said));
   if (hasOtherNames(model, joinedParts, joining.idMap)) model = updateReferenceNames(model);
 
-  const { changed, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames } = joining;
+  const { changed, removedIds, droppedIds, warnings, returnedNames, missedNames } = joining;
   const names = shortenList(listGoneRelationships(request.model, model, joining)).join(', ');
   if (names) warnings.push(getTargetText(target, 'IMPORT___REMOVED', { names }));
   // References and the queries of views have got the names of the model since they were joined.
   const replaced = joining.replaced.flatMap(({ merged, ...rest }) =>
     describeReplaced({ target, model }, { ...rest, merged: findOwn(model, merged.id, joining) ?? merged }),
   );
-  const changedIds = [...changed.keys()];
-  return { model, changedIds, removedIds, droppedIds, warnings, keptNames, returnedNames, missedNames, replaced };
+  const noted = noteKept(model, kept, { ...joining, before: request.model, source: firstSource ?? unknownSource });
+  return {
+    ...noted,
+    keptNames: kept.map(({ name }) => name),
+    changedIds: [...changed.keys()],
+    removedIds,
+    droppedIds,
+    warnings,
+    returnedNames,
+    missedNames,
+    replaced,
+  };
 };
 
 /** The queries of views have lost the columns that people had removed from tables. What is back there is back here. */

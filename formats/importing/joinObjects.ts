@@ -31,12 +31,11 @@ import { getShownContent, withOriginOf, restorePolyglotReferences } from './deri
 import { keepEditsOfRecord } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { star } from './movedFields.ts';
-import { listNames } from './namesOfModel.ts';
-import { foldName } from '../sql/dialectNames.ts';
+import { nameInSchema } from './namesOfModel.ts';
 import { note, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { findLostFields, removeLinksToLostFields } from './removeLinksToLostFields.ts';
 import { joinPlace, listPlaces } from './statements.ts';
-import { createIdReplacer, isSampled, type Joining } from './joining.ts';
+import { createIdReplacer, isSampled, type Joining, type Kept } from './joining.ts';
 import { removeOtherKeyFields, joinContainer, joinItem } from './joinItems.ts';
 
 /** Adds the new objects of a file to the model, and replaces those that were merged or replaced. */
@@ -169,7 +168,7 @@ export const createSuccessor = (model: Model, succession: Succession, joining: J
   if (!isView && isMerged && isWhole) {
     const isOfSource = createOriginCheck(model, existing, joining);
     const isLost = (field: TreeItem): boolean => !joining.untoldIds.has(field.id) && isOfSource(field);
-    joining.keptNames.push(...listKept({ own: arranged, read: item }, isLost));
+    joining.kept.push(...listKept({ own: arranged, read: item }, isLost, nameInSchema(model, existing)));
   }
   // In a newer dump, most objects haven't changed, and don't have to be measured and drawn again.
   if (isEqual(successor, existing)) return undefined;
@@ -197,13 +196,14 @@ const withColumnsOfQuery = (model: Model, { own, read }: Sides<TreeItem, TreeIte
 
   const lost = without(own.properties ?? [], ({ id }) => indexById(columns).has(id));
   const isEdited = createEditCheck(model, own, joining);
-  const isComing = (view: TreeItem): boolean =>
-    listNames(view).some((name) => joining.comingNames.has(foldName(joining.target, name)));
   const isShown = ({ id }: TreeItem): boolean =>
-    model.views?.some((view) => view.properties?.some((each) => each.refIdPath?.includes(id)) && !isComing(view)) ??
-    false;
+    model.views?.some(
+      (view) => view.properties?.some((each) => each.refIdPath?.includes(id)) && !joining.isComing(view),
+    ) ?? false;
   const kept = lost.filter((field) => isEdited(field) || isShown(field));
-  joining.keptNames.push(...kept.map((field) => [own, field].map(getName).join('.')));
+  joining.kept.push(
+    ...kept.map((field) => ({ id: field.id, name: [nameInSchema(model, own), getName(field)].join('.') })),
+  );
   return { ...own, properties: [...columns.flatMap(({ id }) => known.get(id) ?? []), ...kept] };
 };
 
@@ -256,20 +256,20 @@ const createOriginCheck = (model: Model, item: TreeItem, joining: Joining): ((fi
 const listKept = (
   { own, read }: Sides<TreeItem, TreeItem>,
   isLost: (field: TreeItem) => boolean,
-  above = getName(own),
-): readonly string[] => [
+  above: string,
+): readonly Kept[] => [
   ...(own.properties ?? []).flatMap((field) => {
     const name = [above, ...(getName(field) ? [getName(field)] : [])].join('.');
     const partner = indexById(read.properties).get(field.id);
     if (partner) return partner.properties?.length ? listKept({ own: field, read: partner }, isLost, name) : [];
     // The fields of a choice are named one by one.
     if (field.choice ?? field.subschema) return listKept({ own: field, read: { id: '' } }, isLost, name);
-    return field.containerLevelKey || !getName(field) || !isLost(field) ? [] : name;
+    return field.containerLevelKey || !getName(field) || !isLost(field) ? [] : { id: field.id, name };
   }),
   ...(own.definitions?.properties ?? []).flatMap((definition) => {
     const partner = indexById(read.definitions?.properties).get(definition.id);
     const name = `${above}.${getName(definition)}`;
-    if (!partner) return isLost(definition) ? name : [];
+    if (!partner) return isLost(definition) ? { id: definition.id, name } : [];
     return listKept({ own: definition, read: partner }, isLost, name);
   }),
 ];

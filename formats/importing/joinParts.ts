@@ -61,8 +61,8 @@ export const joinParts = async (
   );
   // Those of a replaced table are gone.
   const left = model.relationships?.filter(({ id }) => indexById(related.relationships).has(id)) ?? [];
-  if (joining.isOfDatabase)
-    joining.keptNames.push(...listLostRelationships({ ...model, relationships: left }, opened, joining));
+  if (joining.isOfDatabase && joining.isWhole)
+    joining.kept.push(...listLostRelationships({ ...model, relationships: left }, opened, joining));
   const shown = withDiagramViews(related, placed.diagramViews?.map(replaceIds));
   const ofModel = { own: model, read: replaceIds(placed.modelProperties ?? {}) };
   const { read: modelProperties } = keepEditsOfRecord(model, ofModel, joining);

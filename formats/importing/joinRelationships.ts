@@ -13,14 +13,14 @@ import { createNamer } from '../../modelling/names/freeNames.ts';
 import { getCustomKeywords } from '../../modelling/relationships/customProperties.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
-import { foldName } from '../sql/dialectNames.ts';
+import { foldName, spellName } from '../sql/dialectNames.ts';
 import type { Joining } from './joining.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
-import type { Edit } from './keepValues.ts';
+import { type Edit, isNameOfOthers } from './keepValues.ts';
 import { joinEdge } from './joinEdge.ts';
 import { joinValues } from './joinItems.ts';
 import { withoutRepeatedCode } from './namesOfModel.ts';
-import { placeOf, readNotes } from '../reading/objectNotes.ts';
+import { note, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { describeName, joinPlace } from './statements.ts';
 
 /**
@@ -121,9 +121,11 @@ const takeNewName = (model: Model, { own, read }: Record<'own' | 'read', Relatio
   const isNew =
     foldName(joining.target, name) !== foldName(joining.target, ownName) &&
     !isDefaultRelationshipName(name) &&
-    !digest.hasSaid(describeName(read)) &&
+    !spellName(joining.target, getObjectName(read, 'technical')).some((each) => digest.hasSaid(note('name', each))) &&
     // Another source may call it otherwise.
-    (!isNamed || (digest.own.has(placeOf('name')) && !digest.others.hasSaid(describeName(own))));
+    (!isNamed ||
+      ((joining.isWritten || digest.own.has(placeOf('name'))) &&
+        !isNameOfOthers({ digest, joining }, describeName(own))));
   if (!isNew) return undefined;
 
   const isEdit = isNamed && !digest.hasSaid(describeName(own));

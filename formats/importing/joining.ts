@@ -1,5 +1,6 @@
 import type { Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank } from '../../model/objects.ts';
@@ -75,13 +76,13 @@ export interface Joining extends Pairing, AboutFile {
   readonly removedIds: Set<Id>;
   /** Those of these that a script has dropped, and that a warning names. */
   readonly droppedIds: Set<Id>;
-  /** The names of the objects in all files, as `foldName` gives them. */
-  readonly comingNames: ReadonlySet<string>;
+  /** Whether one of the files has an object of the model, by its name. */
+  readonly isComing: (item: TreeItem) => boolean;
   readonly warnings: string[];
   /** Values of people that the source may have replaced, and the objects that have others now. */
   readonly replaced: Replaced[];
-  /** What the model has and its source hasn't: "orders.note". */
-  readonly keptNames: string[];
+  /** What the model has and its source hasn't. */
+  readonly kept: Kept[];
   /** Fields that people have removed, and that a source has brought back. */
   readonly returnedNames: string[];
   /** Fields that people have moved to other objects, and of which a source says something else now. */
@@ -89,6 +90,15 @@ export interface Joining extends Pairing, AboutFile {
   /** The read fields of both kinds, with the keys, indexes and checks that name them. */
   readonly returnedIds: Set<Id>;
   readonly awayIds: Set<Id>;
+}
+
+/** Something that only the model has: "orders.note". */
+export interface Kept {
+  readonly name: string;
+  /** By which it is known that it was named before. None for what is only found while it is news. */
+  readonly id?: Id;
+  /** Whether it has no id, and is found at each reading. */
+  readonly isToldAgain?: true;
 }
 
 /**

@@ -16,7 +16,7 @@ import { note, type ObjectDigest, placeOf, readNotes } from '../reading/objectNo
 import { isSameInJson } from './compareTypes.ts';
 import { getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
-import { type Edit, keepValues, type Place, type Recording, type Sides } from './keepValues.ts';
+import { type Edit, getLabel, keepValues, type Place, type Recording, type Sides } from './keepValues.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import {
@@ -49,6 +49,8 @@ export const startKeeping = (
   joining: Joining,
 ): Keeping => {
   const places = new Map(search.places);
+  const hasKey = listFields(asInFile).some(({ primaryKey }) => primaryKey);
+  const isKeyNew = hasNewKey(digest, asInFile, places);
   // A schema may just not tell the size that a database has given to a column.
   const isToldBySchema = digest.own.has(placeOf('name')) && !digest.others.has(placeOf('name'));
   return {
@@ -56,13 +58,12 @@ export const startKeeping = (
     model,
     joining,
     digest,
-    isKeyNew:
-      hasNewKey(digest, asInFile, places) &&
-      !listFields(asInFile).some(({ id, primaryKey }) => primaryKey && joining.awayIds.has(id)),
+    isKeyLost: isKeyNew && !hasKey && Boolean(joining.isOfDatabase && joining.isWhole),
+    isKeyNew: isKeyNew && !listFields(asInFile).some(({ id, primaryKey }) => primaryKey && joining.awayIds.has(id)),
     tellsSizes: Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema)),
     places,
     edits: [],
-    keptNames: [],
+    kept: [],
     definitions: asInFile.definitions?.properties ?? [],
   };
 };
@@ -145,6 +146,10 @@ const keepOwnValues = <Item extends TreeItem>(
 ): Sides<TreeItem, Item> => {
   const ofType = [own, read].flatMap((item) => getTypeKeywords(scope.target, item));
   const kept = keepValues({ ...scope, ofType }, { own, read }, at);
+  // That of several columns is a row of a list, which is named with all others.
+  const { primaryKey, compositePrimaryKey, containerLevelKey } = own as Field;
+  if (scope.isKeyLost && primaryKey === true && !compositePrimaryKey && !containerLevelKey)
+    scope.kept.push({ name: `${at.names.join('.')} (${getLabel(scope, own, 'primaryKey')})` });
   if (scope.isKeyNew || !at.place) return kept;
   const marks = [...keyMarks];
   return { own: kept.own, read: { ...omit<TreeItem>(kept.read, marks), ...pick(own, marks) } as Item };
@@ -203,7 +208,7 @@ export const keepEditsOfRecord = <Item extends object>(
 ): { readonly read: Item; readonly edits: readonly Edit[] } => {
   const digest = readNotes(model, own.id, joining);
   const edits: Edit[] = [];
-  const scope = { target: joining.target, joining, digest, places: new Map<Id, string>(), edits, keptNames: [] };
+  const scope = { target: joining.target, joining, digest, places: new Map<Id, string>(), edits, kept: [] };
   const at = { place: '', names: [getName(own)], isKnown: !digest.isEmpty };
   return { read: keepValues(scope, { own, read }, at).read, edits };
 };

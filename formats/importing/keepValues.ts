@@ -2,7 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { getTextKeywords } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { without } from '../../model/lists.ts';
 import {
@@ -16,11 +16,13 @@ import {
   setOrRemove,
   textOf,
 } from '../../model/objects.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { findFreeIndexName } from '../../modelling/entities/indexes.ts';
+import type { Statement } from '../../model/sourceDigest.ts';
 import { saysNothing } from './joinItems.ts';
-import type { Joining } from './joining.ts';
+import type { Joining, Kept } from './joining.ts';
 import type { ObjectDigest } from '../reading/objectNotes.ts';
-import { foldName } from '../sql/dialectNames.ts';
+import { foldName, spellName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, isRow, isRows, type Row } from './pairIds.ts';
 import { pairRows, recallRows } from './pairRows.ts';
 import { isSameText } from './plainExpression.ts';
@@ -67,8 +69,10 @@ export interface Recording extends Terms {
   readonly digest: ObjectDigest;
   readonly edits: Edit[];
   /** Collects what the source has no more. */
-  readonly keptNames: string[];
+  readonly kept: Kept[];
   readonly isKeyNew?: boolean;
+  /** Whether the source has no primary key any more. */
+  readonly isKeyLost?: boolean;
   /** Keywords of values that belong to the type. */
   readonly ofType?: readonly string[];
   /** Whether it is a row of a list, which is compared member by member. */
@@ -95,7 +99,7 @@ export const keepValues = <Own extends object, Read extends object>(
     if (!isCompared(scope, keyword, read)) continue;
     if (!scope.isRow && isRows(value)) {
       const rows = listOrEmpty(before) as readonly Row[];
-      const kept = keepRows(scope, { own: rows, read: value }, { place, names, keyword, itemId });
+      const kept = keepRows(scope, { own: rows, read: value }, { place, names, keyword, itemId, owner: own });
       taken[keyword] = kept.read;
       if (kept.own !== rows) left[keyword] = kept.own;
     } else if (keyMarks.has(keyword) && scope.isKeyNew) continue;
@@ -106,17 +110,14 @@ export const keepValues = <Own extends object, Read extends object>(
     else if (!scope.isRow && isRow(value) && isRecord(before)) {
       const recalled = recallRows({ ...scope, place });
       const sides = { own: { id: value.id, ...before }, read: value };
-      taken[keyword] = keepRow(scope, sides, { place, names, keyword, itemId, recalled });
+      taken[keyword] = keepRow(scope, sides, { place, names, keyword, itemId, owner: own, recalled });
     } else if (isEdit(scope, place, { keyword, value, before })) scope.edits.push({ names, itemId, keyword, before });
   }
   // The options of a key that a person has removed would come back without it.
   for (const [keyword, flag] of Object.entries(keysOfOptions))
     if (taken[flag] === false && !(keyword in own)) delete taken[keyword];
-  if (scope.joining.isOfDatabase && !scope.isRow) {
-    scope.keptNames.push(
-      ...nameKeptRows(scope, { own: left, read }, at),
-      ...nameKeptRules(scope, { own: left, read }, at),
-    );
+  if (tellsLosses(scope.joining) && !scope.isRow) {
+    scope.kept.push(...nameKeptRows(scope, { own: left, read }, at), ...nameKeptRules(scope, { own: left, read }, at));
   }
   return { own: left as Own, read: taken as Read };
 };
@@ -125,21 +126,29 @@ export const keepValues = <Own extends object, Read extends object>(
  * Names the default of a column, and that it is required, where a source that is new has neither and another one says
  * so: "orders.total (Default)".
  */
-const nameKeptRules = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly string[] =>
+const nameKeptRules = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly Kept[] =>
   ['required', 'default'].flatMap((keyword) => {
     const value = getProperty(own, keyword);
     const statement = { place: joinPlace(at.place, keyword), value: describe(scope, keyword, value) };
     const isKept = !isSilent(keyword, value) && isSilent(keyword, getProperty(read, keyword));
     const { own: ofSource, others } = scope.digest;
     if (!isKept || ofSource.has(joinPlace(at.place, 'type')) || !others.hasSaid(statement)) return [];
-    const item = own as Field;
-    const descriptors = getConfigStructureByItemAndCategory({ target: scope.target, item, category: 'field' });
-    const label = descriptors.find(({ fieldKeyword }) => fieldKeyword === keyword)?.fieldName ?? keyword;
-    return `${at.names.join('.')} (${label})`;
+    return { name: `${at.names.join('.')} (${getLabel(scope, own, keyword)})` };
   });
 
+/** What the properties pane calls a property of an object or a field. */
+export const getLabel = ({ target }: Recording, owner: object, keyword: string): string => {
+  const category = 'collectionName' in owner ? 'collection' : 'field';
+  const descriptors = getConfigStructureByItemAndCategory({ target, item: owner as Field, category });
+  const all = descriptors.flatMap((each) => [each, ...(each.structure ?? [])]);
+  return all.find(({ fieldKeyword }) => fieldKeyword === keyword)?.fieldName ?? keyword;
+};
+
+/** Whether what the source doesn't say any more is over. An export that breaks off may just not have come to it. */
+const tellsLosses = ({ isOfDatabase, isWhole }: Joining): boolean => Boolean(isOfDatabase && isWhole);
+
 /** Names the rows of lists that the source has had, and of which it has none any more. */
-const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly string[] =>
+const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at: Place): readonly Kept[] =>
   Object.entries(own).flatMap(([keyword, rows]) => {
     if (!isStated(keyword, own) || !isRows(rows) || isRows(getProperty(read, keyword))) return [];
     // The source may have the key, and just not tell its name. If nobody has it, its options mean nothing.
@@ -148,7 +157,7 @@ const nameKeptRows = (scope: Recording, { own, read }: Sides<object, object>, at
     return nameRows(
       scope,
       rows.filter((row) => !scope.joining.untoldIds.has(row.id) && recalled.isMissed(row)),
-      at.names,
+      { names: at.names, keyword, owner: own },
     );
   });
 
@@ -160,11 +169,23 @@ const hasKey = (record: object, keyword: string): boolean =>
 
 const keysOfOptions: Readonly<Record<string, string>> = { primaryKeyOptions: 'primaryKey', uniqueKeyOptions: 'unique' };
 
-const nameRows = ({ target }: Recording, rows: readonly Row[], above: readonly string[]): readonly string[] =>
+/** "orders.by_date", "orders.total > 0", "orders (Unique key: customer, date)" */
+const nameRows = (
+  scope: Recording,
+  rows: readonly Row[],
+  { names, keyword, owner }: Pick<RowList, 'names' | 'keyword' | 'owner'>,
+): readonly Kept[] =>
   rows.flatMap((row) => {
-    const subject = Object.keys(describeSubject(row, { target, places: new Map() })).map((keyword) => row[keyword]);
-    const name = getRowName(target, row) ?? subject.find(textOf);
-    return name === undefined ? [] : [...above, name].join('.');
+    const subject = Object.keys(describeSubject(row, { target: scope.target, places: new Map() })).map(
+      (member) => row[member],
+    );
+    const name = getRowName(scope.target, row) ?? subject.find(textOf);
+    if (name !== undefined) return { id: row.id, name: [...names, name].join('.') };
+    const columns = subject
+      .flatMap(listRows)
+      .flatMap(({ keyId }) => findFieldById(owner as TreeItem, String(keyId))?.name ?? []);
+    const label = getLabel(scope, owner, keyword);
+    return columns.length > 0 ? { id: row.id, name: `${names.join('.')} (${label}: ${columns.join(', ')})` } : [];
   });
 
 /** Rows have neither types nor fields. The values of a type are one, which `keepField` compares. */
@@ -181,17 +202,30 @@ interface Change {
 const describe = ({ isRow, places }: Recording, keyword: string, value: unknown): unknown =>
   isRow ? describeRowValue(keyword, value, places) : withoutIds(value, places);
 
-const isNew = (scope: Recording, place: string, { keyword, value, before }: Change): boolean =>
-  isSilent(keyword, value)
-    ? scope.digest.isAlone({ place, value: describe(scope, keyword, before) })
-    : !scope.digest.hasSaid({ place, value: describe(scope, keyword, value) }) &&
-      !(scope.isRow && getTextKeywords(scope.target).names.includes(keyword) && isNameOfOthers(scope, place, before));
+const isNew = (scope: Recording, place: string, { keyword, value, before }: Change): boolean => {
+  const { target, digest, isRow } = scope;
+  if (isSilent(keyword, value)) return digest.isAlone({ place, value: describe(scope, keyword, before) });
+  if (!isRow || !getTextKeywords(target).names.includes(keyword))
+    return !digest.hasSaid({ place, value: describe(scope, keyword, value) });
+  return (
+    !spellName(target, String(value)).some((name) => digest.hasSaid({ place, value: name })) &&
+    !isNameOfOthers(scope, { place, value: before })
+  );
+};
 
-/** Two sources may call a key otherwise, which neither of them has renamed. */
-const isNameOfOthers = ({ digest }: Recording, place: string, name: unknown): boolean =>
-  !isBlank(name) &&
-  digest.others.has(place) &&
-  (!digest.own.has(place) || digest.others.hasSaid({ place, value: name }));
+/**
+ * Two sources may call a key otherwise, which neither of them has renamed. A script of the application has had the name of
+ * the model.
+ */
+export const isNameOfOthers = (
+  { digest: { own, others }, joining }: Pick<Recording, 'digest' | 'joining'>,
+  name: Statement,
+): boolean =>
+  !isBlank(name.value) &&
+  !joining.isWritten &&
+  others.has(name.place) &&
+  !own.hasSaid(name) &&
+  (!own.has(name.place) || others.hasSaid(name));
 
 /** Whether a person has given the model its value. */
 const isEdit = (scope: Recording, place: string, { keyword, value, before }: Change): boolean =>
@@ -227,6 +261,8 @@ const isTakenBack = (
 interface RowList extends Pick<Place, 'place' | 'names'> {
   readonly keyword: string;
   readonly itemId: Id;
+  /** The object or the field that has the list. */
+  readonly owner: object;
 }
 
 /**
@@ -242,7 +278,16 @@ const keepRows = (
   const recalled = recallRows({ ...scope, place: list.place });
   const isKey = keyMarks.has(list.keyword);
   const isNewKey = isKey && Boolean(scope.isKeyNew);
-  const { partners, replaced } = pairRows({ own, read }, { ...scope, recalled, isKey, isNewKey });
+  const { partners, replaced } = pairRows(
+    { own, read },
+    {
+      ...scope,
+      recalled,
+      isKey,
+      isNewKey,
+      isWritten: Boolean(scope.joining.isWritten),
+    },
+  );
   const taken = new Set(own.map((row) => getRowName(target, row)));
   const rows = read.flatMap((row) => {
     const partner = partners.get(row.id);
@@ -250,7 +295,7 @@ const keepRows = (
     // A key never gets a column of another table. One that comes back has lost that part, as it had before.
     if (scope.joining.awayIds.has(row.id)) {
       const isNews = !recalled.isSubjectKnown(row);
-      if (isNews) scope.joining.missedNames.push(...nameRows(scope, [row], list.names));
+      if (isNews) scope.joining.missedNames.push(...nameRows(scope, [row], list).map(({ name }) => name));
       if (isNews || !isBack || !Object.values(row).some(Array.isArray)) return partner ?? [];
     }
     if (partner) {
@@ -262,7 +307,7 @@ const keepRows = (
     taken.add(getRowName(target, named));
     return named;
   });
-  if (!scope.joining.isOfDatabase) return { own, read: rows };
+  if (!tellsLosses(scope.joining)) return { own, read: rows };
 
   const paired = new Set(partners.values());
   const lost = own.filter((row) => !paired.has(row) && !scope.joining.untoldIds.has(row.id) && recalled.isMissed(row));
@@ -274,11 +319,11 @@ const keepRows = (
     return replaced.has(row) || notes.length === 0;
   };
   const over = new Set(lost.filter(isOver));
-  scope.keptNames.push(
+  scope.kept.push(
     ...nameRows(
       scope,
       lost.filter((row) => !over.has(row)),
-      list.names,
+      list,
     ),
   );
   return { own: without(own, (row) => over.has(row)), read: rows };

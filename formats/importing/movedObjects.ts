@@ -104,6 +104,34 @@ export const isMovedAway = (model: Model, item: TreeItem): boolean => {
   return noted !== undefined && !names.includes(noted);
 };
 
+/**
+ * Creates a check whether one of the files has an object of the model, by its name. A namesake in another schema is another
+ * object.
+ * @param isGathered whether all objects of the files get into one container
+ */
+export const createComingCheck = (
+  { target, model }: ModelOfTarget,
+  files: readonly ModelParts[],
+  isGathered: boolean,
+): ((item: TreeItem) => boolean) => {
+  const homes = new Map(
+    files.flatMap(({ buckets = [] }) => buckets.map((each) => [each.id, findHome({ target, model }, each)?.id])),
+  );
+  const read = new Set(homes.values());
+  const found = files
+    .flatMap(listEntitiesAndViews)
+    .flatMap((item) =>
+      listNames(item).map((name) => ({ name: foldName(target, name), home: homes.get(item.bucketId ?? '') })),
+    );
+  const byName = Map.groupBy(found, ({ name }) => name);
+  return (item) => {
+    const { bucketId } = item;
+    const isHome = (home: Id | undefined): boolean =>
+      home === bucketId || (!home && !read.has(bucketId)) || isGathered || isMovedAway(model, item);
+    return listNames(item).some((name) => byName.get(foldName(target, name))?.some(({ home }) => isHome(home)));
+  };
+};
+
 /** The model's container for that of a database, under any name. */
 export const findHome = ({ target, model }: ModelOfTarget, container: Container): Container | undefined => {
   const { buckets = [] } = model;

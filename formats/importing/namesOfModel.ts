@@ -22,6 +22,12 @@ import { describeName, getPlaceKey, listPlaces, type Places } from './statements
 /** The names of an item. A file may use either of them. */
 export const listNames = (item: TreeItem): readonly string[] => [getName(item), ...(item.code ? [item.code] : [])];
 
+/** "core.orders", where the model has several schemas. */
+export const nameInSchema = ({ buckets = [] }: Model, item: TreeItem): string => {
+  const container = buckets.length > 1 && indexById(buckets).get(item.bucketId ?? '');
+  return container ? `${getName(container)}.${getName(item)}` : getName(item);
+};
+
 interface NameSearch<Item> extends Pick<Naming, 'ignoresCase'> {
   readonly existing: readonly Item[];
   readonly incoming: readonly Item[];

@@ -26,9 +26,9 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
-import { listNames } from './namesOfModel.ts';
+import { listNames, nameInSchema } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
-import { isSampled, type AboutFile, type Joining } from './joining.ts';
+import { isSampled, type AboutFile, type Joining, type Kept } from './joining.ts';
 import { note, placeOf, printOrigin, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
@@ -131,27 +131,37 @@ export const describeNotedEnds = (model: Model): ((relationship: RelationshipRec
 const describesObject = (notes: string): boolean =>
   Boolean(findEntry(notes, placeOf('name')) && findEntry(notes, placeOf('primary key')));
 
+interface Reading {
+  readonly files: readonly AboutFile[];
+  readonly wholeSources: ReadonlySet<string>;
+  /** Whether one of the files has an object of the model, which it may also have brought as another one. */
+  readonly isRead: (item: TreeItem) => boolean;
+}
+
 /** The tables and views that came from one of these scripts or servers, which don't have them any more. */
 export const listLostObjects = (
   model: Model,
-  { files, wholeSources }: { readonly files: readonly AboutFile[]; readonly wholeSources: ReadonlySet<string> },
-  { target, idMap, comingNames, removedIds, untoldIds }: Joining,
-): readonly string[] => {
+  { files, wholeSources, isRead }: Reading,
+  { target, idMap, removedIds, untoldIds }: Joining,
+): readonly Kept[] => {
   const ids = new Set(Object.values(idMap));
   const unread = files.flatMap(({ unreadNames = [] }) => unreadNames.map((name) => foldName(target, name)));
-  const read = new Set([...ids, ...unread, ...comingNames, ...removedIds]);
+  const read = new Set([...ids, ...unread, ...removedIds]);
   const droppedChecks = files.flatMap(({ listing }) => (listing ? createDroppedCheck(model, listing) : []));
   const isLost = (item: TreeItem): boolean => {
     if (read.has(item.id) || untoldIds.has(item.id)) return false;
     if (droppedChecks.some((isDropped) => isDropped(item))) return true;
     const noted = Object.entries(getSourceNotes(model, item.id)).filter(([, text]) => describesObject(text));
     return (
+      !isRead(item) &&
       !listNames(item).some((name) => read.has(foldName(target, name))) &&
       noted.length > 0 &&
       noted.every(([source]) => wholeSources.has(source))
     );
   };
-  return listEntitiesAndViews(model).filter(isLost).map(getName);
+  return listEntitiesAndViews(model)
+    .filter(isLost)
+    .map((item) => ({ id: item.id, name: nameInSchema(model, item) }));
 };
 
 /** The tables, views and types that people have removed, and that a source has brought back. */
@@ -176,7 +186,7 @@ export const listLostRelationships = (
   model: Model,
   { collections = [] }: ModelParts,
   joining: Joining,
-): readonly string[] => {
+): readonly Kept[] => {
   const { idMap, removedIds, ownWords } = joining;
   const met = new Set([...Object.values(idMap), ...removedIds]);
   const read = new Set(collections.map(({ id }) => ownValue(idMap, id)));
@@ -187,7 +197,7 @@ export const listLostRelationships = (
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
     return (!ownWords || ownWords.isKeyTold(own)) && isSaid(own);
   };
-  return (model.relationships ?? []).filter(isLost).map(getName);
+  return (model.relationships ?? []).filter(isLost).map((own) => ({ id: own.id, name: getName(own) }));
 };
 
 /** People's relationships that have led to a field which is gone, such as one of a definition that is a text now. */

@@ -2,7 +2,7 @@ import type { Id } from '../../model/ids.ts';
 import { listRows, textOf, textOrEmpty } from '../../model/objects.ts';
 import { digestValue, type Digest } from '../../model/sourceDigest.ts';
 import type { ObjectDigest } from '../reading/objectNotes.ts';
-import { foldName } from '../sql/dialectNames.ts';
+import { foldName, spellName } from '../sql/dialectNames.ts';
 import { findNameKeyword, getRowName, type Row } from './pairIds.ts';
 import {
   describeSubject,
@@ -31,6 +31,8 @@ export const recallRows = ({ digest, ...list }: Omit<RowList, 'digest'> & { read
     ...all,
     /** Whether only this source has given the model's row. No other may take it back, or give it another name. */
     isAlone: (row: Row): boolean => Boolean(own?.(row) && !others?.(row)),
+    /** Whether only other sources have given it, which may have another one about the same. */
+    isOfOthers: (row: Row): boolean => Boolean(others?.(row) && !own?.(row)),
     /** Whether the source has lost the model's row. A new one may be an old one under another name. */
     isMissed: (row: Row): boolean => (digest.own.isEmpty ? all.isGiven(row) : Boolean(own?.(row))),
   };
@@ -43,7 +45,7 @@ const recallFrom = ({ place: list, digest, ...terms }: RowList) => {
   /** The notes of older versions have the names of rows alone, and those of indexes that have got theirs here. */
   const isNameKnown = (row: Row): boolean => {
     const name = getRowName(terms.target, row);
-    return name !== undefined && isMarked(name);
+    return name !== undefined && spellName(terms.target, name).some(isMarked);
   };
   return {
     find,
@@ -114,24 +116,36 @@ export interface PairedRows {
  */
 export const pairRows = (
   { own, read }: { readonly own: readonly Row[]; readonly read: readonly Row[] },
-  { recalled, isKey, isNewKey, ...terms }: Terms & Readonly<Record<'isKey' | 'isNewKey', boolean>> & Recalling,
+  {
+    recalled,
+    isKey,
+    isNewKey,
+    isWritten,
+    ...terms
+  }: Terms & Readonly<Record<'isKey' | 'isNewKey' | 'isWritten', boolean>> & Recalling,
 ): PairedRows => {
   const { partners, left, add, match } = startPairing(own, read);
   const nameOf = (row: Row): string | undefined => getGivenName(terms.target, row);
-  // A table has one primary key, whatever its sources call it.
+  // Those of the same name are paired by then, so the source has lost the old one. A table has one primary key.
   const isRenamed = (one: Row, other: Row): boolean =>
     isKey ||
     nameOf(one) === undefined ||
     nameOf(other) === undefined ||
-    (recalled.isAlone(one) && !recalled.isNameKnown(other));
+    ((isWritten || !recalled.isOfOthers(one)) && !recalled.isNameKnown(other));
   const print = (row: Row): string => printSubject(row, terms);
   match(({ id }) => id);
   match(nameOf);
   match((row) => nameOf(row) && foldName(terms.target, nameOf(row)));
-  match(
-    (row) => recalled.find(row, findNameKeyword(terms.target, row)),
-    (row) => nameOf(row) && digestValue(nameOf(row)),
-  );
+  const spellings = new Map(read.map((row) => [row, spellName(terms.target, nameOf(row) ?? '')]));
+  for (const index of [0, 1, 2]) {
+    match(
+      (row) => recalled.find(row, findNameKeyword(terms.target, row)),
+      (row) => {
+        const name = spellings.get(row)?.[index];
+        return name && digestValue(name);
+      },
+    );
+  }
   match(print, print, isRenamed);
   const printPlain = (row: Row): string => printPlainSubject(row, terms);
   match(printPlain, printPlain, isRenamed);

@@ -31,7 +31,7 @@ import { fits } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { fitToTables } from './keyTables.ts';
-import { createFieldFinder, listNamed, withNamesOf } from './namesOfModel.ts';
+import { createFieldFinder, listNamed, nameInSchema, withNamesOf } from './namesOfModel.ts';
 import { listUsed } from './openReferences.ts';
 import { findPartnersInPlace, type PartnerSearch } from './partnersInPlace.ts';
 import {
@@ -109,9 +109,10 @@ export const placeFields = <Item extends TreeItem>(
   placeMoved(scope);
 
   // The values of the object may name its fields, so these come first.
-  const ofFields = keeping.keptNames.splice(0);
+  const ofFields = keeping.kept.splice(0);
   const kept = ofField ? { ...ofField, own: arranged } : keepField(keeping, { own, read }, []);
-  joining.keptNames.push(...keeping.keptNames, ...ofFields);
+  const schema = nameInSchema(search.model, own).slice(0, -getName(own).length);
+  joining.kept.push(...[...keeping.kept, ...ofFields].map((each) => ({ ...each, name: schema + each.name })));
   const placed = putTogether(own, (item) => look(scope, item));
   const withSources = (field: Field): Field =>
     withChanges(field, pick({ sources: scope.sources.get(field.id) ?? field.sources }, ['sources']));

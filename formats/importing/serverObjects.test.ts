@@ -23,9 +23,13 @@ const all = `${orders} CREATE TABLE sales.items (id int PRIMARY KEY); CREATE VIE
 
 test.each<readonly [string, readonly ContainerListing[], readonly string[]]>([
   ['all of them', [sales, archive], []],
-  ['neither table nor view', [{ ...sales, dbCollections: ['orders'], views: [] }, archive], ['items', 'open']],
-  ['no table of a name that another schema has', [sales, { ...archive, dbCollections: [] }], ['orders']],
-  ['no such schema', [sales], ['orders']],
+  [
+    'neither table nor view',
+    [{ ...sales, dbCollections: ['orders'], views: [] }, archive],
+    ['sales.items', 'sales.open'],
+  ],
+  ['no table of a name that another schema has', [sales, { ...archive, dbCollections: [] }], ['archive.orders']],
+  ['no such schema', [sales], ['archive.orders']],
   ['a schema that nobody has opened', [sales, { dbName: 'archive', loadChildren: true }], []],
   ['a schema that it doesn’t show', [sales, { dbName: 'archive', status: 'authFailed' }], []],
   [

@@ -11,6 +11,7 @@ import { importFile, mergeFile } from '../../testing/mergeFile.ts';
 import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { readDdl } from '../sql/readDdl.ts';
+import { beginningOfHeader } from '../writing/scriptHeader.ts';
 
 const merge = async (model: Model, name: string, text: string): Promise<Model> => {
   const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
@@ -95,6 +96,24 @@ test('what has another name in another script is something else, and follows a s
   expect(listNames(await merge(both, 'lines', write('rows')))).toEqual(
     expected.map((name) => name.replace('lines', 'rows')).toSorted(),
   );
+});
+
+test('keys, indexes and checks that are renamed in the application’s own script get these names', async () => {
+  const write = (name: string): string => `CREATE TABLE t (a int, b int, c int CONSTRAINT s_${name} UNIQUE,
+    CONSTRAINT k_${name} PRIMARY KEY (a), CONSTRAINT u_${name} UNIQUE (b, a), CONSTRAINT c_${name} CHECK (a > b),
+    CONSTRAINT f_${name} FOREIGN KEY (b) REFERENCES t (a)); CREATE INDEX i_${name} ON t (b);`;
+  const listNames = (model: Model) =>
+    [...new Set(JSON.stringify(omit(model, ['quorvelanMeta'])).match(/\b[sikucf]_\w+/g))].toSorted().join(' ');
+  const dumped = await merge(getEmptyModel(target), 'dump', write('old'));
+  const designed = omit(dumped, ['quorvelanMeta']) as Model;
+  for (const model of [dumped, designed]) {
+    const renamed = await merge(model, 'script', `${beginningOfHeader}today\n${write('new')}`);
+    expect(listNames(renamed)).toBe('c_new f_new i_new k_new s_new u_new');
+    const again = await merge(renamed, 'script', `${beginningOfHeader}tomorrow\n${write('new')}`);
+    expect([again.collections, again.relationships]).toEqual([renamed.collections, renamed.relationships]);
+    if (model === dumped)
+      expect(listNames(await merge(renamed, 'dump', write('old').toUpperCase()))).toBe(listNames(renamed));
+  }
 });
 
 test('tables and views that people have removed are named when their source brings them back', async () => {

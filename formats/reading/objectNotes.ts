@@ -31,6 +31,9 @@ interface ObjectNotes {
   readonly [ends: `foreign key ${string}`]: string;
   /** Where a database has it. */
   readonly schema: string;
+  /** What the source has lost and the model has kept, since that was named, and whether there is any. */
+  readonly [item: `kept ${Id}`]: boolean;
+  readonly kept: true;
   /** The folder of a script, which is noted of the model as a whole. */
   readonly folder: string;
   /** The same for whether the application has written the script. */

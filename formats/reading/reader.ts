@@ -185,6 +185,8 @@ export interface ReadWarning {
    * replaced.
    */
   readonly unreadName?: string;
+  /** Whether the file ends here in the middle of something, so that it lacks more than this. */
+  readonly breaksOff?: boolean;
   /** The name of a feature that the application lacks, which people may ask for. */
   readonly feature?: string;
 }

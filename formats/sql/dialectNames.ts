@@ -37,6 +37,10 @@ export const areNamesWithoutCase = (target: TargetConfigs): boolean => findDiale
 export const foldName = (target: TargetConfigs, name: unknown): string =>
   areNamesWithoutCase(target) ? textOrEmpty(name).toLowerCase() : textOrEmpty(name);
 
+/** The name as it is written, and as databases store it without quotes. */
+export const spellName = (target: TargetConfigs, name: string): readonly string[] =>
+  areNamesWithoutCase(target) ? [...new Set([name, name.toLowerCase(), name.toUpperCase()])] : [name];
+
 /** Finds the dialect in a database's full name with its maker and version: "Microsoft SQL Server 2008". */
 export const findDialectIn = (fullName: string): SqlDialect | undefined =>
   sqlDialects.find(({ key, title }) => [key, title].some((name) => simplify(fullName).includes(simplify(name))));

@@ -52,6 +52,8 @@ export interface DdlWarning {
   readonly count?: number;
   /** If the import brings this table after all, the warning is dropped. */
   readonly missingEntity?: string;
+  /** Whether the script ends in the middle of a statement. */
+  readonly breaksOff?: boolean;
 }
 
 export interface ParsedTable {

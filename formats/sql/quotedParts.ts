@@ -5,7 +5,7 @@ import { dialectTable } from './scanned/dialects/dialectTable.ts';
 /** A part of a script that isn't code: a text, a quoted name, a comment, rows of data, or a line that is no SQL. */
 export interface QuotedPart {
   readonly start: number;
-  /** 0 if it is never closed. */
+  /** 0 if it is never closed, except for rows of data. */
   readonly end: number;
   /** What would close it. */
   readonly closing: string;
@@ -70,7 +70,8 @@ const createOpenings = ({ lineComment, hasBracketNames, hasDollarQuotes, hasFree
         : [],
       hasFreeQuotes ? String.raw`(?<free>(?<!\w)n?q'[^\s])` : [],
       hasBracketNames ? String.raw`(?<bracket>\[[^\]\n]*\])` : [],
-      String.raw`(?<comment>\/\*)`,
+      // Paths of files may have such signs, too: `@stage/*.csv`.
+      String.raw`(?<comment>\/\*(?<!(?:@|:\/\/)[^\s;]{0,99}))`,
       String.raw`(?<quote>(?<!\w)e'|['"\x60])`,
     ]
       .flat()
@@ -86,7 +87,10 @@ const readPart = (script: string, found: RegExpExecArray, rules: QuoteRules): Qu
   if (merge !== undefined) return { start, end, closing: '', foreign: text.slice(0, 7) };
   if (comment) return { start, end: findEndOfComment(script, start, rules.hasNestedComments), closing: '*/' };
   if (dollar) return { start, end: endBehind(script, dollar, end), closing: dollar };
-  if (rows) return { start, end: endOfMatch(endOfRows, script, end) || end, closing: '' };
+  if (rows) {
+    const endOfAll = endOfMatch(endOfRows, script, end);
+    return endOfAll ? { start, end: endOfAll, closing: '' } : { start, end, closing: endOfData };
+  }
   if (free) {
     const closing = `${closings.get(text.slice(-1)) ?? text.slice(-1)}'`;
     return { start, end: endBehind(script, closing, end), closing };
@@ -102,5 +106,7 @@ const endBehind = (script: string, mark: string, from: number): number => {
   return found < 0 ? 0 : found + mark.length;
 };
 
+/** What would close rows of data. Without it, a part has only the statement before them. */
+export const endOfData = '\\.';
 const endOfRows = /[^]*?\n\\\.(?=\r?\n|\r?$(?![^]))/y;
 const closings = new Map(Object.entries({ '[': ']', '{': '}', '(': ')', '<': '>' }));

@@ -181,7 +181,9 @@ const convertScripts = async (
   const dialect = { defaultSchemaName: findOnlySchema(scripts), ...scripts[0].dialect };
   const altered = listAlteredTables({ ...request, dialect }, scripts);
   const droppedKeys = listDroppedKeys(request.model, altered, scripts);
-  const droppedObjects = isOwn ? [] : listDroppedObjects({ ...request, dialect }, scripts);
+  // Many dumps drop a table to create it anew, and may break off between the two.
+  const isBroken = scripts.some((script) => script.skipped.some(({ breaksOff }) => breaksOff));
+  const droppedObjects = isOwn || isBroken ? [] : listDroppedObjects({ ...request, dialect }, scripts);
   const found = altered.map((data) => ({ type: 'addTable', data }) as const);
   const folded = foldScripts([{ commands: found }, ...scripts], dialect);
   const commands = scripts.flatMap((script) => script.commands);
@@ -371,7 +373,7 @@ interface Attempt {
 
 /** Counts the changes of tables and the clauses that weren't read, and the columns with a type of other dialects. */
 const countLostParts = ({ commands, skipped }: ParsedScript, dialect: SqlDialect): number => {
-  const unread = skipped.filter((each) => each.isChange || each.skipped === 'clause');
+  const unread = skipped.filter((each) => !each.breaksOff && (each.isChange || each.skipped === 'clause'));
   const foreign = listColumns(commands).filter((row) => getTypeOrigin(dialect.key, row) === 'foreign');
   return unread.reduce((sum, { count }) => sum + count, foreign.length);
 };

@@ -7,7 +7,17 @@ const one = 'CREATE TABLE one (id int);\n';
 const others = "CREATE TABLE two (a varchar(9) DEFAULT 'b');\nCREATE  TABLE three (a varchar(9) DEFAULT ' ');\n";
 
 test.each<[string, string, string, string?]>([
-  ['a text that the end of the file cuts', `${one}INSERT INTO one VALUES ('some`, 'one', '2: What follows a quote'],
+  ['a text that the end of the file cuts', `${one}INSERT INTO one VALUES ('some`, 'one', '2: The file breaks off'],
+  ['a table that it cuts', `${one}\nCREATE TABLE two (id int,\n a decimal(9, 2),`, 'one', '3: The file breaks off'],
+  ['a comment that it cuts', `${one}/* CREATE TABLE two (id int); `, 'one', '2: The file breaks off'],
+  [
+    'a dump that ends between its statements',
+    `-- PostgreSQL database dump\n${one}-- Na`,
+    'one',
+    '3: The file breaks off',
+  ],
+  ['a last statement without its semicolon', `${one}CREATE TABLE two (a varchar(9) DEFAULT ')')`, 'one two'],
+  ['a bracket that an earlier statement lacks', `${one}DROP INDEX (a;\n${others}`, 'one two three', '2: '],
   [
     'a quote inside of a text',
     `${one}INSERT INTO one VALUES ('O'Brien');\n${others}`,

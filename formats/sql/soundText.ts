@@ -1,6 +1,6 @@
 import { rememberLast } from '../../common/memoize.ts';
 import { beginsStatement, endOfMatch, isFirstOnLine } from './lexemes.ts';
-import { createPartFinder, type QuotedPart } from './quotedParts.ts';
+import { createPartFinder, endOfData, type QuotedPart } from './quotedParts.ts';
 
 export interface SoundText {
   readonly script: string;
@@ -11,19 +11,42 @@ export interface SoundText {
 export interface TextFault {
   readonly offset: number;
   readonly what: string;
+  /** Whether the script ends too early, as an export does that was cut off. `what` is a sentence then. */
+  readonly breaksOff?: true;
 }
 
 /**
  * Repairs what would cost a script tables, whatever its dialect. Invisible characters become blanks, and lines that are
  * no SQL go. A quote or a comment that is never closed ends before the next line that begins a statement. All lines keep
- * their numbers. A script is looked through several times, so the last result is kept.
+ * their numbers. The last statement goes if it isn't whole. A script is looked through several times, so the last result is kept.
  */
 export const repairText = rememberLast((given: string, typeOfDb: string): SoundText => {
   const plain = withPlainBlanks(given, typeOfDb);
-  const once = endOpenParts(plain, { typeOfDb, isOpen: false });
-  // An odd quote turns texts into code and code into texts, up to the end of the script.
-  return once.isOpen ? endOpenParts(plain, { typeOfDb, isOpen: true }) : once;
+  const sound = endAllParts(plain, typeOfDb);
+  const { brokenAt: offset } = sound;
+  if (offset !== undefined) {
+    const { script, faults } = endAllParts(plain.slice(0, offset), typeOfDb);
+    return { script, faults: [...faults, { offset, what: 'The file breaks off in this statement.', breaksOff: true }] };
+  }
+  if (!lacksEndOfDump(given)) return sound;
+  const what = `The file breaks off here: the last line of such a dump is "${endOfDump}".`;
+  return { ...sound, faults: [...sound.faults, { offset: given.length, what, breaksOff: true }] };
 });
+
+/** Most of a dump are comments and short statements, so it may also break off where no bracket and no quote is open. */
+const lacksEndOfDump = (script: string): boolean => {
+  const mark = script.lastIndexOf(beginOfDump);
+  return mark >= 0 && isFirstOnLine(script, mark) && !script.startsWith(endOfDump, mark);
+};
+
+const beginOfDump = '-- PostgreSQL database dump';
+const endOfDump = `${beginOfDump} complete`;
+
+const endAllParts = (script: string, typeOfDb: string): EndedText => {
+  const once = endOpenParts(script, { typeOfDb, isOpen: false });
+  // An odd quote turns texts into code and code into texts, up to the end of the script.
+  return once.isOpen ? endOpenParts(script, { typeOfDb, isOpen: true }) : once;
+};
 
 const withPlainBlanks = (script: string, typeOfDb: string): string => {
   if (!invisible.test(script)) return script;
@@ -49,14 +72,25 @@ interface Ending {
   readonly isOpen: boolean;
 }
 
-const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): SoundText & { readonly isOpen: boolean } => {
+interface EndedText extends SoundText {
+  readonly isOpen: boolean;
+  /** Where the last statement begins, if the script ends within its brackets, a quote or a comment. */
+  readonly brokenAt?: number | undefined;
+}
+
+const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): EndedText => {
   const findPart = createPartFinder(script, typeOfDb);
   const faults: TextFault[] = [];
   const pieces: string[] = [];
   let copied = 0;
   let isMissing = false;
+  let openPart: QuotedPart | undefined;
+  /** Behind the last semicolon. */
+  let ended = 0;
+  let at = 0;
   for (let part = findPart(0); part;) {
     const { start, end, foreign, closing } = part;
+    ended = findLastEnd(script, at, start) || ended;
     let next = end;
     if (foreign !== undefined) {
       next = foreign === '=======' ? findEndOfConflict(script, start) || end : end;
@@ -65,19 +99,70 @@ const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): SoundText &
       copied = next;
     } else if (!isClosed(script, part, isOpen)) {
       isMissing ||= closing.length === 1;
-      next = findStatement(script, part) || script.length;
-      const lineEnd = next < script.length ? script.lastIndexOf('\n', next) : next;
+      next = findStatement(script, part);
+      if (!next) {
+        openPart = part;
+        break;
+      }
+      ended = next;
+      const lineEnd = script.lastIndexOf('\n', next);
       faults.push({
         offset: start,
         what: `What follows ${closing === '*/' ? 'a comment' : 'a quote'} that is never closed`,
       });
       pieces.push(script.slice(copied, lineEnd), `${closing};`);
       copied = lineEnd;
+    } else if (closing === endOfData && !findStatement(script, { ...part, end: 0 }) && script.slice(end).trim()) {
+      openPart = part;
+      break;
     }
+    at = next;
     part = findPart(next);
   }
-  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isMissing };
+  if (!openPart) ended = findLastEnd(script, at, script.length) || ended;
+  const brokenAt = findBrokenStatement(script, { ended, openPart, findPart });
+  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isMissing, brokenAt };
 };
+
+/** Behind the last semicolon of a piece of code. 0 if it has none. */
+const findLastEnd = (script: string, start: number, end: number): number => {
+  const place = script.slice(start, end).lastIndexOf(';');
+  return place < 0 ? 0 : start + place + 1;
+};
+
+interface Rest {
+  readonly ended: number;
+  readonly openPart: QuotedPart | undefined;
+  readonly findPart: ReturnType<typeof createPartFinder>;
+}
+
+/** Where the last statement begins, if it isn't whole. The one before may have ended without a semicolon. */
+const findBrokenStatement = (script: string, { ended, openPart, findPart }: Rest): number | undefined => {
+  const last = openPart?.start ?? script.length;
+  let begun: number | undefined;
+  let depth = 0;
+  for (let at = ended; at < last;) {
+    const { start, end } = findPart(at) ?? { start: last, end: last };
+    for (const { 0: mark, index } of script.slice(at, Math.min(start, last)).matchAll(/[()]|(?:^[ \t]*)?[^\s()]+/gm)) {
+      const place = at + index + mark.search(/\S/);
+      begun ??= place;
+      if (mark === '(') depth += 1;
+      else if (mark === ')') depth = Math.max(0, depth - 1);
+      else if (
+        beginsStatement(script, place) ||
+        (isFirstOnLine(script, place) && endOfMatch(batchEnd, script, place))
+      ) {
+        begun = place;
+        depth = 0;
+      }
+    }
+    at = Math.max(end, start + 1);
+  }
+  if (depth === 0 && openPart?.closing === '*/') return openPart.start;
+  return openPart || depth > 0 ? (begun ?? last) : undefined;
+};
+
+const batchEnd = /(?:go|\/)[ \t]*\r?$/imy;
 
 /**
  * Where the second version ends that a merge has left inside of a statement, whose columns would otherwise stand twice. 0

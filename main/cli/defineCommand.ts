@@ -68,7 +68,8 @@ export type OptionValues<Options extends OptionDescriptions> = {
 export const commonOptions = {
   logLevel: {
     kind: 'number',
-    description: 'What is printed: 1 nothing, 2 errors, 3 also results, 4 also progress, as without this option.',
+    description:
+      'What is printed: 1 nothing, 2 errors, warnings and what is lost, 3 also results, 4 also progress, as without this option.',
   },
   performance: { kind: 'flag', description: 'Writes into a separate log how long things take.' },
 } as const satisfies OptionDescriptions;

@@ -103,7 +103,7 @@ test('a table that was dropped since the last reading is named, also if the serv
     const line = 'reveng --target DYNAMODB --connectFile connection.json --model model.json --includeEmpty --update';
     return runHere(home, [...line.split(' '), ...words]);
   };
-  const naming = 'Only in the model, and kept: items';
+  const naming = 'kept in the model: items';
   connect();
   expect(await read()).toMatchObject({ status: 0, stdout: expect.not.stringContaining(naming) });
   await server.client.send(new DeleteTableCommand({ TableName: 'items' }));

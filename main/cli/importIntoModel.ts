@@ -84,17 +84,17 @@ export const getCommonRequest = (
 
 export const printImport = (
   output: ImportRun['output'],
-  { imported, warnings }: ImportReport,
+  { imported, gone = [], warnings }: ImportReport,
   isSaved: boolean,
 ): void => {
   const notes = listNotes(warnings);
   for (const note of notes.slice(0, printedWarnings)) output.warn(describeWarning(shortenWarning(note)));
   const count = notes.length - printedWarnings;
   if (count > 0) output.warn(getText('IMPORT___MORE_WARNINGS', { count }));
+  const losses = describeLosses(warnings);
   output.report(
-    [imported, ...describeLosses(warnings), ...(isSaved ? ['', 'Model saved.'] : [])]
-      .filter((line) => line !== undefined)
-      .join('\n'),
+    [imported, ...losses, ...(isSaved ? ['', 'Model saved.'] : [])].filter((line) => line !== undefined).join('\n'),
+    [...gone, ...losses],
   );
 };
 

@@ -76,6 +76,31 @@ test('a dump without news leaves the file of its model alone, whatever date it h
   expect((await update('2026-12-31', ', m int')).stdout).toContain('Model saved.');
 });
 
+test('an export that breaks off replaces nothing, and an update takes nothing for gone', async () => {
+  const whole = 'CREATE TABLE a (id int CHECK (id > 0), n int DEFAULT 1);\nCREATE VIEW v AS SELECT id FROM a;\n';
+  const tables = `${whole}DROP TABLE IF EXISTS b;\nCREATE TABLE b (\n  id int,\n  n int\n);\nCREATE TABLE c (id int);`;
+  const importAs = (text: string, how: string) => {
+    writeFileSync(join(home, 'export.sql'), text);
+    return run(`revengddl --target plainsql --file export.sql --model export.json ${how}`);
+  };
+  await importAs(tables, '--conflictresolution replace');
+  const before = read('export.json');
+  const half = tables.slice(0, tables.indexOf('n int\n'));
+
+  expect(await importAs(half, '--conflictresolution replace')).toMatchObject({
+    status: 1,
+    stderr: expect.stringContaining(
+      'export.sql, line 4: The file breaks off in this statement. So it replaces nothing',
+    ),
+  });
+  expect(await importAs(half, '--update')).toMatchObject({
+    status: 0,
+    stdout: expect.stringMatching(/^Nothing has changed: the model has all of this already\.[^\n]*\nReverse/),
+    stderr: expect.stringContaining('export.sql, line 4: The file breaks off in this statement.'),
+  });
+  expect(read('export.json')).toBe(before);
+});
+
 test('files of every kind become models', async () => {
   const schema =
     '<schema xmlns="http://www.w3.org/2001/XMLSchema"><element name="orders"><complexType/></element></schema>';

@@ -5,8 +5,11 @@ import { generateCommandString, type ParsedCommand } from './notations.ts';
 export interface Output {
   /** Prints the result that the person asked for, such as the version or the help. */
   answer(text: string): void;
-  /** Says that the work is done, and what it came to. */
-  report(text: string): void;
+  /**
+   * Says that the work is done, and what it came to.
+   * @param lost the lines of that which a quiet job needs, too: what is gone or left out
+   */
+  report(text: string, lost?: readonly string[]): void;
   /** Says that a step of the work is done, for people who want to see the progress, too. */
   reportStep(text: string): void;
   /**
@@ -43,14 +46,15 @@ export const createOutput = (logLevel: number): Output => {
     answer: (text) => {
       if (logLevel > 1) print(process.stdout, text);
     },
-    report: (text) => {
+    report: (text, lost = []) => {
       if (logLevel > 2) print(process.stdout, text);
+      else if (logLevel === 2 && lost.length > 0) print(process.stdout, lost.join('\n'));
     },
     reportStep: (text) => {
       if (logLevel > 3) print(process.stdout, text);
     },
     warn: (text) => {
-      if (logLevel <= 2 || warnings.has(text)) return;
+      if (logLevel < 2 || warnings.has(text)) return;
       warnings.add(text);
       print(process.stderr, /^(Warning: |\[warning\] )/.test(text) ? text : `Warning: ${text}`);
     },

@@ -61,7 +61,9 @@ test('a foreign key that goes with the table it led to is named', { timeout: 60_
     'merge',
   );
   const report = await read('CREATE TABLE x.a (other int PRIMARY KEY);', 'replace');
-  expect(report?.warnings.map(({ message }) => message)).toContainEqual(expect.stringContaining('are gone: b.to_a'));
+  expect(report?.warnings.map(({ message }) => message)).toContainEqual(
+    expect.stringContaining('are gone: x.a.id, y.b.to_a'),
+  );
 });
 
 test('a cancel leaves the model as it was, and the next import works', { timeout: 60_000 }, async () => {

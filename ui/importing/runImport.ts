@@ -1,7 +1,6 @@
 import { createCancellation } from '../../common/cancellation.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { isEqual } from '../../common/records.ts';
-import { shortenList } from '../../common/shortenList.ts';
 import { serializeTarget } from '../../config/registry/serializeTarget.ts';
 import { getTargetText, getText, type TextKey } from '../../config/texts/getText.ts';
 import { warnOfLostObjects } from '../../formats/importing/asDefinitions.ts';
@@ -9,6 +8,7 @@ import type { ChosenFile, FailedFile, FileOutcome, ReadFile } from '../../format
 import { createStrategyChooser, type Strategy } from '../../formats/importing/conflicts.ts';
 import {
   describeFailures,
+  describeGone,
   describeImported,
   describeWarning,
   listWarnings,
@@ -17,12 +17,15 @@ import {
 import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { formats } from '../../formats/importing/formats.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
+import { nameInSchema } from '../../formats/importing/namesOfModel.ts';
 import { inReferenceOrder } from '../../formats/importing/referenceOrder.ts';
-import { isReadFailure } from '../../formats/reading/readFailure.ts';
+import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { hasNewNotes, withSourceDigests } from '../../model/sourceDigest.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -100,6 +103,8 @@ export interface ImportReport {
   readonly imported?: string;
   /** The same for the log, with all names. */
   readonly importedInFull?: string;
+  /** The part of it that names what the source has lost. */
+  readonly gone?: readonly string[];
   readonly warnings: readonly ImportWarning[];
   readonly failures: readonly FailedFile[];
   /** The file was a model, and the person wants it opened. */
@@ -209,9 +214,13 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       files,
       lost = [],
     } = request.source?.hasTemporaryFiles ? asRead : await dispatch(linkImportedFiles(asRead, run));
-    const { document, refused, ...described } = await dispatch(
+    const { document, refused, isReplacing, ...described } = await dispatch(
       mergeAndArrange({ model: linked, former: mainModel, files, request: { ...request, namesAre }, run }),
     );
+
+    // What comes behind the place would go from the model with all that is replaced.
+    const broken = isReplacing ? listBrokenScripts(files) : [];
+    if (broken.length > 0) return { report: { warnings: [], failures: broken } };
 
     const isDefinitions = request.options?.destination === 'model_definition';
     const place = { file: files[0]?.path ?? '' };
@@ -232,11 +241,22 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     return { document, report: { ...described, warnings, failures } };
   };
 
+const listBrokenScripts = (files: readonly ReadFile[]): readonly FailedFile[] =>
+  listWarnings(files).flatMap(({ breaksOff, message, place }) => {
+    const error = toPlainError(createReadFailure(getText('IMPORT___BREAKS_OFF', { message })));
+    return breaksOff ? { path: place.file, format: 'ddl', error: { ...error, place } } : [];
+  });
+
+/** The names of an object and of its container, which the other one of two models may have under another id. */
+const getPlace = ({ buckets }: Model, item: TreeItem): string =>
+  [indexById(buckets).get(item.bucketId ?? '') ?? {}, item].map(getName).join('.');
+
 /** Relationships that have gone with an entity that was replaced, such as "orders.fk_customer", without their tables. */
-const listLostRelationships = (before: Model, { relationships = [], collections }: Model): readonly string[] => {
+const listLostRelationships = (before: Model, after: Model): readonly string[] => {
+  const { relationships = [], collections } = after;
   const toName = ({ childCollection = '', name }: RelationshipRecord): string | undefined => {
     const child = indexById(collections).get(childCollection);
-    return child && `${getName(child)}.${name}`;
+    return child && `${nameInSchema(after, child)}.${name}`;
   };
   const there = new Set(relationships.map(toName));
   return (before.relationships ?? []).flatMap((each) => {
@@ -307,7 +327,10 @@ interface MergedDocument {
   /** What came, and what has changed, in words. */
   readonly imported: string;
   readonly importedInFull: string;
+  readonly gone: readonly string[];
   readonly refused: readonly string[];
+  /** Whether objects of the files were to replace those of the model. */
+  readonly isReplacing: boolean;
 }
 
 const mergeAndArrange = ({ model: before, former, files, request, run }: Merge): Thunk<Promise<MergedDocument>> =>
@@ -316,10 +339,12 @@ const mergeAndArrange = ({ model: before, former, files, request, run }: Merge):
     const { strategy, container, namesAre, options, steps = [] } = request;
     const target = getTarget(getState());
     const doubled: string[] = [];
+    let isReplacing = strategy === 'replace';
     const choose = createStrategyChooser(async (conflict) => {
       if (strategy === 'cancel') throw createCancellation();
       if (strategy) return { strategy, applyToAll: true };
       const answer = await dispatch(openDialog(conflictDialog, conflict));
+      isReplacing ||= answer?.strategy === 'replace';
       // Without a person to ask, both are kept, and the report says so.
       if (host.unattended && answer?.strategy === 'keepBoth') doubled.push(conflict.name);
       return answer;
@@ -363,12 +388,24 @@ const mergeAndArrange = ({ model: before, former, files, request, run }: Merge):
     );
     const document = await dispatch(arrangeImportedViews(arranged, { before, signal }));
     // What one file lacks, the next one may have.
-    const there = new Set(listEntitiesAndViews(model).map(getName));
+    const there = new Map(listEntitiesAndViews(model).map((item) => [getPlace(model, item), item]));
     const isRemoved = ({ id }: { readonly id: Id }): boolean => removedIds.has(id) && !droppedIds.has(id);
-    const removed = listEntitiesAndViews(before).filter((item) => isRemoved(item) && !there.has(getName(item)));
+    const removed = listEntitiesAndViews(before).filter(
+      (item) => isRemoved(item) && !there.has(getPlace(before, item)),
+    );
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
-      names.length > 0 ? [getTargetText(target, text, { names: shortenList(names).join(', ') })] : [];
-    const lost = [...removed.map(getName), ...listLostRelationships(before, model)];
+      names.length > 0 ? [getTargetText(target, text, { names: names.join(', ') })] : [];
+    const listLostFields = (item: TreeItem): readonly string[] => {
+      const { properties = [] } = there.get(getPlace(before, item)) ?? item;
+      const isThere = ({ id, name }: Field): boolean =>
+        indexById(properties).has(id) || properties.some((field) => field.name === name);
+      return without(item.properties ?? [], isThere).map(({ name }) => `${nameInSchema(before, item)}.${name}`);
+    };
+    const lost = [
+      ...removed.map((item) => nameInSchema(before, item)),
+      ...(isReplacing ? listEntitiesAndViews(before).flatMap(listLostFields) : []),
+      ...listLostRelationships(before, model),
+    ];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', lost)];
     const readAs = files.flatMap(({ result }) => result.readAs ?? []);
     const changes = { ...merged, before: former, after: document.model, readAs };
@@ -376,6 +413,8 @@ const mergeAndArrange = ({ model: before, former, files, request, run }: Merge):
       document,
       imported: describeImported(target, changes),
       importedInFull: describeImported(target, { ...changes, hasAllNames: true }),
+      gone: describeGone(target, merged),
       refused: [...merged.warnings, ...warnings, ...replaced],
+      isReplacing,
     };
   };

@@ -27,6 +27,8 @@ export interface SkippedKind {
   readonly isKeyLost: boolean;
   /** Whether they change tables of the script. */
   readonly isChange: boolean;
+  /** Whether the script ends in it. */
+  readonly breaksOff?: true | undefined;
 }
 
 /** Reads the actions of an ALTER TABLE. If only some of them mean something for the model, the others are reported. */
@@ -73,25 +75,28 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
 /** What was passed over before any statement was read. */
 export const listFaults = (script: string, faults: readonly TextFault[]): readonly SkippedKind[] => {
   const getLine = createLineCounter(script);
-  return faults.map(({ offset, what }) => ({
+  return faults.map(({ offset, what, breaksOff }) => ({
     kind: what,
     place: { line: getLine(offset) },
     skipped: 'clause',
     count: 1,
     isKeyLost: false,
     isChange: false,
+    breaksOff,
   }));
 };
 
 /** One warning for each kind, at its first statement: a dump has thousands of INSERTs. */
 export const describeSkipped = (all: readonly SkippedKind[]): readonly DdlWarning[] =>
   [...Map.groupBy(all, ({ kind }) => kind)].map(([kind, ofKind]) => {
+    const place = ofKind[0]?.place ?? {};
+    if (ofKind.some(({ breaksOff }) => breaksOff)) return { message: kind, place, breaksOff: true };
     const count = ofKind.reduce((sum, each) => sum + each.count, 0);
     const message = count === 1 ? `${kind} is left out.` : `${kind} is left out, ${count} times.`;
     const isKeyLost = ofKind.some((each) => each.isKeyLost);
     return {
       message: isKeyLost ? `${message} Keys are missing now: check the dialect.` : message,
-      place: ofKind[0]?.place ?? {},
+      place,
       skipped: ofKind[0]?.skipped ?? 'statement',
       count,
     };
