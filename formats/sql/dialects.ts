@@ -199,10 +199,11 @@ export const dialectRecords = {
     types:
       `${numbers} ${texts} number tinyint byteint float4 float8 nvarchar2 string text binary varbinary boolean date ` +
       'datetime time timestamp timestamp_ltz timestamp_ntz timestamp_tz timestampltz timestampntz timestamptz variant ' +
-      'object array map geography geometry vector',
+      'object array map geography geometry vector decfloat',
     sizes: {
       ...decimals(38),
       number: { precision: 38, scale: 0 },
+      decfloat: { precision: 38, scale: 10 },
       binary: bytes,
       // It is as exact as TIMESTAMP there.
       datetime: { type: 'timestamp' },

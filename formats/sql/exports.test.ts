@@ -285,6 +285,7 @@ test.each([
   ['db2', 'CHAR(16) FOR BIT DATA', { childType: 'varbinary', length: 16 }],
   ['db2', 'BOOLEAN', { childType: 'bit' }],
   ['db2', 'DECFLOAT(16)', { childType: 'decimal', precision: 38, scale: 10 }],
+  ['snowflake', 'DECFLOAT', { childType: 'decimal', precision: 38, scale: 10 }],
   ['db2', 'NUM(5,2)', { childType: 'decimal', precision: 5, scale: 2 }],
   ['db2', 'INT8', { childType: 'bigint' }],
   ['db2', 'FLOAT8', { childType: 'float' }],
@@ -429,6 +430,11 @@ test.each([
   ],
   ['mssql', 'CREATE TABLE t (a int, b xml(CONTENT dbo.c)) AS NODE', ['the options XML SCHEMA COLLECTION and AS NODE']],
   ['snowflake', 'CREATE TEMPORARY TABLE t (a timestamp_ltz)', ['the options TIMESTAMP_LTZ and TEMPORARY']],
+  [
+    'snowflake',
+    'CREATE TABLE t (a ARRAY, b OBJECT, c MAP(VARCHAR, NUMBER), d VECTOR(FLOAT, 3), e DECFLOAT, f VARIANT)',
+    ['5 options (ARRAY, OBJECT, MAP, VECTOR, DECFLOAT)'],
+  ],
   ['snowflake', "CREATE DYNAMIC TABLE t (a int) TARGET_LAG='1 day' WAREHOUSE=w AS SELECT 1", ['the option DYNAMIC']],
   ['snowflake', 'CREATE TABLE t (a varchar(9) WITH MASKING POLICY s.p USING (a))', ['the option MASKING POLICY']],
 ])('%s: what is told of %s', async (dialect, text, told) => {

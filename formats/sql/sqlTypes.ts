@@ -29,6 +29,7 @@ const kinds: readonly (readonly [TypeData, string])[] = [
   [{ type: 'numeric', descriptor: { mode: 'decimal' } }, 'decimal, dec, fixed, numeric, number, money, smallmoney'],
   [floating(4), 'real, float4'],
   [floating(8), 'float, float8, double, double precision'],
+  [floating(16), 'decfloat'],
   [{ type: 'boolean' }, 'boolean, bool, bit'],
   [moment('YYYY-MM-DD'), 'date'],
   [moment('hh:mm:ss'), 'time, timetz'],

@@ -82,16 +82,24 @@ export const needsTimeZone = (row: ParsedRow, { type, childType = type }: FieldV
 export const losesRowVersion = ({ type }: ParsedRow, { childType = '' }: FieldValues): boolean =>
   type === 'rowversion' && !/^(?:rowversion|timestamp)$/.test(childType);
 
-/** Whether the model's own database has the type, but the target doesn't: the column becomes another one there. */
+/**
+ * Whether the model's own database has the type, but the target doesn't: the column becomes another one there. Scripts for
+ * Snowflake have one type for all documents.
+ */
 export const losesOwnType = (
   { target, dialect }: { readonly target: TargetConfigs; readonly dialect: { readonly key: string } },
   { type }: ParsedRow,
   { childType = '' }: FieldValues,
 ): boolean =>
-  childType !== type && (type === 'timestamp_ltz' || (special.has(type) && getWrittenDialect(target) === dialect.key));
+  childType !== type &&
+  (type === 'timestamp_ltz' ||
+    (special.has(type) && getWrittenDialect(target) === dialect.key) ||
+    (ofSnowflake.has(type) && dialect.key === 'snowflake' && getWrittenDialect(target) !== undefined));
 
 /** Types of SQL Server that no other one replaces. */
 const special = new Set(['smalldatetime', 'smallmoney', 'sql_variant']);
+
+const ofSnowflake = new Set(['array', 'object', 'map', 'vector', 'decfloat']);
 
 const isFraction = ({ mode }: DdlProperties): boolean => mode === 'floating' || mode === 'decimal';
 
