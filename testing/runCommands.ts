@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { loadCommand } from '../main/cli/commandList.ts';
 import { commonOptions } from '../main/cli/defineCommand.ts';
@@ -14,7 +14,7 @@ const needsMore = (typed: readonly string[]) =>
 for (const line of process.argv.slice(2)) {
   const words = [...line.matchAll(/(?:"[^"]*"|[^\s"])+/g)].map(([word]) => word.replaceAll('"', ''));
   const command = findCommand(words.slice(4));
-  if (words[0] === 'git') execFileSync('git', words.slice(1));
+  if (words[0] === 'git') execSync(line);
   else if (!command) throw new Error(`No command: ${line}`);
   else if (needsMore(words.slice(4))) {
     parseArguments(command.typed, { ...commonOptions, ...(await loadCommand(command.word)).options });

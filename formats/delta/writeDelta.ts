@@ -62,7 +62,11 @@ export const writeDelta = (request: DeltaToWrite): Document => {
   };
   const described = { ...addDefinitions(model, delta), idToNameHashTable: nameEnds(request, model) };
   return {
-    model: withNote(described, 'takenNames', listMadeUpNames([delta.old, delta.new])),
+    model: withNote(
+      withNote(described, 'takenNames', listMadeUpNames([delta.old, delta.new])),
+      'dialect',
+      delta.new.quorvelanMeta?.dialect,
+    ),
     layout: { ...emptyLayout, erd: [{ id, x: 50, y: 50, width: 200, height: 100, color: {} }] },
   };
 };

@@ -23,10 +23,11 @@ export interface ImportWarning extends ReadWarning {
 /** What is said of a file that several others refer to stands there once. */
 export const listWarnings = (files: readonly ReadFile[]): readonly ImportWarning[] => {
   const told = new Set<string>();
-  return files.flatMap(({ path, result: { warnings = [] } }) => {
+  return files.flatMap(({ path, lineage, result: { warnings = [] } }) => {
     const placed = warnings.map((warning) => ({
       ...warning,
-      place: { ...warning.place, file: warning.place?.file ?? path },
+      // Of several files that belong together, nobody may know which one is meant.
+      place: { ...warning.place, file: warning.place?.file ?? lineage?.path ?? path },
     }));
     const news = placed.filter((warning) => !told.has(printWarning(warning)));
     for (const warning of news) told.add(printWarning(warning));

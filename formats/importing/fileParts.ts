@@ -59,6 +59,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     serverPlaces: listing && listServerPlaces(listing, parts),
     ownWords: result.ownWords,
     isWritten: result.isWritten,
+    dialect: result.dialect,
     unreadNames: result.warnings?.flatMap(({ unreadName }) => unreadName ?? []),
     parts: { ...parts, modelProperties },
   };

@@ -205,7 +205,7 @@ test('a second import of the same file doubles no index and no function', async 
   const second = await run(first, withLists('+', 'new'), 'merge');
 
   expect(second.collections?.[0]).toBe(first.collections?.[0]);
-  expect(second.buckets).toMatchObject([{ description: 'old', UDFs: [{ id: 'f', body: 'new' }] }]);
+  expect(second.buckets).toMatchObject([{ description: 'new', UDFs: [{ id: 'f', body: 'new' }] }]);
 });
 
 test('a second import of a normalized file changes nothing', async () => {

@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import { createBreather, inSlices, mapBreathing, type Breathe } from '../../common/breathe.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
@@ -12,6 +13,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
 import { unknownSource } from '../../model/sourceDigest.ts';
+import { withNote } from '../../model/systemData.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
@@ -28,6 +30,7 @@ import {
   renewSource,
   withRenewedSource,
 } from '../../modelling/lineage/sources.ts';
+import { takeLostFunctions } from '../../modelling/items/lostFunctions.ts';
 import { updateAllDefinitionRefsInSlices } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { joinNodes, withEdges } from '../../modelling/relationships/edges.ts';
@@ -69,7 +72,7 @@ import {
 } from './placeParts.ts';
 import { renameInReadTexts } from './renameInReadTexts.ts';
 import type { Destination, ModelParts } from '../reading/reader.ts';
-import { areNamesWithoutCase } from '../sql/dialectNames.ts';
+import { areNamesWithoutCase, findDialectOf } from '../sql/dialectNames.ts';
 import { readView } from '../sql/views/readView.ts';
 import { updateQueriesAfterEdit } from '../sql/views/updateQueriesAfterEdit.ts';
 import { withSoundShapes } from '../reading/soundParts.ts';
@@ -207,7 +210,9 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
       idMap: joining.idMap,
       missedNames: joining.missedNames,
     });
-    const joined = await noteStatements(showReturnedColumns(inWords, joining), opened, { ...joiningFile, before });
+    // The container that has them noted may be one of the model's, or none.
+    const lacking = takeLostFunctions(inWords, { ...asModel(model, read), id: traced.buckets?.[0]?.id ?? '' }, [read]);
+    const joined = await noteStatements(showReturnedColumns(lacking, joining), opened, { ...joiningFile, before });
     // A new time alone would change the model each time that a file is read.
     model = source && !isEqual(joined, model) ? withRenewedSource(joined, source) : joined;
   }
@@ -237,7 +242,11 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const replaced = joining.replaced.flatMap(({ merged, ...rest }) =>
     describeReplaced({ target, model }, { ...rest, merged: findOwn(model, merged.id, joining) ?? merged }),
   );
-  const noted = noteKept(model, kept, { ...joining, before: request.model, source: firstSource ?? unknownSource });
+  const noted = noteKept(noteDialect(model, request), kept, {
+    ...joining,
+    before: request.model,
+    source: firstSource ?? unknownSource,
+  });
   return {
     ...noted,
     keptNames: kept.map(({ name }) => name),
@@ -249,6 +258,14 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
     missedNames,
     replaced,
   };
+};
+
+/** Notes the dialect of a dump that has most of the model, so that nobody takes a script in another one for it. */
+const noteDialect = (model: Model, { target, files }: Pick<PartsImport, 'target' | 'files'>): Model => {
+  const most = listEntitiesAndViews(model).length / 2;
+  const dump = files.findLast(({ dialect, isWritten }) => dialect && !isWritten);
+  if (!dump || !getWrittenDialect(target) || listEntitiesAndViews(dump.parts).length < most) return model;
+  return withNote(model, 'dialect', dump.dialect === findDialectOf(target)?.key ? undefined : dump.dialect);
 };
 
 /** The queries of views have lost the columns that people had removed from tables. What is back there is back here. */

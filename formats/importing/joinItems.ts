@@ -245,9 +245,12 @@ const mergeRows = (existing: readonly Row[], incoming: readonly Row[], limit = -
 
 const printWithoutIds = (row: Row): string => JSON.stringify(row, (key, value) => (key === 'id' ? undefined : value));
 
-/** A container gets the objects inside of the imported one, and keeps its own values. */
+/** A container gets the objects inside of the imported one, and its comment, and keeps its other values. */
 export const joinContainer = (existing: Container, incoming: Container): Container =>
-  joinValues(existing, pick(incoming, ['UDFs', 'Procedures', 'fileFormats', 'sequences', 'indexes', 'assetUrl']));
+  joinValues(
+    existing,
+    pick(incoming, ['UDFs', 'Procedures', 'fileFormats', 'sequences', 'indexes', 'assetUrl', ...noteKeys]),
+  );
 
 /** Merges lists, and replaces other values. */
 export const joinValues = <Item extends Readonly<Record<string, unknown>>>(

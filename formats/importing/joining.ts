@@ -34,6 +34,8 @@ export interface AboutFile {
   readonly sourceName?: string | undefined;
   /** Whether the application has written it. */
   readonly isWritten?: boolean | undefined;
+  /** The key of its SQL dialect. */
+  readonly dialect?: string | undefined;
   /** The name of its folder, if a script has one. */
   readonly folder?: string | undefined;
   /** Whether it has all objects of its database, as a dump does. Of a server, only some tables may be read. */

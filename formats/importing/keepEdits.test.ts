@@ -673,3 +673,38 @@ test('a column follows the new type of its key that is read again, unless its ow
   // That its table is read says nothing about a column that is only planned.
   expect(await listTypes(`${customers('bigint')}CREATE TABLE orders (total int);`)).toEqual(['bigint', 'bigint']);
 });
+
+test.each(['postgres', 'snowflake'])(
+  'comments on schemas and on columns of views are news as any other (%s)',
+  async (dialect) => {
+    const write = (words: string): string =>
+      dialect === 'postgres'
+        ? `CREATE SCHEMA s; CREATE TABLE s.a (n int); CREATE VIEW s.v AS SELECT n FROM s.a;
+         COMMENT ON SCHEMA s IS '${words}'; COMMENT ON COLUMN s.v.n IS '${words}';`
+        : `CREATE SCHEMA s COMMENT='${words}'; CREATE TABLE s.a (n int); CREATE VIEW s.v (n COMMENT '${words}') AS SELECT n FROM s.a;`;
+    const readAs = async (model: Model, words: string) => {
+      const result = await readText(readDdl, {
+        text: write(words),
+        target: exampleTarget,
+        model,
+        options: { dialect },
+      });
+      return importFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+    };
+    const withWords = ({ buckets = [], views = [], ...model }: Model, words: string): Model => ({
+      ...model,
+      buckets: buckets.map((schema) => ({ ...schema, description: words })),
+      views: views.map((view) => ({ ...view, properties: [{ ...view.properties![0]!, refDescription: words }] })),
+    });
+    const listWords = ({ buckets, views }: Model) => [
+      buckets?.[0]?.description,
+      views?.[0]?.properties?.[0]?.refDescription,
+    ];
+    const { model } = await readAs((await readAs(getEmptyModel(exampleTarget), 'old')).model, 'new');
+    expect(listWords(model)).toEqual(['new', 'new']);
+    const edited = withWords(model, 'mine');
+    expect((await readAs(edited, 'new')).model).toEqual(edited);
+    const next = await readAs(edited, 'newer');
+    expect([listWords(next.model), next.replaced.length]).toEqual([['newer', 'newer'], 2]);
+  },
+);

@@ -294,7 +294,7 @@ const takeOverValues = (comparison: Comparison, { own, told, read }: Versions<ob
   const taken: Record<string, unknown> = { ...read };
   const ofType = new Set([own, told, read].flatMap((item) => getTypeKeywords(comparison.target, item as TreeItem)));
   for (const keyword of Object.keys({ ...own, ...told, ...read })) {
-    if (notCompared.has(keyword) || (ofType.has(keyword) && keyword !== 'refDescription')) continue;
+    if (notCompared.has(keyword) || ofType.has(keyword)) continue;
     const [ofOwn, ofTold, ofRead] = [own, told, read].map((record) => getProperty(record, keyword));
     const isRepeated =
       (isSilent(keyword, ofTold) && isSilent(keyword, ofRead)) ||

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
 import type { Model } from '../../model/model.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { createTextFile } from '../reading/sourceFile.ts';
+import { describeWarning, listWarnings } from './describeImport.ts';
 import { getFileParts } from './fileParts.ts';
 import { importParts } from './importParts.ts';
 import { readFiles } from './readFiles.ts';
@@ -104,6 +106,30 @@ test('scripts that belong together arrive without those that fail or undo them',
   expect(fields).toEqual([2]);
   expect(read[0]?.warnings?.map(({ place }) => place?.file)).toEqual(['2.down.sql', 'rights.sql']);
   expect(outcomes.flatMap((outcome) => ('error' in outcome ? outcome.path : []))).toEqual(['3.sql', 'gone.sql']);
+});
+
+test.each([
+  ['CREATE TABLE b (id a_type);', 'b.sql'],
+  ['CREATE TABLE b (id int, FOREIGN KEY (id) REFERENCES lost (id));', 'b.sql'],
+  ['CREATE INDEX i ON lost (id);', 'b.sql'],
+  ['CREATE TABLE b (id int) TABLESPACE t;', 'in'],
+])('of two scripts, a warning names the right one, or their folder: %s', async (text, expected) => {
+  const texts: Readonly<Record<string, string>> = {
+    '/in/a.sql': 'CREATE TABLE a (id int) TABLESPACE t;',
+    '/in/b.sql': text,
+  };
+  const model = { id: 'model', appTarget: 'MONGODB', modelName: '', definitions: { id: 'block', properties: [] } };
+  const outcomes = await readFiles(
+    {
+      files: Object.keys(texts).map((path) => ({ path, format: 'ddl' })),
+      target: exampleTarget,
+      model,
+      options: { dialect: 'postgres' },
+    },
+    { openFile: async (path) => createTextFile(path, texts[path] ?? ''), report: () => {}, ask: async () => true },
+  );
+  const warnings = listWarnings(outcomes.flatMap((outcome) => ('result' in outcome ? outcome : [])));
+  expect(describeWarning(warnings[0]!)).toMatch(new RegExp(`^${expected}: `));
 });
 
 test.each([

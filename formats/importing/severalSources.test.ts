@@ -5,6 +5,7 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, omit, pick } from '../../model/objects.ts';
 import { digestStatement, withSourceDigests } from '../../model/sourceDigest.ts';
+import { listLostFunctions } from '../../modelling/items/lostFunctions.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { importFile, mergeFile } from '../../testing/mergeFile.ts';
@@ -114,6 +115,14 @@ test('keys, indexes and checks that are renamed in the application’s own scrip
     if (model === dumped)
       expect(listNames(await merge(renamed, 'dump', write('old').toUpperCase()))).toBe(listNames(renamed));
   }
+});
+
+test('a script that is merged into an existing schema tells also which functions that lacks', async () => {
+  const table = 'CREATE TABLE a (id int);';
+  const pad = "CREATE FUNCTION pad(n int) RETURNS text AS $$ SELECT 'x' $$ LANGUAGE sql;";
+  const model = await merge(getEmptyModel(target), 'core', table);
+  const both = await merge(model, 'crm', `${table} ${pad} CREATE TABLE b (t text DEFAULT pad(3));`);
+  expect(listLostFunctions(both)).toEqual(['public.pad']);
 });
 
 test('tables and views that people have removed are named when their source brings them back', async () => {

@@ -5,7 +5,7 @@ import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { isBlank, isRecord, omit, ownValue, pick } from '../../model/objects.ts';
-import { placeKeys, referenceOnlyKeys, relationshipLinkKeys, typeKeys } from '../../model/propertyRoles.ts';
+import { placeKeys, relationshipLinkKeys, shownThroughKeys, typeKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { Statement } from '../../model/sourceDigest.ts';
 import { listFields } from '../../model/treeWalks.ts';
@@ -248,7 +248,7 @@ export const stateType = (target: TargetConfigs, item: TreeItem, place: string):
 export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly string[] => [
   ...typeKeys,
   'multipleTypes',
-  ...(isReference(item) ? referenceOnlyKeys : Object.keys(getTypeSizes(target, typeOf(item)))),
+  ...(isReference(item) ? shownThroughKeys : Object.keys(getTypeSizes(target, typeOf(item)))),
 ];
 
 /** The fields of a primary key are one statement, too. */
@@ -277,7 +277,7 @@ const unstated: ReadonlySet<string> = new Set([
     ' ',
   ),
   ...typeKeys,
-  ...referenceOnlyKeys,
+  ...shownThroughKeys,
   ...placeKeys,
   ...relationshipLinkKeys,
 ]);

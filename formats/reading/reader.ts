@@ -93,6 +93,8 @@ export interface ReadResult {
   readonly parts: ModelParts;
   /** What the model itself says in the format of the file, as it would be read. */
   readonly ownWords?: ModelParts;
+  /** The key of the SQL dialect. */
+  readonly dialect?: string;
   /** Whether the application has written the script, and no server. */
   readonly isWritten?: boolean;
   readonly warnings?: readonly ReadWarning[];

@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { isEqual } from '../../common/records.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -213,16 +214,29 @@ const convertScripts = async (
 
   return {
     ...result,
-    warnings: result.warnings?.filter(isMissing),
+    warnings: result.warnings?.filter(isMissing).map(createPlacer(scripts)),
     parts: {
       ...result.parts,
       ...(droppedIds.length > 0 && { droppedIds }),
       ...(renamed.length > 0 && { renamed }),
     },
     ...(ownWords && { ownWords }),
+    dialect: dialect.key,
     isWritten: scripts.every(({ isWritten }) => isWritten),
     containerName: findDialectOf(request.target)?.defaultSchemaName,
     ...(request.options.dialect === undefined && { readAs: dialect.title }),
+  };
+};
+
+/** Creates a function that finds the only one of several scripts that knows the names in a warning. */
+const createPlacer = (scripts: Scripts): ((warning: ReadWarning) => ReadWarning) => {
+  const texts = memoize(({ commands }: ReadScript) => JSON.stringify(commands).toLowerCase());
+  return (warning) => {
+    const { place, message, names = [...message.matchAll(/"([^"]+)"/g)].map(([, name = '']) => name) } = warning;
+    if (scripts.length === 1 || place?.file !== undefined) return warning;
+    const known = names.map((name) => JSON.stringify(name.split('.').at(-1)).toLowerCase());
+    const [only, ...others] = scripts.filter((script) => known.some((name) => texts(script).includes(name)));
+    return only?.path && others.length === 0 ? { ...warning, place: { ...place, file: only.path } } : warning;
   };
 };
 

@@ -17,6 +17,7 @@ import {
   listTargetKinds,
   type KindChoice,
 } from '../../formats/scripts/kinds.ts';
+import { findDialect } from '../../formats/sql/dialectNames.ts';
 import type { ScriptOptions } from '../../formats/writing/writer.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import type { Id } from '../../model/ids.ts';
@@ -73,8 +74,20 @@ export const forwardEngineering = async (run: Run): Promise<void> => {
   const files = saved.paths.map((path) => relative(process.cwd(), join(folder, path)));
   output.report(getText('SCRIPTS___WRITTEN', { files: shortenList(files).join(', ') }));
 
-  for (const warning of saved.warnings) output.warn(warning);
+  for (const warning of [...warnOfOtherDialect(model, kind), ...saved.warnings]) output.warn(warning);
   for (const problem of await window.perform(findFakerProblems(choice))) output.warn(problem);
+};
+
+/** A model that was read from Snowflake has scripts for SQL Server, too, and nothing else tells them apart. */
+const warnOfOtherDialect = ({ quorvelanMeta }: Model, kind: KindChoice): readonly string[] => {
+  const { options } = getKind(kind);
+  const dialectOf = (type: string | undefined) => findDialect(type ?? '');
+  const written = dialectOf(findFormat(kind)?.ddlType || getKind(kind).ddlType);
+  const read = dialectOf(quorvelanMeta?.dialect);
+  if (!written || !read || written.key === read.key) return [];
+  const format = options?.find(({ ddlType }) => dialectOf(ddlType)?.key === read.key)?.keyword;
+  const advice = format ? ` ${getText('SCRIPTS___CHOOSE_FORMAT', { format })}` : '';
+  return [getText('SCRIPTS___OTHER_DIALECT', { written: written.title, read: read.title }) + advice];
 };
 
 /** One line for each row, with the columns below each other. */

@@ -101,6 +101,24 @@ test('an export that breaks off replaces nothing, and an update takes nothing fo
   expect(read('export.json')).toBe(before);
 });
 
+test('a quiet job learns what is gone, and whether its script is for another database', async () => {
+  const tables = 'CREATE TABLE a (id int, d VARIANT);\nCREATE TABLE b (id int);\n';
+  const importAs = (text: string) => {
+    writeFileSync(join(home, 'quiet.sql'), text);
+    return run('revengddl --target plainsql --file quiet.sql --model quiet.json --update --loglevel 2');
+  };
+  const nothing = { status: 0, stdout: '', stderr: '' };
+  expect(await importAs(tables)).toEqual(nothing);
+  const half = tables.slice(0, tables.indexOf('CREATE TABLE b'));
+  expect((await importAs(half)).stdout).toBe('Gone from the source since it was last read, and kept in the model: b\n');
+  expect(await importAs(half)).toEqual(nothing);
+
+  const write = (more = '') => run(`forweng --model quiet.json --path quiet --loglevel 2${more}`);
+  expect((await write()).stderr).toContain('for SQL Server, but the model was read from Snowflake. --format=snowflake');
+  expect((await write(' --outputtype dbt')).stderr).toContain('for SQL Server');
+  expect(await write(' --format snowflake')).toEqual(nothing);
+});
+
 test('files of every kind become models', async () => {
   const schema =
     '<schema xmlns="http://www.w3.org/2001/XMLSchema"><element name="orders"><complexType/></element></schema>';

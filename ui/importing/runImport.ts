@@ -223,7 +223,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
     if (broken.length > 0) return { report: { warnings: [], failures: broken } };
 
     const isDefinitions = request.options?.destination === 'model_definition';
-    const place = { file: files[0]?.path ?? '' };
+    const place = { file: files[0]?.lineage?.path ?? files[0]?.path ?? '' };
     const warnings = [
       ...listWarnings(isDefinitions ? files.map(warnOfLostObjects) : files),
       ...refused.map((message) => ({ message, place })),

@@ -123,6 +123,8 @@ export const scriptsTexts = {
   SCRIPTS___MENU_ENTRY: '${name}...',
   SCRIPTS___NO_ALTER_SCRIPT: 'This database has no alter scripts. The diagram and the properties show what has changed.',
   SCRIPTS___NOTHING_ACTIVE: 'There is nothing to write: all that is selected is deactivated.',
+  SCRIPTS___OTHER_DIALECT: 'This is written for ${written}, but the model was read from ${read}.',
+  SCRIPTS___CHOOSE_FORMAT: '--format=${format} writes it for that.',
   SCRIPTS___WRITTEN: 'Written: ${files}',
   SCRIPTS___NOTHING_TO_ALTER: 'What differs between the models changes nothing in the database.',
   SCRIPTS___NO_PROBLEMS: 'No problems found',
