@@ -143,9 +143,10 @@ const findBrokenStatement = (script: string, { ended, openPart, findPart }: Rest
   let depth = 0;
   for (let at = ended; at < last;) {
     const { start, end } = findPart(at) ?? { start: last, end: last };
-    for (const { 0: mark, index } of script.slice(at, Math.min(start, last)).matchAll(/[()]|(?:^[ \t]*)?[^\s()]+/gm)) {
-      const place = at + index + mark.search(/\S/);
-      begun ??= place;
+    const code = script.slice(at, Math.min(start, last));
+    if (begun === undefined && code.trim()) begun = at + code.search(/\S/);
+    for (const { 0: mark, index } of code.matchAll(/[()]|^[ \t]*(?=[a-z/])/gim)) {
+      const place = at + index + mark.length;
       if (mark === '(') depth += 1;
       else if (mark === ')') depth = Math.max(0, depth - 1);
       else if (
