@@ -63,7 +63,7 @@ export const printModelInChunks = (
  * A random id is only ever that of the model. One that was made by hand, such as "1", may also be part of other texts,
  * so it is only replaced at the top and at the start of paths.
  */
-const replaceModelId = (text: string, id: Id, fileId: Id): string => {
+export const replaceModelId = (text: string, id: Id, fileId: Id): string => {
   if (validate(id) && new Set(id).size > 6) return text.replaceAll(id, fileId);
 
   const places = /(^ {4}"GUID": |"(?:\w*(?:Path|Field)|path)": \[\s*|^ *\[\s*)("(?:[^"\\]|\\.)*")/gm;

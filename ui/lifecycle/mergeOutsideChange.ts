@@ -1,7 +1,9 @@
 import type {} from '../../common/channels/files.ts';
 import { getFileName } from '../../common/fileName.ts';
 import type { LostItem } from '../../formats/modelFile/repairs/repairDocument.ts';
+import { replaceModelId } from '../../formats/modelFile/writeModelFile.ts';
 import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
 import { runHook } from '../frame/hook.ts';
 import { getDocument } from '../store/document.ts';
 import { historyDropped } from '../store/history.ts';
@@ -25,13 +27,17 @@ export const mergeOutsideChange: Thunk<Promise<boolean>> = async function mergeO
   getState,
   { host },
 ) {
-  const { openFile, mainModel } = getState();
-  const { path = '', fileId = mainModel.id, saved: base, session } = openFile;
+  const { openFile } = getState();
+  const { id: own } = getState().mainModel;
+  const { path = '', saved: base, session } = openFile;
   const file = await host.main.request('files:describe', { path });
   const text = await host.main.request('files:readText', { path });
-  // A copy has an id of its own there.
-  const own = fileId === mainModel.id ? text : text.replaceAll(fileId, mainModel.id);
-  const theirs = await dispatch(readModel({ name: path, text: own }));
+  const readAsOwn = (fileId: Id) =>
+    dispatch(readModel({ name: path, text: fileId === own ? text : replaceModelId(text, fileId, own) }));
+  // A copy has an id of its own there, and another window may have saved one in its place.
+  const found = await readAsOwn(openFile.fileId ?? own);
+  const foundId = found?.document.model.id;
+  const theirs = foundId === undefined || foundId === own ? found : await readAsOwn(foundId);
   if (!theirs) return false;
 
   const former = await dispatch(findFormerState(theirs.document));

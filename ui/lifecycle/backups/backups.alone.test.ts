@@ -6,6 +6,7 @@ import {
   answer,
   countBackups,
   host,
+  id,
   nameIn,
   pathOf,
   printShop,
@@ -363,14 +364,17 @@ test('a change that came before the first backup can be merged, too', async () =
   expect(store.getState().layout.expandCollections).toEqual([]);
 });
 
-test('a file that is again as this window had it takes nothing back unasked', async () => {
+test.each([
+  ['a restored copy', (text: string) => text],
+  ['another window’s “Save as”', (text: string) => text.replaceAll(id, '99999999-2222-4333-8444-555555555555')],
+])('a file that is again as this window had it takes nothing back unasked: %s', async (_, restore) => {
   const path = pathOf('models/shop.json');
   store.dispatch(showDocument({ document: shop }));
   await saveAs('shop');
   const former = readFileSync(path, 'utf8');
   store.dispatch(addEntity());
   expect(await store.dispatch(saveProject())).toBe(true);
-  writeFileSync(path, former);
+  writeFileSync(path, restore(former));
   rename('Edited since');
 
   const saved = store.dispatch(saveProject());
