@@ -55,6 +55,7 @@ export const withIndexes = (draft: EntityDraft, { target, indexes, definitions, 
           ...pick(index, options),
           ...Object.fromEntries(texts),
           ...readCollation(index['collation']),
+          ...readSphereVersion(index),
           name,
           key,
         },
@@ -107,6 +108,10 @@ const flatten = (projection: Values, above = ''): readonly (readonly [string, nu
     if (isRecord(value)) return flatten(value, `${above}${path}.`);
     return value ? [[above + path.replace(/\.?\$\*\*$/, ''), Number(value)] as const] : [];
   });
+
+/** A server always tells the version. The third is the one that it chooses by itself. */
+const readSphereVersion = ({ '2dsphereIndexVersion': version }: IndexRecord): Values =>
+  Number(version) < 3 ? { '2dsphereIndexVersion': `Version ${String(version)}` } : {};
 
 const keyTypes = {
   '-1': 'descending',

@@ -246,7 +246,7 @@ test.each([
 
 test.each([
   ['mysql', "bit(1) DEFAULT b'1'", { childType: 'bit', default: true }],
-  ['mysql', 'point NOT NULL', { childType: 'geometry' }],
+  ['mysql', "point NOT NULL SRID 4326 COMMENT 'here'", { childType: 'geometry', required: true, description: 'here' }],
   ['mysql', "json DEFAULT (json_array(_utf8mb4'a'))", { default: "json_array('a')" }],
   ['mysql', 'bit(8)', { childType: 'varbinary' }],
   ['mysql', "varchar(9) DEFAULT 'NULL'", { default: "'NULL'" }],

@@ -95,6 +95,8 @@ test('the serverâ€™s own values come back as they were, and an index that doesnâ
   const filter = { at: new Date(-1e13), count: Long.fromString('9007199254740993'), text: new BSONRegExp('a++', 'x') };
   const indexes = [
     { name: 'some', key: { text: 1 }, partialFilterExpression: filter },
+    { name: 'near', key: { text: '2dsphere' }, '2dsphereIndexVersion': 2 },
+    { name: 'far', key: { text: '2dsphere' }, '2dsphereIndexVersion': 3 },
     { name: 'words', key: { _fts: 'text', _ftsx: 1 }, weights: { '$**': 1 } },
     { name: 'but', key: { '$**': 1 }, wildcardProjection: { text: 0 } },
   ];
@@ -105,6 +107,8 @@ test('the serverâ€™s own values come back as they were, and an index that doesnâ
   expect(warnings?.map(({ message }) => /"(\w+)"/.exec(message)?.[1])).toEqual(['words', 'but']);
   expect(readScript(await scriptOf({ target, model, kindKey: 'MongoDB Script' }), '').steps.slice(1)).toMatchObject([
     { command: { indexes: [{ name: 'some', partialFilterExpression: filter }] } },
+    { command: { indexes: [{ name: 'near', '2dsphereIndexVersion': 2 }] } },
+    { command: { indexes: [expect.not.objectContaining({ '2dsphereIndexVersion': expect.anything() })] } },
   ]);
 });
 
