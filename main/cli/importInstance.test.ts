@@ -58,6 +58,19 @@ test.each([
   expect(outline(await reveng({ scenario }, ...words.split(' ').filter(Boolean)))).toContain(expected);
 });
 
+test('what an option leaves out of the next reading is not told as lost', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'reveng-'));
+  installServerPlugin(home);
+  const connection = { name: 'Shop', target: 'PLAINSQL', scenario: 'connectToDB' };
+  writeFileSync(join(home, 'connection.json'), JSON.stringify(connection));
+  const line = 'reveng --target PLAINSQL --connectFile connection.json --model model.json --update';
+  await runHere(home, line.split(' '));
+  const { stdout, stderr } = await runHere(home, [...line.split(' '), '--includeViews=false']);
+
+  expect(stdout + stderr).not.toMatch(/\bnames\b/);
+  expect(outline(JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')))).toContain('| names');
+});
+
 test('MongoDB is sampled, and a wrong password ends the command with the address', async () => {
   const days = Object.fromEntries(Array.from({ length: 20 }, (_, day) => [`2024-01-${10 + day}`, { visits: day }]));
   const { host, port, stop } = await startMongoDb({
