@@ -6,7 +6,7 @@ import { noteLostNames } from '../../formats/following/lostNames.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
+import { listRows, omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
@@ -1373,4 +1373,22 @@ test('a script that deletes a foreign key for good says so, and not that it stay
   };
   expect(await listNotes(false)).toEqual(notes.slice(0, 2));
   expect(await listNotes(true)).toEqual(notes.slice(2));
+});
+
+test('a check that has to wait keeps no other one from staying, also where the model has no ids for them', async () => {
+  const withoutIds = ({ collections = [], ...model }: Model): Model => ({
+    ...model,
+    collections: collections.map((table) => ({
+      ...table,
+      chkConstr: listRows(table.chkConstr).map((check) => omit(check, ['id'])) as unknown as Entity['chkConstr'],
+    })),
+  });
+  const old = await modelOfDdl('CREATE TABLE t (a int, b varchar(9), CONSTRAINT c CHECK (a > 0));');
+  const present = await modelOfDdl(
+    'CREATE TABLE t (a int, b int, CONSTRAINT c CHECK (a > 0), CONSTRAINT d CHECK (b < 2));',
+  );
+  const script = await writeAlter(withoutIds(old), withoutIds(present), { applyDropStatements: false });
+
+  expect(listChanges(script)).toEqual([]);
+  expect(script).toContain('ADD CONSTRAINT [d]');
 });
