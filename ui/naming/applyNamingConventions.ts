@@ -15,7 +15,7 @@ import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
 /** Names the whole open model by the conventions in force, in one step. */
-export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>> =>
+export const applyNamingConventions = (scope: NamingScope, { isAgreed = false } = {}): Thunk<Promise<void>> =>
   async function runNamingAction(dispatch, getState) {
     const { mainModel: before, openFile } = getState();
     const target = getTarget(getState());
@@ -32,8 +32,10 @@ export const applyNamingConventions = (scope: NamingScope): Thunk<Promise<void>>
         return { model, replaced: [...replaced], fitBoxes: await dispatch(measureAhead(model, ids, signal)) };
       }),
     );
-    if (!result || !(await dispatch(confirmReplaced(result.replaced)))) return;
+    if (!result || !(isAgreed || (await dispatch(confirmReplaced(result.replaced))))) return;
     if (getState().openFile.session !== openFile.session) return;
+    // Marks may have arrived while the question was open.
+    if (getState().mainModel !== before) return dispatch(applyNamingConventions(scope, { isAgreed: true }));
 
     dispatch(function applyNamingConventionsAction() {
       dispatch(modelReplaced({ model: result.model }));
