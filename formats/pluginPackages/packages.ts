@@ -1,6 +1,7 @@
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getFirstRow, isRecord, listRows, textOf } from '../../model/objects.ts';
 import type { JsonSchema } from '../jsonSchema/jsonSchema.ts';
+import { describePackageFault } from './answerFaults.ts';
 import type { ViewPackage } from '../sql/views/reverseView.ts';
 
 export type Values = Readonly<Record<string, unknown>>;
@@ -22,29 +23,35 @@ export interface EntityPackage {
   readonly definitions: Values;
 }
 
-/**
- * Reads the packages of a plugin: one package, a list, or a list for each container. Any part may be missing.
- * @param refuse called for a schema that isn't valid JSON. The rest of its entity, and all others, are still read
- */
-export const listPackages = (
-  given: unknown,
-  refuse: (refused: { readonly name: string; readonly reason: string }) => void,
-): readonly EntityPackage[] =>
-  listRows([given].flat(2)).map((row) => {
-    const readSchema = (text: unknown): JsonSchema | undefined => {
+interface PackageFaults {
+  /** Called for a schema that isn't valid JSON. The rest of its entity, and all others, are still read. */
+  readonly refuse: (refused: { readonly name: string; readonly reason: string }) => void;
+  /** Called for a package whose parts have other forms than they should. It is left out. */
+  readonly leaveOut: (left: { readonly name: string; readonly message: string }) => void;
+}
+
+/** Reads the packages of a plugin: one package, a list, or a list for each container. Any part may be missing. */
+export const listPackages = (given: unknown, { refuse, leaveOut }: PackageFaults): readonly EntityPackage[] =>
+  listRows([given].flat(2)).flatMap((row) => {
+    const parse = (text: unknown): unknown => {
       try {
-        const schema: unknown = typeof text === 'string' && text ? JSON.parse(text) : text;
-        return isRecord(schema) ? schema : undefined;
+        return typeof text === 'string' ? text && JSON.parse(text) : text;
       } catch (error) {
         refuse({ name: textOf(row['collectionName']) ?? '', reason: toPlainError(error).message });
         return undefined;
       }
     };
-    const schema = readSchema(getFirstRow(row['validation'])['jsonSchema']);
+    const parsed = parse(getFirstRow(row['validation'])['jsonSchema']);
+    const schema: JsonSchema | undefined = isRecord(parsed) ? parsed : undefined;
     const indexes = (key: string) => (Array.isArray(row[key]) ? { indexes: row[key] } : {});
     const name = [row['collectionName'], schema?.['collectionName'], schema?.['title'], row['defaultName']]
       .map(textOf)
       .find(Boolean);
+    const fault = describePackageFault(row, { schema: parsed, isNamed: name !== undefined });
+    if (fault) {
+      leaveOut({ name: name ?? '', message: fault });
+      return [];
+    }
 
     return {
       container: textOf(row['dbName']) ?? '',
@@ -60,7 +67,7 @@ export const listPackages = (
       documents: listRows(row['documents']),
       template: getFirstRow(row['documentTemplate'] ?? row['standardDoc']),
       views: listRows(row['views']).map((view) => ({ ...view, ddl: readDdl(view['ddl']) })),
-      definitions: getFirstRow(readSchema(row['modelDefinitions'])?.['definitions']),
+      definitions: getFirstRow(getFirstRow(parse(row['modelDefinitions']))['definitions']),
     };
   });
 

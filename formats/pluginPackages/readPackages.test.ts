@@ -45,6 +45,30 @@ test('foreign keys find the tables of other packages, and a statement that is re
   ]);
 });
 
+test.each([
+  [{ validation: { jsonSchema: { properties: [{ name: 'id' }] } } }, '"orders": "properties" must be an object.'],
+  [
+    { validation: { jsonSchema: '{"properties": {"a": {"properties": "b"}}}' } },
+    '"orders", "a": "properties" must be an object.',
+  ],
+  [{ validation: { jsonSchema: ['id'] } }, '"orders": "jsonSchema" must be an object.'],
+  [{ documents: '[{"id": 1}]' }, '"orders": "documents" must be an object or a list of them.'],
+  [{ collectionName: undefined, name: 'orders', documents: [{ id: 1 }] }, '"orders": "collectionName" is missing.'],
+])('a table that a plugin describes in another form is left out, and the rest is read: %j', async (wrong, sentence) => {
+  const whole = {
+    dbName: 'shop',
+    collectionName: 'people',
+    documents: [{ id: 1 }, null],
+    entityLevel: null,
+    views: [],
+  };
+  const { parts, warnings } = await read(exampleTarget, {
+    packages: [{ dbName: 'shop', collectionName: 'orders', ...wrong }, whole],
+  });
+  expect(parts.collections).toMatchObject([{ collectionName: 'people', properties: [{ name: 'id' }] }]);
+  expect(warnings?.map(({ message }) => message)).toEqual([`The plugin’s answer is wrong. ${sentence}`]);
+});
+
 test('defaults have the form that scripts and people give them', async () => {
   const properties = {
     status: { type: 'varchar', default: "'new'" },

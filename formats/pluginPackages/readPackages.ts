@@ -54,8 +54,10 @@ export const readPackages = async (
   const warnings: ReadWarning[] = [];
   const warn = (warning: ReadWarning) => void warnings.push(warning);
   const list = (given: unknown) =>
-    listPackages(given, (refused) => {
-      warn({ message: getTargetText(target, 'DATABASE_SESSION___SCHEMA_REFUSED', refused), skipped: 'schema' });
+    listPackages(given, {
+      refuse: (refused) =>
+        warn({ message: getTargetText(target, 'DATABASE_SESSION___SCHEMA_REFUSED', refused), skipped: 'schema' }),
+      leaveOut: ({ name, message }) => warn({ message, skipped: 'entity', unreadName: name }),
     });
   const packages = list(answer.packages);
   const statements = await readStatements(packages, request);

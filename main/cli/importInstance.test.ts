@@ -71,6 +71,10 @@ test('what an option leaves out of the next reading is not told as lost', async 
   expect(outline(JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')))).toContain('| names');
 });
 
+test('a list in another form is no empty server', async () => {
+  expect(await reveng({ host: 'misspelt' })).toContain('getDbCollectionsNames: "dbCollections" must be a list.');
+});
+
 test('MongoDB is sampled, and a wrong password ends the command with the address', async () => {
   const days = Object.fromEntries(Array.from({ length: 20 }, (_, day) => [`2024-01-${10 + day}`, { visits: day }]));
   const { host, port, stop } = await startMongoDb({

@@ -69,6 +69,7 @@ module.exports = {
   getDbCollectionsNames: asking('getDbCollectionsNames', ({ host, database, databaseName, isNextPage }, callback) => {
     if (host === 'silent') return mishaps.hangs();
     const dbName = databaseName ?? database ?? 'shop';
+    if (host === 'misspelt') return callback(null, [{ dbName, dbCollections: 'customers, orders' }]);
     if (isNextPage) return callback(null, [{ dbName, dbCollections: ['events'] }]);
     callback(null, [
       { dbName, dbCollections: ['customers', 'orders'], views: ['names'] },

@@ -1,5 +1,7 @@
 import type { Peer } from '../../common/messages/peer.ts';
 import { getDatabaseConfig, getReScenario } from '../../config/connections/reverseEngineering.ts';
+import type { Shape } from '../../config/plugins/findFaults.ts';
+import { describeFault } from '../../formats/pluginPackages/answerFaults.ts';
 import { readPackages } from '../../formats/pluginPackages/readPackages.ts';
 import type {
   ContainerListing,
@@ -42,17 +44,23 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
     },
     parseConnectionString: async (connectionString) =>
       listRows(await ask('parseConnectionString', { connectionString }))[0] ?? {},
-    ...(scenario === 'getDatabases' && { listDatabases: async () => listTexts(await ask('getDatabases')) }),
+    ...(scenario === 'getDatabases' && {
+      listDatabases: async () => readNames('getDatabases', await ask('getDatabases')),
+    }),
     ...((scenario === 'getDatabases' || scenario === 'getDocumentKinds') && {
-      listDocumentKinds: async (choices) =>
-        listRows(await unlessUndefined(ask('getDocumentKinds', choices))).map(readKinds),
+      listDocumentKinds: async (choices) => {
+        const answer = await unlessUndefined(ask('getDocumentKinds', choices));
+        return readRows('getDocumentKinds', answer, { 'a list': ['documentList', 'otherDocKinds'] }).map(readKinds);
+      },
     }),
     ...(scenario === 'getSpecificContainersTables' && {
-      listContainers: async () => listTexts(await ask('getDatabases')),
+      listContainers: async () => readNames('getDatabases', await ask('getDatabases')),
     }),
     listEntities: async ({ container, ...request }) => {
       const ofContainer = container === undefined ? {} : { databaseName: container, data: { databaseName: container } };
-      return listRows(await ask('getDbCollectionsNames', { ...request, ...ofContainer })).map(readListing);
+      const shape: Shape = { 'a text': ['dbName'], 'a list': ['dbCollections', 'views'] };
+      const answer = await ask('getDbCollectionsNames', { ...request, ...ofContainer });
+      return readRows('getDbCollectionsNames', answer, shape).map(readListing);
     },
     ...(config.hasVersions && {
       listVersions: async ({ container, entity }) => {
@@ -81,6 +89,20 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
 };
 
 type Row = Readonly<Record<string, unknown>>;
+
+/** A list in another form would be read as an empty one, and nobody would know why. */
+const readRows = (method: string, answer: unknown, shape: Shape): readonly Row[] => {
+  const rows = [answer ?? []].flat().filter((row) => row !== null);
+  const fault = rows.map((row) => describeFault(row, shape, method)).find(Boolean);
+  if (fault) throw new Error(fault);
+  return listRows(rows);
+};
+
+const readNames = (method: string, answer: unknown): readonly string[] => {
+  const fault = describeFault({ [method]: answer }, { 'a list': [method] }, 'api.js');
+  if (fault) throw new Error(fault);
+  return listTexts(answer);
+};
 
 const viewMark = ' (v)';
 

@@ -125,6 +125,7 @@ export const connectionsTexts = {
   DATABASE_SESSION___SILENT: 'No answer came for ${seconds} seconds, so the connection was closed. Check the server, or raise the time limit in the options.',
   DATABASE_SESSION___SCHEMA_REFUSED: 'The schema of "${name}" cannot be read: ${reason}.',
   DATABASE_SESSION___STATEMENT_REFUSED: 'The statement of "${name}" cannot be read: ${reason}.',
+  DATABASE_SESSION___WRONG_ANSWER: 'The plugin’s answer is wrong. ${fault}',
   DATABASE_SESSION___UNREADABLE: 'Cannot be read',
   DATABASE_SESSION___VERSIONS_FAILED: 'Getting versions error',
   DATABASE_SESSION___SAMPLED: 'Documents read: ${count}',
