@@ -172,7 +172,11 @@ test('deleting fields asks where more would go with one of them, and names all',
 
   const shown = { id: 'shown', type: 'reference', refType: 'collectionReference', refIdPath: plain } as const;
   const views = [{ ...shopModel.views![0]!, properties: [shown] }];
-  expect(getMessageForFieldsDeleteModal({ ...source, model: { ...shopModel, views } }, [plain])).toMatch(/address$/);
+  const ofKey = [{ ...shopModel.views![0]!, properties: [], sortKey: ['address'] }];
+  for (const each of [views, ofKey])
+    expect(getMessageForFieldsDeleteModal({ ...source, model: { ...shopModel, views: each } }, [plain])).toMatch(
+      /address$/,
+    );
 
   // An index means a field of the definition that the reference shows.
   const { dispatch, getState } = createShopStore();

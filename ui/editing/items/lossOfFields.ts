@@ -3,6 +3,7 @@ import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import { getProperty } from '../../../model/objects.ts';
 import { listFields } from '../../../model/treeWalks.ts';
 import { type FieldAtPath, removeFromKeys, removeFromViews } from '../../../modelling/edits/removeFieldUses.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
@@ -38,7 +39,15 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
   if (findUsers(source.model, field, path).length > 0) return 'references';
   const isChecked = withoutChecks(source.model, [path]) !== source.model;
   const isShownByView = removeFromViews(source.model, [path]) !== source.model;
-  return isChecked || isShownByView || hasDependencies(source, field) || isShownInKey(source, { field, path })
+  // In DynamoDB, a view may have the attributes of its table as its key.
+  const isKeyOfView = source.model.views?.some((view) =>
+    ['partitionKey', 'sortKey'].some((key) => [getProperty(view, key)].flat().includes(field.id)),
+  );
+  return isChecked ||
+    isShownByView ||
+    isKeyOfView ||
+    hasDependencies(source, field) ||
+    isShownInKey(source, { field, path })
     ? 'dependencies'
     : 'nothing';
 };
