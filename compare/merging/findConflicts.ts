@@ -3,12 +3,12 @@ import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { listRows, pick, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, listRows, pick, textOrEmpty } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
@@ -27,6 +27,7 @@ import {
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
+import { listSingleMarks } from './singleMarks.ts';
 
 /**
  * The ids of what a person must decide: there, changes of both sides meet. With them stand the properties that meet
@@ -63,6 +64,7 @@ export const findConflicts = (
     const id = relationshipCategories.has(own.category) ? removed.get(own.item.id) : undefined;
     if (isClash) add([id ?? own.item.id], met);
     add(listKeyClashes(own, other), ['primaryKey']);
+    for (const keyword of listSingleMarks(target)) add(listMarkClashes(keyword, own, other), [keyword]);
   }
   add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
   add(findNamesakes(target, changes), nameKeys);
@@ -170,6 +172,16 @@ const listKeyClashes = (own: ComparedRow, other: ComparedRow): readonly Id[] => 
   const theirs = listIds(other.right);
   const areApart = !isEqual(before, ours) && !isEqual(before, theirs) && !isEqual(ours, theirs);
   return areApart ? [...ours, ...theirs].filter((id) => !(ours.includes(id) && theirs.includes(id))) : [];
+};
+
+/** The fields to which each side has given a mark that only one field of an entity can have, such as that of the sort key. */
+const listMarkClashes = (keyword: string, own: ComparedRow, other: ComparedRow): readonly Id[] => {
+  if (own.category !== 'collection') return [];
+  const [before, ours, theirs] = [own.left, own.right, other.right].map((item) =>
+    item?.properties?.find((field) => getProperty(field, keyword)),
+  );
+  const isNew = (field: Field | undefined): field is Field => field !== undefined && field.id !== before?.id;
+  return isNew(ours) && isNew(theirs) && ours.id !== theirs.id ? [ours.id, theirs.id] : [];
 };
 
 /** Objects that both sides have put into the same container, or beside the same sibling, are no conflict. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { dynamoDbTarget, mongoDbTarget } from '../../config/builtInTargets.ts';
 import { atOnce } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -7,6 +7,8 @@ import type { Document } from '../../model/document.ts';
 import type { GroupRow } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, pick } from '../../model/objects.ts';
@@ -14,7 +16,7 @@ import { findKeyInDocument } from '../../modelling/keys/documentPaths.ts';
 import { entity, field, modelOf, referTo } from '../../testing/documentModels.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { decideFor } from '../visual/decisions.ts';
+import { changePropertyDifference, decideFor } from '../visual/decisions.ts';
 import { compareVersions } from './compareVersions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -64,6 +66,62 @@ test.each(['(email) INCLUDE (city)', '(email, city)'])(
     }
   },
 );
+
+test('an index has the key that one person gives it when another one deletes a column that it only includes', async () => {
+  const columns = 'status int, kind int, placed int, note int';
+  const model = await modelOfDdl(
+    `CREATE TABLE t (${columns});\nGO\nCREATE INDEX i ON t (status, placed) INCLUDE (note);`,
+  );
+  const [entity] = model.collections!;
+  const [status, kind, , note] = entity!.properties!.map(({ id }) => id);
+  const encryption = { keyId: 'a4f1' };
+  const base = { ...model, collections: [{ ...entity!, ofPlugin: encryption }] };
+  const changed = replaceIdsByMap({ [status!]: kind! }, listRows(entity!['Indxs'])[0]?.['indxKey']);
+  const Indxs = [{ ...listRows(entity!['Indxs'])[0], indxKey: changed }];
+  const one = { ...model, collections: [{ ...base.collections[0]!, Indxs }] };
+  const other = withoutItems({ target: exampleTarget, model: base }, [[entity!.id, note!]]);
+  for (const [left, right] of [
+    [one, other],
+    [other, one],
+  ] as const) {
+    const { isAsked, merged } = mergeAsProposed(exampleTarget, { base, left, right });
+    expect(isAsked).toBe(false);
+    expect(merged.collections![0]).toMatchObject({ ofPlugin: encryption, Indxs: [{ indxKey: changed }] });
+    expect(JSON.stringify(listRows(merged.collections![0]!['Indxs']))).not.toContain(note);
+  }
+});
+
+test('two different sort keys of one table are asked about', () => {
+  const table = (key: string): Model => {
+    const fields = ['id', 'placed', 'paid'].map((id) => ({
+      ...field(id, 'string'),
+      ...(id === 'id' && { partitionKey: true }),
+      ...(id === key && { sortKey: true }),
+    }));
+    return { ...modelOf([entity('orders', fields)]), appTarget: 'DynamoDB' };
+  };
+  for (const key of ['placed', 'paid', '']) {
+    const versions = { base: table(''), left: table('placed'), right: table(key) };
+    const { isAsked, merged, comparison, decisions } = mergeAsProposed(dynamoDbTarget, versions);
+    const listSortKeys = ({ collections }: Model) =>
+      collections![0]!.properties!.flatMap(({ id, sortKey }) => (sortKey ? id : []));
+    expect([isAsked, listSortKeys(merged)]).toEqual([key === 'paid', ['placed']]);
+    if (key !== 'paid') continue;
+    const [row] = comparison.differences.filter(({ item }) => item.id === key);
+    const decided = changePropertyDifference(decisions, row!, 'sortKey', 'right');
+    expect(listSortKeys(atOnce(mergeModels(comparison, decided)).model)).toEqual([key]);
+  }
+});
+
+const mergeAsProposed = (target: TargetConfigs, versions: Readonly<Record<'base' | 'left' | 'right', Model>>) => {
+  const [base, left, right] = [versions.base, versions.left, versions.right].map((model) => ({
+    model,
+    layout: emptyLayout,
+  })) as [Document, Document, Document];
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
+  const isAsked = comparison.differences.some(({ isConflict }) => isConflict);
+  return { comparison, decisions, isAsked, merged: atOnce(mergeModels(comparison, decisions)).model };
+};
 
 test('a new key or index keeps its place when somebody else deletes one of its columns, with that marked', async () => {
   const model = await modelOfDdl('CREATE TABLE t (id int, city int, zip int);');

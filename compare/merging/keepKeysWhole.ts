@@ -1,3 +1,4 @@
+import type { StructurePath } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
@@ -11,7 +12,7 @@ import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
-import { mapAllKeyRows, mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
+import { findKeyListsIn, mapAllKeyRows, mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
@@ -52,46 +53,55 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
       const lose = (row: KeyRow): KeyRow | undefined => (row.keyId && !isThere(row.keyId) ? undefined : row);
       const marked = former && mapKeyRows({ target, item: named, category: 'collection', former, change: lose });
       const isDeleted = (id: Id): boolean => former !== undefined && findFieldById(former, id) !== undefined;
-      const isBroken = (value: unknown): boolean => !isWhole(value, isThere) || hasLostPart(value);
-      const keys = Object.keys(named).filter((key) => !holdsFields.has(key) && isBroken(getProperty(named, key)));
+      const structure = getConfigStructureByItemAndCategory({ target, item: named, category: 'collection' });
+      const getTest = (keyword: string): KeyTest => ({ lists: findKeyListsIn(structure, keyword), isThere });
+      const keys = Object.keys(named).filter((key) => isBroken(getProperty(named, key), getTest(key)));
       return withChanges(
         named,
         Object.fromEntries(
           keys.map((key) => {
-            const lists = versions.map((version) => getProperty(version, key));
+            const others = versions.map((version) => getProperty(version, key));
             const value = getProperty(named, key);
+            const test = getTest(key);
             const lost = listRows(getProperty(marked, key)).filter((row) => {
               const whole = listRows(value).find(({ id }) => id === row['id']);
-              return isWhole(whole, (id) => isThere(id) || isDeleted(id));
+              return isWhole(whole, { ...test, isThere: (id) => isThere(id) || isDeleted(id) });
             });
-            return [key, replaceBroken({ value, lists, lost, isThere, limit: getLimit(key) })];
+            const limit = structure.find(({ fieldKeyword }) => fieldKeyword === key)?.limit ?? Infinity;
+            return [key, replaceBroken({ value, others, lost, test, limit })];
           }),
         ),
       );
     }) as Entity;
   };
-  const structure = getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' });
-  const getLimit = (key: string): number =>
-    structure.find(({ fieldKeyword }) => fieldKeyword === key)?.limit ?? Infinity;
   return withChanges(model, {
     ...(model.collections && { collections: mapList(model.collections, keepWhole) }),
   });
 };
 
-const holdsFields: ReadonlySet<string> = new Set(['properties', 'definitions', 'referenceDiff']);
-
-type IdTest = (id: Id) => boolean;
+interface KeyTest {
+  /**
+   * Where the value lists parts of keys. What the target doesn't declare as one, such as the id of a key for encryption,
+   * names no field.
+   */
+  readonly lists: readonly StructurePath[];
+  readonly isThere: (id: Id) => boolean;
+}
 
 /** Whether all fields that a key names are there. */
-const isWhole = (value: unknown, isThere: IdTest): boolean => {
-  if (Array.isArray(value)) return value.every((each) => isWhole(each, isThere));
+const isWhole = (value: unknown, { lists, isThere }: KeyTest): boolean => {
+  if (Array.isArray(value)) return value.every((each) => isWhole(each, { lists, isThere }));
   if (!isRecord(value)) return true;
   const { keyId } = value;
-  return (
-    (typeof keyId !== 'string' || keyId === '' || isThere(keyId)) &&
-    Object.values(value).every((each) => isWhole(each, isThere))
+  return lists.every(([keyword, ...below]) =>
+    keyword === undefined
+      ? typeof keyId !== 'string' || keyId === '' || isThere(keyId)
+      : isWhole(value[keyword], { lists: [below], isThere }),
   );
 };
+
+const isBroken = (value: unknown, test: KeyTest): boolean =>
+  test.lists.length > 0 && (!isWhole(value, test) || hasLostPart(value));
 
 /** Whether a key has lost a column already. */
 export const hasLostPart = (value: unknown): boolean =>
@@ -100,39 +110,36 @@ export const hasLostPart = (value: unknown): boolean =>
 interface BrokenKeys {
   readonly value: unknown;
   /** What the sides have in its place. */
-  readonly lists: readonly unknown[];
+  readonly others: readonly unknown[];
   /** Its rows of which only a deleted column is missing, with that marked. */
   readonly lost: readonly Values[];
-  readonly isThere: IdTest;
+  readonly test: KeyTest;
   readonly limit: number;
 }
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Only its columns were broken: the name and the settings of a key are merged like all else. */
-const withColumnsOf = (row: Values, whole: Values): Values => {
+/** Only some of its lists of columns were broken: the others, its name and its settings are merged like all else. */
+const withColumnsOf = (row: Values, whole: Values, { lists, isThere }: KeyTest): Values => {
   if (row === whole) return row;
-  const keys = Object.keys({ ...row, ...whole }).filter((key) =>
-    [row, whole].some((each) => namesColumns(getProperty(each, key))),
+  const broken = lists.flatMap(([keyword, ...below]) =>
+    keyword !== undefined && isBroken(row[keyword], { lists: [below], isThere }) ? [keyword] : [],
   );
-  return inOrderOf(row, { ...omit(row, keys), ...pick(whole, keys) });
+  return inOrderOf(row, { ...omit(row, broken), ...pick(whole, broken) });
 };
 
-const namesColumns = (value: unknown): boolean =>
-  isRecordOrList(value) && ('keyId' in value || isLostPart(value) || Object.values(value).some(namesColumns));
-
-const replaceBroken = ({ value, lists, lost, isThere, limit }: BrokenKeys): unknown => {
+const replaceBroken = ({ value, others, lost, test, limit }: BrokenKeys): unknown => {
   const choose = <Key>(versions: readonly Key[]): Key | undefined => {
-    const present = versions.filter((each) => each !== undefined && isWhole(each, isThere));
+    const present = versions.filter((each) => each !== undefined && isWhole(each, test));
     return present.find((each) => !hasLostPart(each)) ?? present[0];
   };
   // The list may be the key itself.
-  if (!isGroup(value)) return choose([value, ...lists]) ?? (Array.isArray(value) ? [] : undefined);
+  if (!isGroup(value)) return choose([value, ...others]) ?? (Array.isArray(value) ? [] : undefined);
 
-  const versions = lists.map((list) => listRows(list));
+  const versions = others.map((list) => listRows(list));
   const rows = listRows(value).flatMap((row) => {
     const whole = choose([row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))]);
-    if (whole) return withColumnsOf(row, whole);
+    if (whole) return withColumnsOf(row, whole, test);
     return limit === 1 ? [] : lost.filter(({ id }) => id === row['id']);
   });
   if (rows.length > 0 || limit !== 1) return rows;

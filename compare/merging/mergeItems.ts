@@ -17,6 +17,7 @@ import { inCommonOrder, type Place } from './commonOrder.ts';
 import { mergeValues } from './mergeValues.ts';
 import { separateCopy } from './separateIds.ts';
 import { separateNames } from './separateNames.ts';
+import { withSingleMarks } from './singleMarks.ts';
 import { listKeysOfFields } from '../visual/shownItems.ts';
 
 export interface Merging {
@@ -128,7 +129,10 @@ const mergeContent = (mergingItem: Merging, row: ComparedRow, item: TreeItem): T
 
   const isOfPipeline = category === 'view' && hasPipelines(mergingItem.target);
   const merging = isOfPipeline ? { ...mergingItem, isOfPipeline } : mergingItem;
-  const properties = reuseList(mergeRows<Field>(merging, children), [right?.properties, left?.properties]);
+  const rows = mergeRows<Field>(merging, children);
+  const fields =
+    category === 'collection' ? withSingleMarks(merging.target, rows, { rows: children, ...merging }) : rows;
+  const properties = reuseList(fields, [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);
   const inDefinitions = children.flatMap((row) => (row.heading === 'internalDefinitions' ? (row.children ?? []) : []));

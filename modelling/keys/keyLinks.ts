@@ -145,6 +145,12 @@ export interface KeyRow {
   readonly [property: string]: unknown;
 }
 
+/** Where an item lists the parts of keys, below the property with this keyword. The list may be that property itself. */
+export const findKeyListsIn = (descriptors: readonly PropertyDescriptor[], keyword: string): readonly StructurePath[] =>
+  keyListsOf(descriptors).flatMap(({ keywords: [first, ...below], isPropertySource }) =>
+    first === keyword && !isPropertySource ? [below] : [],
+  );
+
 /** Hardly any property of a type names fields, and a model has a hundred thousand fields. */
 const keyListsOf = memoize((descriptors: readonly PropertyDescriptor[]): readonly KeyList[] =>
   findKeyLists(descriptors, []),

@@ -1,0 +1,36 @@
+import { memoize } from '../../common/memoize.ts';
+import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
+import type { TargetConfigs } from '../../config/target.ts';
+import type { Field } from '../../model/field.ts';
+import { mapList } from '../../model/lists.ts';
+import { getProperty, omit } from '../../model/objects.ts';
+import type { ComparedRow, Decisions } from '../visual/comparison.ts';
+
+/** The marks that only one field of an entity can have, such as that of the sort key. */
+export const listSingleMarks = memoize((target: TargetConfigs): readonly string[] =>
+  getConfigStructureByItemAndCategory({ target, item: {}, category: 'collection' }).flatMap(
+    ({ template, fieldKeyword = '' }) => (template === 'topLevelProperties' ? [fieldKeyword] : []),
+  ),
+);
+
+/**
+ * Each side may have given such a mark to another field. Of the merged ones, that has it which a person has decided about,
+ * and until then the first.
+ */
+export const withSingleMarks = (
+  target: TargetConfigs,
+  fields: readonly Field[],
+  { rows, decisions }: { readonly rows: readonly ComparedRow[]; readonly decisions: Decisions },
+): readonly Field[] =>
+  listSingleMarks(target).reduce((merged, keyword) => {
+    const marked = merged.filter((field) => getProperty(field, keyword));
+    if (marked.length < 2) return merged;
+    const isOpen = ({ id }: Field): boolean => {
+      const { resolution, met = [] } = decisions.get(rows.find(({ item }) => item.id === id)?.key ?? '') ?? {};
+      return resolution === undefined && met.includes(keyword);
+    };
+    const chosen = marked.find((field) => !isOpen(field)) ?? marked[0];
+    return mapList(merged, (field) =>
+      field !== chosen && marked.includes(field) ? (omit(field, [keyword]) as Field) : field,
+    );
+  }, fields);
