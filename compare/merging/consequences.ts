@@ -1,6 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import { followInBuckets, followInEntity } from '../../formats/following/followNames.ts';
-import { updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
+import { isGenerated, updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import { updateQuery } from '../../formats/sql/views/updateMergedQueries.ts';
@@ -70,6 +70,12 @@ export const isConsequence = (
     const view = { ...now, selectStatement: before.selectStatement } as View;
     return updateQuery({ ...edit, old: before as View, view }).selectStatement === now.selectStatement;
   }
+  const versions = [
+    { model: left.model, view: before as View },
+    { model: right.model, view: now as View },
+  ];
+  // What nobody has written only says which fields the view has.
+  if (versions.every(({ model, view }) => !view.pipeline || isGenerated({ target, model }, view))) return true;
   const view = { ...now, pipeline: before.pipeline } as View;
   const { pipeline } = updatePipelineAfterEdit({ target, ...edit }, before as View, view);
   return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));

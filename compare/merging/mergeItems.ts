@@ -130,8 +130,7 @@ const mergeContent = (mergingItem: Merging, row: ComparedRow, item: TreeItem): T
   const isOfPipeline = category === 'view' && hasPipelines(mergingItem.target);
   const merging = isOfPipeline ? { ...mergingItem, isOfPipeline } : mergingItem;
   const rows = mergeRows<Field>(merging, children);
-  const fields =
-    category === 'collection' ? withSingleMarks(merging.target, rows, { rows: children, ...merging }) : rows;
+  const fields = category === 'collection' ? withSingleMarks(merging.target, rows, row, merging.decisions) : rows;
   const properties = reuseList(fields, [right?.properties, left?.properties]);
   const blocks = [item.definitions, right?.definitions, left?.definitions];
   const block = blocks.find((each) => each !== undefined);

@@ -342,6 +342,23 @@ test('a view has the columns and the query that it would have if one person had 
   }
 });
 
+test('two people who rename different fields of the collection that a view shows aren’t asked about its pipeline', () => {
+  const show = (id: string): Field => ({
+    ...field(`shown ${id}`, 'reference', { name: id }),
+    refType: 'collectionReference',
+    refIdPath: ['orders', id],
+    ref: id,
+  });
+  const views = [{ id: 'view', name: 'view', viewOn: 'orders', properties: ['paid', 'sent'].map(show) }];
+  const withNames = (paid: string, sent: string): Model =>
+    modelOf([entity('orders', [field('paid', 'string', { name: paid }), field('sent', 'string', { name: sent })])], {
+      views,
+    });
+  const sides = [withNames('bought', 'sent'), withNames('paid', 'shipped')] as const;
+  for (const { views: merged } of mergeUnasked(mongoDbTarget, withNames('paid', 'sent'), sides))
+    expect(merged![0]!.pipeline).toBe('[{"$project":{"paid":"$bought","sent":"$shipped","_id":0}}]');
+});
+
 test('a view computes with a column where one side has moved it, also if the other one had deleted it', async () => {
   const base = await modelOfDdl(`
     CREATE TABLE orders (id int, buyer int, total int);

@@ -1,7 +1,8 @@
 import { memoize } from '../../common/memoize.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { getProperty, omit } from '../../model/objects.ts';
 import type { ComparedRow, Decisions } from '../visual/comparison.ts';
@@ -20,13 +21,16 @@ export const listSingleMarks = memoize((target: TargetConfigs): readonly string[
 export const withSingleMarks = (
   target: TargetConfigs,
   fields: readonly Field[],
-  { rows, decisions }: { readonly rows: readonly ComparedRow[]; readonly decisions: Decisions },
+  { left, right, children = [] }: ComparedRow,
+  decisions: Decisions,
 ): readonly Field[] =>
   listSingleMarks(target).reduce((merged, keyword) => {
     const marked = merged.filter((field) => getProperty(field, keyword));
-    if (marked.length < 2) return merged;
+    const isOfSide = (side: TreeItem | undefined): boolean =>
+      marked.every(({ id }) => getProperty(indexById(side?.properties).get(id), keyword));
+    if (marked.length < 2 || isOfSide(left) || isOfSide(right)) return merged;
     const isOpen = ({ id }: Field): boolean => {
-      const { resolution, met = [] } = decisions.get(rows.find(({ item }) => item.id === id)?.key ?? '') ?? {};
+      const { resolution, met = [] } = decisions.get(children.find(({ item }) => item.id === id)?.key ?? '') ?? {};
       return resolution === undefined && met.includes(keyword);
     };
     const chosen = marked.find((field) => !isOpen(field)) ?? marked[0];

@@ -165,7 +165,7 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
  * Whether the pipeline is the one that the fields of the view give. Then nobody has written it: a file has a pipeline for
  * every view. What a field computes was written, and names others.
  */
-const isGenerated = (place: ModelOfTarget, view: View): boolean => {
+export const isGenerated = (place: ModelOfTarget, view: View): boolean => {
   if (isReference(view) || !parseStages(view.pipeline)?.length) return false;
   if ([...indexFields(view).values()].some(({ field: { pipeline = leftOut } }) => pipeline !== leftOut)) return false;
   return view.pipeline === printMarkedJson(writePipeline({ ...place, view: omit(view, ['pipeline']) }));
