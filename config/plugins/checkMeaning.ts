@@ -18,6 +18,8 @@ import { checkFeature, checkStrictlyFeatureByPath } from '../features/features.t
 import { sharedField } from '../levels/fields/sharedField.ts';
 import type { FeaturesConfig } from '../target.ts';
 import { sharedTexts } from '../texts/shared.ts';
+import { buildTarget } from './buildTarget.ts';
+import { checkKeys } from './checkKeys.ts';
 import { listTypes } from './fieldLevel.ts';
 import { type Fault, findMistyped, findUnknown, tell } from './findFaults.ts';
 import { adapterLevels } from './modelAdapters.ts';
@@ -47,6 +49,7 @@ export const checkMeaning = (tree: Partial<PluginConfigTree>, around: Surroundin
   ...checkLevels(tree, around),
   ...checkDefaultTypes(tree),
   ...checkTexts(tree, around),
+  ...checkKeys(tree, around.files).flatMap(([path, faults]) => inFile(path, faults)),
   ...(around.isAddition ? [] : [...checkConditions(tree), ...checkNewKeys(tree)]),
   ...Object.entries(tree.adapters ?? {}).flatMap(([version, adapter]) =>
     inFile(`adapters/${version}`, [...checkVersion(version, tree.package?.version), ...checkSteps(adapter)]),
@@ -190,9 +193,9 @@ const textKeys: readonly string[] = [
   'GRAPH_RELATIONSHIP_ROOT_TYPE',
 ];
 
-/** Conditions may ask for the application's own properties, and for those of any level. */
+/** Conditions may ask for the properties that each plugin's target has, and for those of any level. */
 const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
-  const known = listKnownKeywords(tree);
+  const known = new Set([...listCommonKeywords(), ...listKeywords([tree.properties_pane, tree.types])]);
   const walk = (value: unknown, at: JSONPath, isCondition: boolean): readonly Fault[] => {
     if (!isRecordOrList(value)) return [];
     const { key } = value;
@@ -238,11 +241,24 @@ const listKeywords = (
 /** Those of all targets, for which the application has what can be chosen. */
 const listSharedKeywords = rememberLast(() => listKeywords([polyglotTarget, sharedField]));
 
+const listCommonKeywords = rememberLast(
+  () =>
+    new Set([
+      ...listKeywords([buildTarget({ package: { name: 'none' } }), polyglotTarget, sharedField]),
+      ...keysOfItems,
+    ]),
+);
+
+const keysOfItems =
+  'id type childType mode subtype properties items arrayItem subschema choice ref refType dbVersion viewOn indexes unique'.split(
+    ' ',
+  );
+
 const listOwnKeywords = rememberLast(
   () =>
     new Set([
       ...listKeywords([couchbaseTarget, dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget]),
-      ...'id type childType mode subtype properties items arrayItem subschema choice ref refType'.split(' '),
+      ...keysOfItems,
     ]),
 );
 

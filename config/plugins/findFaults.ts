@@ -61,6 +61,9 @@ export const findMistyped = (value: unknown, known: readonly string[], at: JSONP
     });
 };
 
+/** Each key has to be here, or it might count as a misspelt one. */
+export type KeysOf<Settings> = Readonly<Record<keyof Settings, true>>;
+
 /** Two letters in the wrong order are two slips. In a short key, so many would make any other of it. */
 const slips = 2;
 

@@ -137,6 +137,9 @@ export const isPluginFile = (path: string): boolean => {
 export const isInLevelFolder = (path: string): boolean =>
   /^properties_pane\/[^/]+\/[^/]+\.json$/.test(path) && Object.hasOwn(levelFiles, path.split('/')[1] ?? '');
 
+/** Whether the file is the code that reads servers or files. Only its name is needed: a configuration may lead to it. */
+export const isReadingCode = (path: string): boolean => /^reverse_engineering\/(?:.+\/)?api\.js$/.test(path);
+
 export const skippedNames = new Set(['node_modules', '.git', '.vscode']);
 
 export const levelFiles: Readonly<Record<string, string>> = {

@@ -1,5 +1,5 @@
 import type { AdditionalOption, GenerationOption, ScriptFormat, ScriptKind } from '../registry/scriptKind.ts';
-import { type Fault, findMistyped, listParts } from './findFaults.ts';
+import { type Fault, findMistyped, type KeysOf, listParts } from './findFaults.ts';
 import { getFirstRow } from '../../model/objects.ts';
 
 /** Finds misspelt keys in the settings of a plugin's scripts. */
@@ -9,9 +9,6 @@ export const checkScriptKeys = (config: unknown): readonly Fault[] => [
     listParts(getFirstRow(config)[name], [name]).flatMap(({ value, at }) => findMistyped(value, Object.keys(keys), at)),
   ),
 ];
-
-/** Each key has to be here, or it might count as a misspelt one. */
-type KeysOf<Settings> = Readonly<Record<keyof Settings, true>>;
 
 const keysOfKind: KeysOf<ScriptKind & { readonly isApiSchema: boolean }> = {
   name: true,

@@ -1,7 +1,13 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { FolderContent, PluginReading, PluginsContent, TextFile } from '../../common/channels/plugins.ts';
-import { isInLevelFolder, isPluginFile, type PackageFile, skippedNames } from '../../config/plugins/pluginTree.ts';
+import {
+  isInLevelFolder,
+  isPluginFile,
+  isReadingCode,
+  type PackageFile,
+  skippedNames,
+} from '../../config/plugins/pluginTree.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
 import { findPluginFolders, findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
@@ -98,6 +104,7 @@ const readFiles = (root: string, folder = ''): readonly TextFile[] => {
   return readdirSync(join(root, folder), { withFileTypes: true }).flatMap((entry): readonly TextFile[] => {
     const path = folder ? `${folder}/${entry.name}` : entry.name;
     if (entry.isDirectory()) return skippedNames.has(entry.name) ? [] : readFiles(root, path);
+    if (isReadingCode(path)) return [{ path, text: '' }];
     return isPluginFile(path) || isInLevelFolder(path) ? [{ path, text: readFileSync(join(root, path), 'utf8') }] : [];
   });
 };
