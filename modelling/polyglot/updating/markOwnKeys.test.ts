@@ -7,6 +7,7 @@ import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/poly
 import { changeField } from '../../edits/fieldTree.ts';
 import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
+import { setPrimaryMark } from '../../keys/fieldKeys.ts';
 import { markKeyFieldsInModel } from '../../keys/markKeyFields.ts';
 import { asOwnItem } from '../asOwnItem.ts';
 
@@ -51,6 +52,26 @@ test.each([
     marked: properties.flatMap((field) => (field.primaryKey ? field.name : [])).join(''),
     warnings: warnings.length,
   }).toEqual(expected);
+});
+
+test.each([
+  { key: 'a', ours: 'b', theirs: 'c', marked: 'b', names: '"b" here, "c" there' },
+  { key: 'a', ours: 'b', theirs: 'b', marked: 'b' },
+  { key: 'a', ours: 'a', theirs: 'c', marked: 'c' },
+  { key: 'a', ours: 'b', theirs: 'a', marked: 'b' },
+  { key: '', ours: 'b', theirs: 'c', marked: 'b', names: '"b" here, "c" there' },
+])('the only column of the key $key becomes $ours here and $theirs in the source', ({ key, ours, theirs, ...rest }) => {
+  const { model } = updateKeyedEntity(getEmptyModel(target), key);
+  const [entity] = model.collections!;
+  const edited = [...'abcd'].reduce(
+    (changed, name) => changeField(changed, [entity!.id, 't', name], (field) => setPrimaryMark(field, ours === name)),
+    model,
+  );
+  const updated = updateKeyedEntity(edited, theirs);
+  const { properties = [] } = asOwnItem(updated.model, updated.model.collections![0]!);
+  expect(properties.flatMap((field) => (field.primaryKey ? field.name : [])).join('')).toBe(rest.marked);
+  expect(updated.metChanges?.join('\n').split(': ').at(-1)).toBe(rest.names ?? '');
+  expect(updateKeyedEntity(updated.model, theirs).model).toBe(updated.model);
 });
 
 test('a key that was added here names the column that the source has moved away, and that column forgets it', () => {

@@ -1,20 +1,23 @@
 import { isEqual } from '../../../common/records.ts';
 import type { Container } from '../../../model/container.ts';
 import type { Entity } from '../../../model/entity.ts';
-import type { TreeItem } from '../../../model/field.ts';
+import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
-import { getProperty, textOf } from '../../../model/objects.ts';
+import { getProperty, listRows, textOf } from '../../../model/objects.ts';
 import { listDifferingRows } from '../../../model/referenceDiff.ts';
 import { getContainerLevelKeyConfig } from '../../convert/containerKeys.ts';
 import { applyKey } from '../../edits/containerKeyFields.ts';
+import { changeField } from '../../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { getShownItem } from '../../edits/shownItems.ts';
 import { findFieldById } from '../../fieldIndex.ts';
-import { getCompositeKeywords } from '../../keys/fieldKeys.ts';
+import { getCompositeKeywords, setPrimaryMark } from '../../keys/fieldKeys.ts';
 import { mapKeyRows } from '../../keys/keyLinks.ts';
 import { markKeyFieldsInModel } from '../../keys/markKeyFields.ts';
+import { findPrimaryKey } from '../../keys/uniqueKeys.ts';
+import { asOwnItem } from '../asOwnItem.ts';
 import { getOriginId } from '../links.ts';
 import { findDefinition } from './places.ts';
 
@@ -23,7 +26,49 @@ import { findDefinition } from './places.ts';
  * of their entity or its container, the marks are updated here.
  * @param before the model before the update
  */
-export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
+export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Model => {
+  const marked = markChangedKeys({ target, model }, before);
+  return (marked.collections ?? []).reduce((changed, entity) => {
+    const met = findMetKey(before, marked, entity);
+    const others = met
+      ? findPrimaryKey(asOwnItem(marked, entity)).filter(({ id }) => !indexById(met.ours).has(id))
+      : [];
+    return others.reduce(
+      (each, { id }) => changeField(each, [entity.id, entity.ref ?? '', id], (field) => setPrimaryMark(field, false)),
+      changed,
+    );
+  }, marked);
+};
+
+/**
+ * The primary key that a table has been given here, if its source has given it another one since. It is one value, and
+ * stays: both together would be a key that nobody has meant. Lists of columns are compared as rows.
+ */
+export const findMetKey = (
+  before: Model,
+  model: Model,
+  entity: Entity,
+): Readonly<Record<'ours' | 'theirs', readonly Field[]>> | undefined => {
+  const was = indexById(before.collections).get(entity.id);
+  const [old, definition] = [before, model].map((each) => findDefinition(each, getOriginId(entity)));
+  if (!was || !old || !definition || old === definition) return undefined;
+
+  const own = asOwnItem(before, was);
+  const shown = asOwnItem(model, entity);
+  if ([own, shown, old, definition].some(({ primaryKey }) => listRows(primaryKey).length > 0)) return undefined;
+  const [base, known, theirs] = [old, own, definition].map(findPrimaryKey) as [Columns, Columns, Columns];
+  const ours = known.filter(({ id }) => indexById(shown.properties).has(id));
+  const isSame = (one: Columns, other: Columns): boolean =>
+    one.length === other.length && one.every(({ id }) => indexById(other).has(id));
+  const isGone = known.length > 0 && ours.length === 0;
+  return isGone || [known, theirs].some((key) => isSame(key, base)) || isSame(ours, theirs)
+    ? undefined
+    : { ours, theirs };
+};
+
+type Columns = readonly Field[];
+
+const markChangedKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
   (model.collections ?? []).reduce((changed, entity) => {
     const definition = findDefinition(model, getOriginId(entity));
     if (!definition) return changed;

@@ -10,6 +10,7 @@ import { getName } from '../../items/idToNames.ts';
 import { getPropertyName, writeValue } from '../../references/differenceTexts.ts';
 import { getObjects, getOriginId, objectKinds } from '../links.ts';
 import { describePlace } from './lostWork.ts';
+import { findMetKey } from './markOwnKeys.ts';
 import { compareOwnValues, type OwnValue } from './ownValues.ts';
 import { findHeldBack, type UpdateRequest } from './plan.ts';
 
@@ -54,10 +55,19 @@ export const describeMetChanges = ({ target, model: before }: UpdateRequest, aft
       ...drawn.flatMap((each) => listDrawn(each as TreeItem)),
     ]),
     met: [
-      ...listBelow(
-        'POLYGLOT___KEPT_AS_HERE',
-        both.map((each) => getText('POLYGLOT___BOTH_CHANGED', { ...describe(each), theirs: writeValue(each.theirs) })),
-      ),
+      ...listBelow('POLYGLOT___KEPT_AS_HERE', [
+        ...both.map((each) =>
+          getText('POLYGLOT___BOTH_CHANGED', { ...describe(each), theirs: writeValue(each.theirs) }),
+        ),
+        ...(after.collections ?? []).flatMap((table) => {
+          const key = findMetKey(before, after, table);
+          const [item] = key?.theirs ?? [];
+          if (!key || !item) return [];
+          const [ours, theirs] = [key.ours, key.theirs].map((columns) => columns.map(getName).join(', '));
+          const property = getPropertyName(target, { item, category: 'field', key: 'primaryKey' });
+          return getText('POLYGLOT___BOTH_CHANGED', { place: getName(table), property, ours: ours!, theirs: theirs! });
+        }),
+      ]),
       ...listBelow('POLYGLOT___OWN_VALUES_GONE', listLines(fields)),
     ],
   };

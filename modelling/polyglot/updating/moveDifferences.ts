@@ -11,7 +11,7 @@ import { resolveDiff } from '../../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
 import { indexFields } from '../../fieldIndex.ts';
 import { holdsFields } from '../../fieldTypes/nesting.ts';
-import { resetEntityKeys } from '../../keys/fieldKeys.ts';
+import { resetEntityKeys, resetPrimaryKey } from '../../keys/fieldKeys.ts';
 import { getDefinitionByReference, getModelDefinitionReferenceDiff, isReference } from '../../navigation.ts';
 import { getNotDuplicatedValues } from '../../references/differentValues.ts';
 import { filterRedundantReferenceDiff } from '../../references/editDiff.ts';
@@ -140,7 +140,9 @@ const moveDifference = (
 
   // The keys that a person has added to an entity stay there, and so do the marks that they gave to this field.
   const values: Difference['values'] =
-    now.path[0] === path[0] ? own : pick(resetEntityKeys(resolveDiff(item, own) as Field), Object.keys(own));
+    now.path[0] === path[0]
+      ? own
+      : pick(resetPrimaryKey(resetEntityKeys(resolveDiff(item, own) as Field)), Object.keys(own));
   // An entity may have become a field, or the reverse. Then only texts can be kept.
   const fitting =
     isEntity({ item, path }) === isEntity(now)

@@ -53,7 +53,10 @@ export const compareOwnValues = (before: Model, after: Model): ComparedValues =>
     if (!getOriginId(object) || isGroup(each.value) || getCompositeKeywords(each.item).includes(each.key)) return true;
     const shown = each.path.length > 1 ? findShown(after, object, each.item.id) : undefined;
     const value = shown && getProperty(shown, each.key);
-    return staying.has(identify(each)) || (shown !== undefined && (isEqual(value, each.value) || isBlank(each.value)));
+    return (
+      staying.has(identify(each)) ||
+      (shown !== undefined && (isEqual(value || '', each.value || '') || isBlank(each.value)))
+    );
   };
 
   return {
