@@ -91,6 +91,17 @@ test('a field that was deleted here with what held it stays deleted when the sou
   expect(getChildren(after, at).map(({ id }) => id)).toEqual(['customerId']);
 });
 
+test('a field that was deleted here stays so when the source moves it to another entity', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([text('fax')]) });
+  const at = [model.collections![0]!.id, 'customers'];
+  const edited = changeChildren(model, at, (fields) => fields.filter(({ id }) => id !== 'fax'));
+  const after = deriveOrUpdate({ target, model: edited, polyglotModel: place([], [text('fax')]) }).model;
+  const listFields = (index: number, id: string) => getChildren(after, [after.collections![index]!.id, id]);
+  expect([...listFields(0, 'customers'), ...listFields(1, 'orders')].map(({ id }) => id)).toEqual([
+    ...['customerId', 'orderId', 'buyer', 'tags'],
+  ]);
+});
+
 test('an entity that the source nests keeps all that was said of it here, as a field and when it is one of its own again', () => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([]) });
   const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];

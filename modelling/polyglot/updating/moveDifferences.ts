@@ -140,7 +140,7 @@ const moveDifference = (
 
   // The keys that a person has added to an entity stay there, and so do the marks that they gave to this field.
   const values: Difference['values'] =
-    now.path[0] === path[0]
+    now.path[0] === path[0] || own.referenceDiffDeleted
       ? own
       : pick(resetPrimaryKey(resetEntityKeys(resolveDiff(item, own) as Field)), Object.keys(own));
   // An entity may have become a field, or the reverse. Then only texts can be kept.
