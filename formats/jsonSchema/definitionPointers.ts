@@ -30,6 +30,13 @@ export const getPointer = (reference: TreeItem, writing: Writing): string | unde
   const definition = indexById(block?.properties).get(id);
   if (!definition) return undefined;
 
+  // An update has found the file without the definition, so the schema has the content that the model still knows.
+  const address = `${definition.link}${definition.fieldRelativePath}`;
+  if (getSeen && refType === 'external' && model.externalDefinitions?.missedFilePaths?.includes(address)) {
+    writing.warn(getText('SCRIPTS___DEFINITION_IS_GONE', { address }));
+    return undefined;
+  }
+
   const steps = getNameByPath({ target, item: definition, path: below, draft });
   if (copiedScopes.includes(refType)) return [getOwnPointer(definition, writing), ...steps].join('/');
 

@@ -99,6 +99,8 @@ export const scriptsTexts = {
   SCRIPTS___GUESSED_CROSS_JOINS: 'Tables without a relationship get a CROSS JOIN.',
   SCRIPTS___GUESSED_COLUMNS: 'Columns that come from no table are NULL.',
   SCRIPTS___GUESSED_KEY: 'Several relationships join the same tables. These columns are joined by ${key} of ${table}, and may belong to another one: ${columns}.',
+  SCRIPTS___DEFINITION_IS_GONE:
+    'There is no ${address} any more, so the schemas have what the model last knew of it in place of references.',
   SCRIPTS___LOST_REFERENCES:
     'The schemas refer to definitions that stand only in a model, where nothing else can follow them. To take them along, choose "Internal" for the definitions (--definitionsRender=internal).',
   SCRIPTS___REFERENCES_BESIDE_ID:

@@ -63,9 +63,9 @@ export const describeMetChanges = ({ target, model: before }: UpdateRequest, aft
           const key = findMetKey(before, after, table);
           const [item] = key?.theirs ?? [];
           if (!key || !item) return [];
-          const [ours, theirs] = [key.ours, key.theirs].map((columns) => columns.map(getName).join(', '));
+          const [ours = '', theirs = ''] = [key.ours, key.theirs].map((columns) => columns.map(getName).join(', '));
           const property = getPropertyName(target, { item, category: 'field', key: 'primaryKey' });
-          return getText('POLYGLOT___BOTH_CHANGED', { place: getName(table), property, ours: ours!, theirs: theirs! });
+          return getText('POLYGLOT___BOTH_CHANGED', { place: getName(table), property, ours, theirs });
         }),
       ]),
       ...listBelow('POLYGLOT___OWN_VALUES_GONE', listLines(fields)),

@@ -98,7 +98,10 @@ test('a field that was deleted here stays so when the source moves it to another
   const after = deriveOrUpdate({ target, model: edited, polyglotModel: place([], [text('fax')]) }).model;
   const listFields = (index: number, id: string) => getChildren(after, [after.collections![index]!.id, id]);
   expect([...listFields(0, 'customers'), ...listFields(1, 'orders')].map(({ id }) => id)).toEqual([
-    ...['customerId', 'orderId', 'buyer', 'tags'],
+    'customerId',
+    'orderId',
+    'buyer',
+    'tags',
   ]);
 });
 
