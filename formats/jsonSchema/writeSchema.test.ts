@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { dynamoDbTarget, jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -313,18 +313,18 @@ describe('definitions', () => {
     const file = { fileType: 'jsonSchema', link: 'a.json', fieldRelativePath: '#/definitions/x' };
     const properties = [{ id: 'x', name: 'x', type: 'string', maxLength: 5, ...file }];
     const field = { ...refer('a', 'x'), refType: 'external', refIdPath: ['m', 'files', 'x'] } as const;
-    const warn = vi.fn();
+    const said: string[] = [];
     const write = (missedFilePaths: readonly string[]) =>
       convertEntityToJsonSchema({
         ...request,
         model: { ...model, externalDefinitions: { id: 'files', properties, missedFilePaths } },
         collection: { id: 'e', properties: [field] },
         seenFromFile: (definition) => definition,
-        warn,
+        warn: (text) => void said.push(text),
       })['properties'];
 
     expect(write(['a.json#/definitions/x'])).toEqual({ a: { type: 'string', maxLength: 5 } });
-    expect(warn.mock.calls).toEqual([[expect.stringContaining('a.json#/definitions/x')]]);
+    expect(said).toEqual([expect.stringContaining('a.json#/definitions/x')]);
     // Whoever gets the schema may have a file that is missing here.
     expect(write(['a.json'])).toEqual({ a: { $ref: 'a.json#/definitions/x' } });
   });

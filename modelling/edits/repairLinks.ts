@@ -13,6 +13,7 @@ import { getItemById, indexFields } from '../fieldIndex.ts';
 import { getKeyLinksOf, type KeyRow, mapAllKeyRows, mapKeyRows } from '../keys/keyLinks.ts';
 import { type KeyChange, markKeyFieldsInModel } from '../keys/markKeyFields.ts';
 import { isReference, isThere } from '../navigation.ts';
+import { listMissingIds } from '../references/missingIds.ts';
 import { updateAllDefinitionRefs } from '../references/updateAllDefinitionRefs.ts';
 import { getShownIds } from '../references/shownIds.ts';
 import { findChangedEnds, linkFields, withRelationships } from '../relationships/fieldLinks.ts';
@@ -218,6 +219,6 @@ const removeLostKeys = <Item extends TreeItem>(
     const findFormer = (id: Id) => indexById(formerFields).get(id) ?? (former && getItemById(former, id));
     const fields = lost.flatMap((id) => (findFormer(id) as Field | undefined) ?? []);
     const named = { ...each, properties: [...(each.properties ?? []), ...fields] };
-    return mapAllKeyRows({ target, item: each, category, former: named, change });
+    return mapAllKeyRows({ target, item: each, category, former: named, missingIds: listMissingIds(model), change });
   }) as Item;
 };

@@ -1,18 +1,22 @@
 import { isEqual } from '../../common/records.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, Definitions, Field } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, pick, withChanges } from '../../model/objects.ts';
+import { isRecord, omit, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { withNote } from '../../model/systemData.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
 import { getEntityModelConfig } from '../items/defaults.ts';
 import { getEmptyDefinitions } from '../items/newEntities.ts';
+import { getKeyLinksOf } from '../keys/keyLinks.ts';
+import { listRestingKeyIds, withPartsBack } from '../keys/lostParts.ts';
 import { traceExternalDefinition } from '../lineage/traceEdits.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
+import { getShownIds } from '../references/shownIds.ts';
 import { relationshipsOf } from '../relationships/relationshipsOf.ts';
 import { listRestingRelationships, restRelationships } from '../relationships/restingRelationships.ts';
 import { copyExternalItem } from './copyItem.ts';
@@ -74,7 +78,7 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
   const added = withMissed({ ...block, properties }, [...others, ...toLinks(missed, folders)]);
   const fitted = fitUsers({ ...traced, externalDefinitions: added }, field);
   return {
-    model: same ? restRelationships(fitted.model) : fitted.model,
+    model: same ? withLinksBack(fitted.model) : fitted.model,
     lost: describeLostDifferences({ target, model }, fitted.lost),
     refIdPath: [model.id, block.id, field.id],
     isCut: read.isCut,
@@ -149,12 +153,20 @@ export const updateExternalAndCrossTargetDefinitions = (
     { model: replaced, lost: [] },
   );
   return {
-    model: changed.size > 0 ? restRelationships(fitted.model) : fitted.model,
+    model: changed.size > 0 ? withLinksBack(fitted.model) : fitted.model,
     lost: describeLostDifferences({ target: reading.target, model }, fitted.lost),
     changedIds: [...changed.keys()],
     missed: [...missed].toSorted((one, other) => Number(one.includes('#')) - Number(other.includes('#'))),
     isCut,
   };
+};
+
+/** What names fields of other files rests while these are missing, and is back with them. */
+const withLinksBack = (model: Model): Model => {
+  const returnParts = (entity: Entity): Entity =>
+    withPartsBack(entity, ({ keyId }) => getShownIds(model, entity).has(textOrEmpty(keyId)));
+  const { collections } = model;
+  return restRelationships(withChanges(model, collections && { collections: mapList(collections, returnParts) }));
 };
 
 /** Notes for these definitions whether a person has left them as they are. */
@@ -203,19 +215,23 @@ const readAgain = ({ target, model, files, folders }: ModelWithFiles, old: Defin
   const origin = { fieldRelativePath, fileType: file.typeOfJson, ...getOriginMark(file, item) };
   const definition: Definition = { ...content, name, ...pick(old, ownKeys), ...origin };
   const missing = Object.entries(findMissingFields(old, whole));
-  const named = missing.length > 0 ? listNamedIds(model, old) : new Set();
+  const named = missing.length > 0 ? listNamedIds({ target, model }, old) : new Set();
   const noted = missing.filter(([, id]) => named.has(id));
   return { definition: withNote(definition, 'missingFields', Object.fromEntries(noted)), file, isCut, hasGaps };
 };
 
 /** The ids of all fields of a definition of which something is said where it is used. */
-const listNamedIds = (model: Model, { definitionRefs = [] }: Definition): ReadonlySet<Id> => {
+const listNamedIds = ({ target, model }: ModelOfTarget, { definitionRefs = [] }: Definition): ReadonlySet<Id> => {
   const uses = definitionRefs.map((path) => getItemByPathWithoutResolvedReferenceDiff(model, path));
   const joining = definitionRefs.flatMap(([ownerId = '']) => relationshipsOf(model, ownerId));
   const ends = [...joining, ...listRestingRelationships(model)].flatMap(({ parentField, childField }) =>
     [parentField, childField].flatMap(getFieldPaths).flat(),
   );
-  return collectIds(uses, new Set(ends));
+  const keys = (model.collections ?? []).flatMap((each) => [
+    ...getKeyLinksOf(target, each).keys(),
+    ...listRestingKeyIds(each),
+  ]);
+  return collectIds(uses, new Set([...ends, ...keys]));
 };
 
 /** Properties that describe the role of the item below its parent in the other file. */

@@ -9,7 +9,7 @@ import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
 import { isRecord, textOf, textOrEmpty } from '../../model/objects.ts';
 import { mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
-import { isLostPart, toLostPart, withoutLostAlone } from './lostParts.ts';
+import { isLostPart, toLostPart, toRestingPart, withoutLostAlone } from './lostParts.ts';
 
 /** A place that names a field: a key, an index, or a property whose value is a field. */
 export interface KeyLink {
@@ -89,6 +89,8 @@ interface KeyRowChange<Item> {
   readonly category: ItemCategory;
   /** An item that still has the fields that are gone. */
   readonly former?: TreeItem;
+  /** The ids of fields that another file lacks for now. */
+  readonly missingIds?: ReadonlySet<unknown> | undefined;
   /** Gets the id of the index or the item that has the row, too. */
   readonly change: (row: KeyRow, holderId: Id) => KeyRow | undefined;
 }
@@ -110,6 +112,7 @@ export const mapKeyRows = <Item extends TreeItem>({
   item,
   category,
   former = item,
+  missingIds,
   change,
 }: KeyRowChange<Item>): Item => {
   const descriptors = getConfigStructureByItemAndCategory({ target, item: item as object, category });
@@ -121,7 +124,9 @@ export const mapKeyRows = <Item extends TreeItem>({
         mapPropertyByStructurePaths(changed, keywords, (rows, holder) => {
           if (!Array.isArray(rows)) return rows;
           const holderId = isRecord(holder) ? textOrEmpty(holder['id']) : '';
-          const lose = (row: KeyRow) => (keywords.length > 1 ? toLostPart(target, former, row) : undefined);
+          const toLost = (row: KeyRow) =>
+            (missingIds?.has(row.keyId) ? toRestingPart : toLostPart)(target, former, row);
+          const lose = (row: KeyRow) => (keywords.length > 1 ? toLost(row) : undefined);
           // The ends of relationships are paths, which follow by themselves.
           const parts = rows.flatMap((row: KeyRow | IdPath | null): readonly unknown[] => {
             if (!isRecord(row)) return row ? [row] : [];

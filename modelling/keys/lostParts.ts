@@ -21,13 +21,37 @@ export const isLostPart = (row: unknown): row is Row => isRecord(row) && row['is
 export const toLostPart = (target: TargetConfigs, owner: TreeItem, { keyId }: Row): Row | undefined =>
   typeof keyId === 'string' ? nameLostPart(target, getNameInDatabase(findFieldById(owner, keyId) ?? {})) : undefined;
 
+/** The same where another file lacks the field for now. The part rests until that is back, also if it is the only one. */
+export const toRestingPart = (target: TargetConfigs, owner: TreeItem, part: Row): Row | undefined => {
+  const lost = toLostPart(target, owner, part);
+  return lost && { ...lost, resting: part };
+};
+
+/** The item with the resting parts of its keys whose fields are there again. */
+export const withPartsBack = <Item extends TreeItem>(item: Item, isThere: (part: Row) => boolean): Item =>
+  findLostColumn(item) === undefined
+    ? item
+    : mapParts(item, (_list, part) =>
+        isLostPart(part) && isRecord(part['resting']) && isThere(part['resting']) ? part['resting'] : part,
+      );
+
+/** The ids of the fields that such parts have named. */
+export const listRestingKeyIds = (item: TreeItem): readonly string[] => {
+  const ids: string[] = [];
+  withPartsBack(item, ({ keyId }) => {
+    ids.push(textOrEmpty(keyId));
+    return false;
+  });
+  return ids;
+};
+
 /** The same for a part of which only the name is known. */
 export const nameLostPart = (target: TargetConfigs, name: string): Row | undefined =>
   (getWrittenDialect(target) ?? target.target.link === 'MONGODB') ? { name, isLost: true } : undefined;
 
 /** A key that has lost all of its parts has nothing to say any more. */
 export const withoutLostAlone = <Part>(parts: readonly Part[]): readonly Part[] =>
-  parts.every(isLostPart) ? [] : parts;
+  parts.every((part) => isLostPart(part) && !part['resting']) ? [] : parts;
 
 /** The item with the columns in its keys and indexes that have come back. Another version has these, and the keys, too. */
 export const withReturnedParts = <Item extends TreeItem>(item: Item, other: TreeItem): Item => {
@@ -46,19 +70,24 @@ export const withReturnedParts = <Item extends TreeItem>(item: Item, other: Tree
     const id = isLostPart(part) ? returned.get(textOrEmpty(part['name']).toLowerCase()) : undefined;
     return (id !== undefined && partsOf(list).find(({ keyId }) => keyId === id)) || part;
   };
+  return mapParts(item, restore);
+};
+
+/** Changes the parts of all keys and indexes of an item. */
+const mapParts = <Item extends TreeItem>(item: Item, change: (list: string, part: Row) => Row): Item => {
   const changes = Object.entries(item).flatMap(([list, value]) => {
     const rows = list === 'properties' ? [] : listRows(value);
-    const restored = mapList(rows, (row) =>
+    const changed = mapList(rows, (row) =>
       withChanges<Row>(
         row,
         mapValues(row, (parts) =>
-          listRows(parts).some(isLostPart) ? listRows(parts).map((part) => restore(list, part)) : parts,
+          listRows(parts).some(isLostPart) ? listRows(parts).map((part) => change(list, part)) : parts,
         ),
       ),
     );
-    return restored === rows ? [] : [[list, restored] as const];
+    return changed === rows ? [] : [[list, changed] as const];
   });
-  return { ...item, ...Object.fromEntries(changes) };
+  return changes.length > 0 ? { ...item, ...Object.fromEntries(changes) } : item;
 };
 
 /** The name of a column that one of the item's keys or indexes has lost. */

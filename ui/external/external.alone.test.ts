@@ -562,6 +562,10 @@ test.each(['people.json', 'schema.json'])(
       changeItemProperty({ selected: { category: 'field', path }, fieldKeyword: 'description', value: 'ours' }),
     );
     window.dispatch(connectFields({ fromPath: ['towns', 'town'], toPath: path, isAlternative: false }));
+    const keys = [[path.at(-1)], ['no', path.at(-1)]].map((ids) => ids.map((keyId) => ({ keyId, type: 'ascending' })));
+    const value = keys.map((key, place) => ({ id: `${place}`, name: `by_${place}`, key }));
+    const selected = { category: 'collection', path: ['orders'] } as const;
+    window.dispatch(changeItemProperty({ selected, fieldKeyword: 'indexes', value }));
     await window.dispatch(saveModelFile);
     const before = getModel();
 
@@ -613,7 +617,7 @@ test.each(['a command', 'the window', 'an import'])(
       await updating;
     }
     expect(getModel().collections).toMatchObject([
-      { indexes: [{ key: [] }, { key: [{}, { name: 'zip', isLost: true }] }] },
+      { indexes: [{ key: [{ name: 'zip', isLost: true }] }, { key: [{}, { name: 'zip', isLost: true }] }] },
     ]);
     expectSound();
   },
