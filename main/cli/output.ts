@@ -17,13 +17,19 @@ export interface Output {
    * printed once.
    */
   warn(text: string): void;
-  /** What is being done now, beside a spinner. It disappears when anything else is printed. */
+  /**
+   * What is being done now, beside a spinner. It disappears when anything else is printed. Without a terminal, it is only
+   * printed if it takes long, so that the log of a job tells what that waits for.
+   */
   showProgress(text: string): void;
   /** Prints the error at any level, and logs it with the command that failed. */
   fail(error: unknown, command?: ParsedCommand): Promise<void>;
   /** Resolves when all output has been written, and rejects if that failed. */
   flush(): Promise<void>;
 }
+
+/** In milliseconds. */
+const longStep = 10_000;
 
 export const createOutput = (logLevel: number): Output => {
   const streams = [process.stdout, process.stderr];
@@ -35,8 +41,10 @@ export const createOutput = (logLevel: number): Output => {
   for (const stream of streams) stream.on('error', rememberFailure);
 
   const spinner = createSpinner(process.stderr);
+  let waiting: NodeJS.Timeout | undefined;
   const print = (stream: NodeJS.WriteStream, text: string) => {
     spinner.stop();
+    clearTimeout(waiting);
     stream.write(`${showControlCharacters(text)}\n`);
   };
 
@@ -59,7 +67,10 @@ export const createOutput = (logLevel: number): Output => {
       print(process.stderr, /^(Warning: |\[warning\] )/.test(text) ? text : `Warning: ${text}`);
     },
     showProgress: (text) => {
-      if (logLevel > 3 && process.stderr.isTTY) spinner.show(text);
+      if (logLevel <= 3) return;
+      if (process.stderr.isTTY) return spinner.show(text);
+      clearTimeout(waiting);
+      waiting = setTimeout(() => print(process.stderr, text), longStep).unref();
     },
     fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };

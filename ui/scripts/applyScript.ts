@@ -61,7 +61,10 @@ export const applyScript = ({
           const databases =
             chooseDatabase && steps.includes('listDatabases') ? await main.request('databases:listDatabases') : [];
           const database = databases.length > 1 ? await chooseDatabase?.(databases) : databases[0];
-          for (const request of requests) results.push(await main.request('databases:apply', { ...request, database }));
+          for (const request of requests) {
+            report({ message: getTargetText(target, 'APPLYING___WAITING') });
+            results.push(await main.request('databases:apply', { ...request, database }));
+          }
           main.push('log:write', {
             log: 'forwardEngineering',
             kind: 'info',

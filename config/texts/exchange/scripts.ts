@@ -48,6 +48,7 @@ export const scriptsTexts = {
   APPLYING___KEPT_INDEXES_OPTION: '--option=applyDropStatements deletes them, and makes them as the model has them.',
   APPLYING___DONE: 'Script was successfully applied',
   APPLYING___DELETES_DATA: 'The script deletes data on the server.',
+  APPLYING___WAITING: 'Waiting until the script has been applied',
   APPLYING___NOT_SUPPORTED: "Target ${target} doesn't support apply to instance",
   PROGRESS_BAR___APPLY_TO_INSTANCE_PROCESS: '${target} Applying Script Process',
   PROGRESS_BAR___MESSAGE: 'Message',
