@@ -1538,3 +1538,40 @@ test.each(['zip > open', 'open > zip', 'open > copy', 'zip > open > copy'])(
     expect((await mergeOrder(jsonTarget, again, content)).collections).toEqual(edited.collections);
   },
 );
+
+test.each([jsonTarget, mongoDbTarget])(
+  'what documents add to a choice is in the alternative that they name, or where the next schema has it',
+  async (target) => {
+    const text = { type: 'string' };
+    const alternative = (method: string, properties: object) => ({
+      type: 'object',
+      properties: { method: { const: method }, ...properties },
+      required: ['method'],
+    });
+    const write = (ofCard: object) =>
+      schema({
+        payment: { type: 'object', oneOf: [alternative('card', ofCard), alternative('transfer', { iban: text })] },
+      });
+    const card = { payment: { method: 'card', number: '1', holder: 'Ann' } };
+    const transfer = { payment: { method: 'transfer', iban: 'DE1' } };
+    const empty = { ...getEmptyModel(target), dbVersion: target === jsonTarget ? 'draft-07' : 'v7.x' };
+    const imported = await mergeOrder(target, empty, write({ number: text }));
+    const listHolders = ({ collections }: Model): readonly string[] => {
+      const { properties = [] } = collections![0]!.properties!.find(({ name }) => name === 'payment')!;
+      const list = (field: Field, above: string): readonly string[] => [
+        ...(field.name === 'holder' ? [above] : []),
+        ...(field.properties ?? []).flatMap((each, place) => list(each, `${above}${field.choice ? place : '.'}`)),
+      ];
+      return properties.flatMap((field) => list(field, ''));
+    };
+
+    const shown = await mergeOrder(target, imported, [card]);
+    const mixed = await mergeOrder(target, imported, [card, transfer]);
+    expect([shown, mixed].map(listHolders)).toEqual([['0.'], ['']]);
+    for (const model of [shown, mixed]) {
+      const next = await mergeOrder(target, model, write({ number: text, holder: text }));
+      expect(listHolders(next)).toEqual(['0.']);
+      expect(await mergeOrder(target, next, write({ number: text, holder: text }))).toEqual(next);
+    }
+  },
+);

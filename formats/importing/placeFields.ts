@@ -13,7 +13,7 @@ import { omit, pick, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
-import { findEntry, getSourceNotes } from '../../model/sourceDigest.ts';
+import { findEntry, getSourceNotes, readDigest } from '../../model/sourceDigest.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -21,9 +21,10 @@ import { renewIds } from '../../modelling/items/duplicate.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { createNamer } from '../../modelling/names/freeNames.ts';
 import { findAllReferences } from '../../modelling/references/allReferences.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { markKeyFields } from '../../modelling/keys/markKeyFields.ts';
-import { markOfDocuments, readNotes, splitNotes } from '../reading/objectNotes.ts';
+import { markOfDocuments, placeOf, readNotes, splitNotes } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
@@ -238,6 +239,7 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
   const known = new Set(scope.keeping && whole.flatMap(({ partners }) => [...partners.values()].map(({ id }) => id)));
   const { told = [], open = [] } = Object.groupBy(choices, ({ item }) => (known.has(item.id) ? 'told' : 'open'));
   liftFields(scope, { whole: whole[0], told, read });
+  takeOverShown(scope, { whole: whole[0], told, read });
   const inChoices = open.map((choice) => listAlternatives(scope, choice, read));
   const all = [whole, ...inChoices];
   for (const [index, field] of (read.properties ?? []).entries()) {
@@ -255,7 +257,10 @@ const placeBelow = (scope: Scope, places: readonly Place[], read: TreeItem): voi
     if (!known && (scope.toldWords?.isTold(field) || (scope.keeping && isRemoved(scope.keeping, field)))) continue;
     if (!known && places[0]) {
       const next = read.properties?.slice(index + 1).find(({ id }) => whole[0]?.partners.has(id));
-      const closed = inChoices.flatMap((documents) => listClosed(scope, documents));
+      const closed = inChoices.flatMap((documents) => {
+        const meant = findMeant(scope, documents, read);
+        return meant ? [meant.place] : listClosed(scope, documents);
+      });
       for (const [at, place] of closed.entries()) addField(scope, place, at === 0 ? field : renewIds(field).item);
       if (closed.length > 0) continue;
       const isTold = scope.keeping && !scope.toldWords;
@@ -420,6 +425,52 @@ const liftFields = (scope: Scope, { whole, told, read }: Lifting): void => {
       whole.partners.set(field.id, item);
       scope.places.set(field.id, listPlaces(own).get(item.id) ?? '');
     }
+};
+
+/** The only alternative that the documents can have meant, by a constant which tells it apart: `method` is "card". */
+const findMeant = (scope: Scope, documents: readonly Document[], read: TreeItem): Document | undefined => {
+  const isMeant = ({ partners }: Document): boolean =>
+    read.properties?.every((field) => {
+      const own = partners.get(field.id);
+      const found = scope.joining.valuesFound?.[field.id];
+      return !own || !found || accepts(scope, own, { ...field, enum: found } as Field);
+    }) !== false;
+  const [only, ...others] = scope.keeping || documents.length < 2 ? [] : documents.filter(isMeant);
+  return others.length === 0 ? only : undefined;
+};
+
+/** Puts fields into the alternative where a schema has them, after documents have only shown them beside the choice. */
+const takeOverShown = (scope: Scope, { whole, told, read }: Lifting): void => {
+  const { search, own } = scope;
+  const notes = Object.entries(getSourceNotes(search.model, own.id));
+  const isShown = ({ id }: Field): boolean => {
+    const sources = notes.filter(([, text]) => readDigest(text).has(placeOf(`id ${id}`)));
+    return sources.length > 0 && sources.every(([source]) => source.startsWith(markOfDocuments));
+  };
+  const shown = whole && told.length > 0 ? listBelow(scope, whole.place.item).filter(isShown) : [];
+  const besides = new Set([...(whole?.partners.values() ?? [])].map(({ id }) => id));
+  for (const field of shown.filter(({ id, choice }) => !choice && !besides.has(id))) {
+    const places = told.flatMap((choice) => {
+      const tellsIt = (each: Field): boolean =>
+        listNamed(search.file, each).some(({ name }) => name === getName(field));
+      const inFile = read.properties?.find(({ id }) => whole?.partners.get(id)?.id === choice.item.id);
+      const partners = inFile && findPartnersInPlace(search, { own: choice.item, read: inFile });
+      return (inFile?.properties?.filter(tellsIt) ?? [])
+        .flatMap((each) => partners?.get(each.id) ?? [])
+        .map((item) => ({
+          ...choice,
+          item,
+        }));
+    });
+    const [only, ...others] = places;
+    if (!whole || !only || others.length > 0 || isReference(only.item)) continue;
+    const [document, alternative] = [whole.place.item, only.item].map((item) => look(scope, item)) as [
+      TreeItem,
+      TreeItem,
+    ];
+    change(whole.place, { ...document, properties: without(document.properties ?? [], ({ id }) => id === field.id) });
+    change(only, { ...alternative, properties: [...(alternative.properties ?? []), field] });
+  }
 };
 
 /**
