@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
+import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Field } from '../../model/field.ts';
@@ -49,4 +50,23 @@ test('whoever’s query of a view is taken, the columns that only it can give ar
     'SELECT p.id, p.name, p.mail, t.day FROM people p JOIN visits t ON t.guest = p.id',
     ['id', 'name', 'mail', 'day'],
   ]);
+});
+
+test('a column that one person deletes from a view is gone, whatever it computes and whoever merges', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE orders (id int, price int, tax int);
+    GO
+    CREATE VIEW v AS SELECT id, price, price + tax AS total FROM orders`);
+  const [view] = model.views!;
+  const deleteColumn = (index: number): Document => {
+    const path = [view!.id, view!.properties![index]!.id];
+    return { model: withoutItems({ target, model }, [path]), layout: emptyLayout };
+  };
+  const sides = [deleteColumn(1), deleteColumn(2)] as const;
+  const base = { model, layout: emptyLayout };
+  for (const [left, right] of [sides, sides.toReversed()]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, base));
+    const [merged] = atOnce(mergeModels(comparison, decisions)).model.views!;
+    expect(merged!.selectStatement).toBe('SELECT id FROM orders');
+  }
 });

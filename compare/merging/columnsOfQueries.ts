@@ -1,6 +1,7 @@
 import { editColumns } from '../../formats/sql/views/editColumns.ts';
 import { hasQuery } from '../../formats/sql/views/updateQueriesAfterEdit.ts';
 import type { Field } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { View } from '../../model/view.ts';
 import { isThere } from '../../modelling/navigation.ts';
@@ -57,11 +58,14 @@ const tieColumns = ({ left, right, base }: Comparison, view: ComparedRow): Compa
     });
     return obstacle === undefined;
   };
+  const former = indexById(indexById(base?.model.views).get(view.item.id)?.properties);
   const tied = mapList(children, (child): ComparedRow => {
     const { types, elsewhere, movedTo } = child;
     const isOneSided =
       types.length > 0 && !(child.left && child.right) && elsewhere === undefined && movedTo === undefined;
-    if (!isOneSided || canGive(child.left ? 'right' : 'left', child.item as Field)) return child;
+    // The query of the right side is taken at first. It loses what the left side has deleted, whatever that computes.
+    const isDeleted = child.right !== undefined && !child.isConflict && former.has(child.item.id);
+    if (!isOneSided || isDeleted || canGive(child.left ? 'right' : 'left', child.item as Field)) return child;
     return { ...child, types: [], isConflict: false, goesWith: view };
   });
   return tied === children ? view : { ...view, children: tied, below: gatherMarks(tied) };
