@@ -4,7 +4,7 @@ import type { Model } from '../model/model.ts';
 import { field, referTo } from '../testing/documentModels.ts';
 import { getItemById, getItemPathById } from './fieldIndex.ts';
 import { getAllNamesOfFieldsFromPath } from './itemPaths.ts';
-import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff } from './navigation.ts';
+import { getItemByPath, getItemByPathWithoutResolvedReferenceDiff, isThere } from './navigation.ts';
 
 const city = field('city', 'string', { code: 'CITY' });
 const address = field('address', 'document', { properties: [city] });
@@ -56,6 +56,17 @@ describe('an id path', () => {
     ['nothing, when it is empty', [], undefined],
   ])('leads to %s', (_what, path, item) => {
     expect(getItemByPath(model, path)).toEqual(item);
+  });
+
+  test.each([
+    [['person'], true],
+    [['person', 'home', 'address', 'city'], true],
+    [['gone'], false],
+    [['person', 'gone'], false],
+    [['gone', 'email'], false],
+    [[], false],
+  ])('%j leads to what it ends with: %s', (path, expected) => {
+    expect(isThere(model, path)).toBe(expected);
   });
 
   test('shows a polyglot definition with the differences of the entity that it is seen through', () => {

@@ -34,7 +34,7 @@ export const isThere = (model: Model, path: IdPath): boolean => {
   if (getItemByPath(model, path)?.id === path.at(-1)) return true;
   const [viewId = '', , shown] = path;
   const column = shown && indexById(model.views).has(viewId) ? getItemByPath(model, path.slice(0, 2)) : undefined;
-  return column?.id === path[1] && !column?.properties;
+  return column !== undefined && column.id === path[1] && !column.properties;
 };
 
 /** The item that has the one at the path among its `properties`. */
