@@ -89,9 +89,13 @@ export const quoteLike = (expression: string, name: string): string => {
 
 const squareName = /(?<![\w\])"])\[[\p{L}_@#]/u;
 
-/** Whether `[a]` may be a list with one column, and not a name: in a query that names no table in such brackets. */
+/**
+ * Whether `[a]` may be a list with one column, and not a name: in a query that has such brackets nowhere around the name
+ * of a table or of a shown column, nor around what it compares with a value or sorts by.
+ */
 export const mayHaveLists = (sql: string): boolean =>
-  /\bselect\b/i.test(sql) && !/(?:\b(?:from|join)\s*|\.)\[/i.test(sql);
+  /\bselect\b/i.test(sql) &&
+  !/(?:\b(?:from|join|as|by)\s*|\.)\[|\[\w+\]\s*(?:[<>=]+\s*['\d]|(?:not )?(?:like|between)\b)/i.test(sql);
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 

@@ -74,6 +74,8 @@ test.each([
 test.each([
   ["isnull([Qty] * [Unit Price], N'0')", `NVL(Qty * "Unit Price", '0')`],
   ['SELECT [a] FROM [dbo].[t]', 'SELECT a FROM dbo.t'],
+  ['SELECT [day], name AS [value] FROM t', 'SELECT day, name AS value FROM t'],
+  ["SELECT [day] FROM t WHERE [state] = 'new'", "SELECT day FROM t WHERE state = 'new'"],
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
   ["date_format(a,'%d.%m.%Y')", "TO_CHAR(a,'DD.MM.YYYY')"],
@@ -93,6 +95,7 @@ test.each([
   ['ifnull(a, now() - interval 7 day)', "NVL(a, GETDATE() - INTERVAL '7 day')"],
   ["timezone('cet'::text, now())", "CONVERT_TIMEZONE('cet', GETDATE())"],
   ['SELECT tag FROM t', 'SELECT "tag" FROM t'],
+  ['SELECT [date], name [value] FROM t', 'SELECT date, name value FROM t'],
   ["day + '7 days' || a + ' ' + b", "day + '7 days' || a || ' ' || b"],
 ])('Redshift says %s in its own words', (sql, written) => {
   expect(redshiftProvider.translate(sql)).toBe(written);

@@ -11,6 +11,8 @@ export interface Dialect extends Speaker {
   readonly quoteName: Quote;
   /** Whether names may be in square brackets. In other dialects, such names come from another database. */
   readonly hasSquareBrackets: boolean;
+  /** Whether `[a]` may be a list with one column. */
+  readonly hasLists: boolean;
   /** Whether `"a"` and `a` are different names. */
   readonly quotesKeepCase?: boolean;
   /** Texts with a meaning for functions or operators, which the wordings have to see. */
@@ -48,7 +50,7 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
   const { columns, unquoted } = names;
   const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
   const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, given));
-  const hasLists = hasSquareBrackets || mayHaveLists(sql);
+  const keepsBrackets = hasSquareBrackets || (dialect.hasLists && mayHaveLists(sql));
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
   const write = (part: string, place: number): string => {
@@ -57,7 +59,7 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
     if (part.startsWith('`')) return quoteName(name.replaceAll('``', '`'));
     // Behind an owner, everything in brackets is a column: `pivoted.[2002]`.
     const isOwned = sql[place - 1] === '.' && part.startsWith('[');
-    if (isOwned || (!hasLists && squareName.test(part))) return quoteName(name.replaceAll(']]', ']'));
+    if (isOwned || (!keepsBrackets && squareName.test(part))) return quoteName(name.replaceAll(']]', ']'));
     if (!part.startsWith('"')) return withPlainTime(part);
     if ((quotesKeepCase || hasSquareBrackets) && printedFunction.test(name) && next === '(') return name;
     // Some clients begin with a setting by which double quotes mean texts.

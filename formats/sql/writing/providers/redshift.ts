@@ -48,6 +48,7 @@ const { standard, getType, getDefault, catalogue, addIfMissing, operations } = c
   {
     key: 'redshift',
     wordings: redshiftWordings,
+    hasLists: false,
     // The standard's list only has the user's own schemas.
     schemas: ['pg_namespace', 'nspname'],
     runBlock,

@@ -77,6 +77,7 @@ const { standard, getType, getDefault, catalogue, addIfMissing, operations } = c
   {
     key: 'snowflake',
     wordings: snowflakeWordings,
+    hasLists: true,
     schemas: ['INFORMATION_SCHEMA.SCHEMATA', 'SCHEMA_NAME'],
     jsonReader: (document, keys) => `${document}:${keys.join('.')}::VARCHAR`,
     fitDefault,

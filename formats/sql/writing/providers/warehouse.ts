@@ -25,7 +25,7 @@ import {
 import { type Catalogue, findRows } from './catalogue.ts';
 import { createStandardSql, quoteEscapedText } from './standard.ts';
 
-interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'quotesKeepCase' | 'jsonReader'> {
+interface Manners extends Pick<Dialect, 'key' | 'wordings' | 'hasLists' | 'quotesKeepCase' | 'jsonReader'> {
   /** Changes a default so that the database accepts it for a column of this type. */
   readonly fitDefault: (value: string, type: string) => string;
   /** The database's list of all schemas, and the column with their names. */

@@ -40,6 +40,7 @@ export const dialect: Dialect = {
   quoteName: quote,
   quotedParts: plainQuotes,
   hasSquareBrackets: true,
+  hasLists: false,
   joinsByPlus: true,
   dateWriter: 'format',
   jsonReader: (document, keys) => `JSON_VALUE(${document}, '$.${keys.join('.')}')`,
