@@ -486,6 +486,18 @@ test('a view whose query has names that are gone stays, and its statements are c
   ]);
 });
 
+test('an update joins the tables of a view without a query as a script for a new database does', async () => {
+  const read = await modelOfDdl(`CREATE TABLE animals (id int PRIMARY KEY, name int);
+    CREATE TABLE vaccines (id int PRIMARY KEY, vaccine int, dose int);
+    CREATE TABLE vaccinations (animal int NOT NULL REFERENCES animals, vaccine int REFERENCES vaccines);
+    GO
+    CREATE VIEW v AS SELECT name, vaccine, dose FROM animals, vaccines`);
+  const views = read.views!.map((view) => omit(view, ['selectStatement']));
+  const old = { ...read, views: views.map((view) => ({ ...view, properties: view.properties!.slice(0, 2) })) };
+  const script = await writeChanges(old, { ...read, views }, { matching: 'id' });
+  expect(script).toMatch(/^FROM .*vaccinations.*\nINNER JOIN .*animals.*\nINNER JOIN .*vaccines/m);
+});
+
 test('a view stays as it is where the model has neither its query nor a relationship that joins its tables', async () => {
   const old = await modelOfDdl(`CREATE TABLE a (x int); CREATE TABLE b (z int);
     GO

@@ -12,6 +12,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import type { View } from '../../model/view.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { indexUsers } from './definitionUse.ts';
+import { findMeetings, isAlwaysFilled } from '../../modelling/relationships/joinedTables.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 
 // The objects around a changed one. They may be unchanged, but a script must be able to name them.
@@ -78,6 +79,9 @@ export const describeSources = (
   for (const { refType, refIdPath: [entityId = '', fieldId = ''] = [] } of properties) {
     if (refType === 'collectionReference') shown.set(entityId, (shown.get(entityId) ?? new Set()).add(fieldId));
   }
+  const isUsable = (id: Id): boolean => indexById(model.collections).get(id)?.isActivated !== false;
+  const joining = textOrEmpty(selectStatement) ? [] : findMeetings(model, [...shown.keys()], isUsable);
+  for (const id of joining) shown.set(id, new Set());
   const joins = new Set(
     [...shown.keys()].flatMap((id) =>
       relationshipsOf(model, id).filter(
@@ -131,7 +135,10 @@ const describeNeighbour = (
     ...pick(item, ['code', 'isActivated', 'bucketId', 'isCaseSensitive']),
     id: item.id,
     collectionName: textOf(item.collectionName) ?? item.name ?? '',
-    properties: fields.map((field) => pick(field, keywordsOfNeighbour) as unknown as Field),
+    properties: fields.map(
+      (field) =>
+        ({ ...pick(field, keywordsOfNeighbour), ...(isAlwaysFilled(field) && { required: true }) }) as unknown as Field,
+    ),
     compMod: { newProperties: [], ...(isEmpty && { isEmpty }), ...describeContainer(target, model, item) },
   };
 };

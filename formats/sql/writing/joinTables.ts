@@ -1,10 +1,9 @@
 import { memoize } from '../../../common/memoize.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
-import { getProperty } from '../../../model/objects.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
-import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
-import { describeForeignKey, describeForeignKeys, describeObject } from './describeTable.ts';
+import { findMeetings, isAlwaysFilled } from '../../../modelling/relationships/joinedTables.ts';
+import { describeForeignKeys, describeObject } from './describeTable.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob } from './provider.ts';
 import type { ForeignKey, KeyPart, SchemaObject, ViewSource } from './sqlObjects.ts';
@@ -47,43 +46,22 @@ export const joinTables = (job: DdlJob, given: readonly (SchemaObject | undefine
   return [...sources.values()];
 };
 
-/** The tables with those in which they meet: a vaccination has an animal and a vaccine. */
 const withMeetings = (job: DdlJob, tables: ReadonlyMap<Id, SchemaObject>): Map<Id, SchemaObject> => {
-  const all = new Map(tables);
-  const entities = indexById(job.model.collections);
-  const listEnds = (id: Id, end: 'parentCollection' | 'childCollection'): readonly Id[] =>
-    relationshipsOf(job.model, id).flatMap((each) => {
-      const other = each[end === 'parentCollection' ? 'childCollection' : 'parentCollection'];
-      return each[end] === id && other && other !== id && describeForeignKey(job, each) ? other : [];
-    });
-  const isFree = (id: Id): boolean => {
-    const entity = entities.get(id);
-    return !all.has(id) && entity !== undefined && describeObject(job, entity).isActivated;
+  const describe = (id: Id): SchemaObject | undefined => {
+    const entity = indexById(job.model.collections).get(id);
+    return entity && describeObject(job, entity);
   };
-  const findJoined = (): ReadonlySet<Id> => {
-    const joined = new Set([...all.keys()].slice(0, 1));
-    for (const id of joined)
-      for (const other of [...listEnds(id, 'parentCollection'), ...listEnds(id, 'childCollection')])
-        if (all.has(other)) joined.add(other);
-    return joined;
-  };
-  for (let joined = findJoined(); joined.size < all.size; joined = findJoined()) {
-    const others = new Set([...all.keys()].filter((id) => !joined.has(id)));
-    const meeting = [...joined]
-      .flatMap((id) => listEnds(id, 'parentCollection'))
-      .find((id) => isFree(id) && listEnds(id, 'childCollection').some((parent) => others.has(parent)));
-    const entity = meeting && entities.get(meeting);
-    if (!entity) break;
-    all.set(meeting, describeObject(job, entity));
-  }
-  return all;
+  const meetings = findMeetings(job.model, [...tables.keys()], (id) => describe(id)?.isActivated === true);
+  return new Map([
+    ...tables,
+    ...meetings.flatMap((id) => [describe(id)].flatMap((table) => (table ? [[id, table] as const] : []))),
+  ]);
 };
 
 const mayBeEmpty = ({ foreignTable, foreignKey }: ForeignKey): boolean =>
-  foreignKey.some(({ name }) => {
-    const field = foreignTable.properties.properties?.find((each) => getNameInDatabase(each) === name);
-    return !['required', 'primaryKey', 'compositePrimaryKey'].some((keyword) => getProperty(field, keyword) === true);
-  });
+  foreignKey.some(
+    ({ name }) => !isAlwaysFilled(foreignTable.properties.properties?.find((each) => getNameInDatabase(each) === name)),
+  );
 
 const withRelationships = memoize((job: DdlJob): DdlJob => {
   const { model, relationships = model.relationships } = job;
