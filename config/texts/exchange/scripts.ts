@@ -149,6 +149,8 @@ export const scriptsTexts = {
   SCRIPTS___LOST_UNKNOWN_PART: 'One of its columns is gone, and without that this would refuse rows that are right.',
   SCRIPTS___LOST_FIELD_OF_INDEX: 'The collection has no field ${name} any more, and without it this would be a different index.',
   SCRIPTS___FOREIGN: 'The database has no ${foreign}.',
+  SCRIPTS___OTHER_MEANING: 'The query of the view ${view} comes from another database. Functions of the same name may give other values here: ${columns}.',
+  SCRIPTS___REFUSED_IN_MATERIALIZED_VIEW: 'The database refuses the materialized view ${view}. Its query can’t have these: ${parts}.',
   SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',
   SCRIPTS___SWITCHED_OFF_IN_VIEW: 'The script leaves out the view ${view}, since its query needs what is deactivated: ${names}.',
   SCRIPTS___LOST_NAMES_IN_VIEW: 'The script leaves out the view ${view}, since its query still has names that are gone: ${names}.',

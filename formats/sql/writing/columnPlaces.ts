@@ -21,23 +21,31 @@ export const findColumnPlaces = (tokens: readonly string[]): ReadonlySet<number>
     const before = tokens[place - 1];
     if (notColumns.has(place) || before === ':' || isPercent(place)) return false;
     if (before === undefined || !/[\p{L}\p{N}_$#@"'`\])]$/u.test(before)) return true;
-    if (isBehindChoice(place) || isPercent(place - 1)) return true;
+    if (/^[\d)]/.test(before)) return isBehindChoice(place);
+    const word = before.toLowerCase();
+    const phrase = tokens[place - 2]?.toLowerCase();
     // `INTERVAL days DAY`, but not `INTERVAL '1' DAY`.
-    if (/^interval$/i.test(before)) return /^\p{L}/u.test(tokens[place + 1] ?? '');
-    return opener.test(tokens.slice(Math.max(0, place - 3), place).join(' '));
+    if (word === 'interval') return /^\p{L}/u.test(tokens[place + 1] ?? '');
+    if (word === 'percent') return isPercent(place - 1);
+    return openers.has(word) ? !noOpeners.has(`${phrase} ${word}`) : phrasesThatOpen.has(`${phrase} ${word}`);
   };
   return new Set(
     [...tokens.keys()].filter((place) => {
       let first = place;
       while (tokens[first - 1] === '.') first -= 2;
-      return canStand(first);
+      return /^["`[\p{L}_#@]/u.test(tokens[place] ?? '') && canStand(first);
     }),
   );
 };
 
+const wordsOf = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/));
+
 /** The words behind which an operand begins. A word behind any other one belongs to that, or gives a name. */
-const opener =
-  /(?:^| )(?:select|distinct|all|any|some|where|having|qualify|on|by|and|or|xor|(?<!\bis )not|case|when|then|else|in|i?like|rlike|regexp|similar to|between|escape|div|mod|binary|both|leading|trailing|placing|from|(?<!\bvalue )for|overlaps|prior|connect_by_root|at time zone|start with|with ties)$/i;
+const openers =
+  wordsOf(`select distinct all any some where having qualify on by and or xor not case when then else in like
+  ilike rlike regexp between escape div mod binary both leading trailing placing from for overlaps prior connect_by_root`);
+const noOpeners = new Set(['is not', 'value for']);
+const phrasesThatOpen = new Set(['similar to', 'time zone', 'start with', 'with ties']);
 
 interface Call {
   readonly name: string;

@@ -18,6 +18,7 @@ import { isWhole, joinTables, listInactiveParts } from './joinTables.ts';
 import type { DdlJob } from './provider.ts';
 import type { KeyPart, Schema, SchemaObject, SqlView, ViewColumn, ViewSource } from './sqlObjects.ts';
 import { trimmedText } from './values.ts';
+import { listOtherMeanings } from './vocabulary/otherMeanings.ts';
 
 export const describeView = (job: DdlJob, view: View): SqlView => {
   const alone = describeAlone(view, job);
@@ -119,6 +120,12 @@ const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
     isActivated: own.isActivated && (base?.isActivated ?? true) && Boolean(hasQuery) && !foreign,
     selectStatement,
     foreign,
+    otherMeanings: listOtherMeanings({
+      ...job.provider.speaker,
+      model: job.model,
+      given: query,
+      written: selectStatement,
+    }),
     ...ofQuery,
     sources,
     partitionedTables,

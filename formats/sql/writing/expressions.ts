@@ -1,3 +1,4 @@
+import { rememberLastTwo } from '../../../common/memoize.ts';
 import { findColumnPlaces } from './columnPlaces.ts';
 import { commonWords, reservedWords } from './providers/reservedWords.ts';
 
@@ -50,16 +51,19 @@ export const replaceNames = (sql: string, getNewName: (name: string, place: numb
   return replaceTokens(sql, (token, place) => (columns.has(place) ? getNewName(toName(token), place) : undefined));
 };
 
-/** Where columns can stand among the tokens of an expression or a query. */
-export const listColumnPlaces = (sql: string): ReadonlySet<number> => {
+/** Where columns can stand among the tokens of an expression or a query. Several steps ask it for the same one. */
+export const listColumnPlaces = rememberLastTwo((sql: string): ReadonlySet<number> => {
   const tokens = (sql.match(tokenPattern) ?? []).filter((token) => !isComment(token));
   const columns = findColumnPlaces(tokens);
-  return new Set(
-    [...tokens.keys()]
-      .filter((place) => !isOpaque(tokens[place] ?? ''))
-      .flatMap((place, number) => (columns.has(place) ? number : [])),
-  );
-};
+  const places = new Set<number>();
+  let number = 0;
+  for (const [place, token] of tokens.entries()) {
+    if (isOpaque(token)) continue;
+    if (columns.has(place)) places.add(number);
+    number += 1;
+  }
+  return places;
+});
 
 /** @param getText returns what stands instead of a token, by its place among them: the name of a column or a table */
 export const replaceTokens = (sql: string, getText: (token: string, place: number) => string | undefined): string => {

@@ -68,8 +68,6 @@ const placeholders = {
   c: argument,
   /** All other arguments of a call, or the content of a pair of brackets. */
   rest: `${balanced}`,
-  /** A condition that could stand behind WHERE, without queries and CASE. */
-  comparison: String.raw`(?![^()]*\b(?:select|case|join|over)\b)[^(),]*(?:[<>=]|\b(?:like|is (?:not )?null)\b)[^(),]*`,
   /** A second name, different from `path`. */
   other: path,
   unit: 'year|quarter|month|week|day|hour|minute|second',

@@ -150,6 +150,8 @@ export interface SqlView extends SchemaObject {
   readonly selectStatement: string;
   /** Parts that the database doesn't know, for which the view is deactivated. */
   readonly foreign?: string | undefined;
+  /** The columns that may hold other values than in the database for which the query was written. */
+  readonly otherMeanings?: readonly string[];
   /** What its query needs and what a person has deactivated. */
   readonly switchedOff?: readonly string[];
   /** Names in its query of what is gone, for which the view is deactivated. */

@@ -17,6 +17,7 @@ import { getShownDefinition } from '../../../modelling/references/chains.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { explainUnfinishedKey, writeForeignKey } from './foreignKeys.ts';
 import { isActive } from './lists.ts';
+import { listRefusedParts } from './materializedViews.ts';
 import { findBusinessNames } from './missingNames.ts';
 import type { DdlJob } from './provider.ts';
 import type { Constraint, ForeignKey, Index, Schema, Statement, SqlView, Table } from './sqlObjects.ts';
@@ -148,7 +149,7 @@ export const createViewDdl = (job: DdlJob, view: SqlView, statement?: string): s
   const statements = view.properties.duality
     ? [warnOfGuesses(job, view) + provider.createDualityView(view)]
     : [
-        warnOfGuesses(job, view) + (statement ?? provider.createView(view)),
+        warnOfGuesses(job, view) + warnOfQuery(job, view) + (statement ?? provider.createView(view)),
         createIndexesDdl(job, view.indexes, (index) => provider.createViewIndex(index, view)),
       ];
   return warnOfMissing(job, view) + provider.commentIfDeactivated(joinStatements(statements), view);
@@ -178,6 +179,18 @@ const warnOfGuesses = ({ warn }: DdlJob, view: SqlView): string => {
 
   warn?.([getText('SCRIPTS___NAMED_VIEW_WITHOUT_QUERY', { name: view.name }), ...guesses].join(' '));
   return [getText('SCRIPTS___VIEW_WITHOUT_QUERY'), ...guesses].map((line) => `-- ${line}\n`).join('');
+};
+
+/** Warns of a query that may give other values here than elsewhere, and of one that the database may refuse. */
+const warnOfQuery = (job: DdlJob, view: SqlView): string => {
+  if (!view.isActivated) return '';
+  const columns = view.otherMeanings?.join(', ');
+  const parts = listRefusedParts(job, view).join(', ');
+  const reasons = [
+    columns && getText('SCRIPTS___OTHER_MEANING', { view: view.name, columns }),
+    parts && getText('SCRIPTS___REFUSED_IN_MATERIALIZED_VIEW', { view: view.name, parts }),
+  ];
+  return reasons.map((reason) => (reason ? warnOfRefusal(job, reason) : '')).join('');
 };
 
 const createIndexesDdl = ({ provider }: DdlJob, indexes: readonly Index[], create: (index: Index) => string): string =>

@@ -49,6 +49,21 @@ test.each([
   ['TRUNC(SYSDATE)', 'CONVERT(DATE, GETDATE())'],
   ['SELECT a FROM t\nWITH READ ONLY', 'SELECT a FROM t\n'],
   ["DATE '2000-01-01'", "'2000-01-01'"],
+  [
+    "SELECT ((state)::text = 'paid'::text) AS paid, ((a > 1) AND (b IN (1, 2))) AS c, (EXISTS (SELECT 1 FROM u)) AS d",
+    "SELECT CASE WHEN state = 'paid' THEN 1 ELSE 0 END AS paid, CASE WHEN (a > 1) AND (b IN (1, 2)) THEN 1 ELSE 0 END AS c, CASE WHEN EXISTS (SELECT 1 FROM u) THEN 1 ELSE 0 END AS d",
+  ],
+  [
+    'SELECT (CASE WHEN a > 1 THEN b END) AS c, (SELECT max(a) FROM u WHERE a > 1) AS d',
+    'SELECT (CASE WHEN a > 1 THEN b END) AS c, (SELECT max(a) FROM u WHERE a > 1) AS d',
+  ],
+  ['max((a)::integer) + sum((b)::numeric)', 'max(CAST(a AS INT)) + sum(b * 1.0)'],
+  ["date_part('week'::text, a) + week(b)", 'DATEPART(ISO_WEEK, a) + DATEPART(week, b)'],
+  ["date_trunc('week'::text, a)", 'DATEADD(DAY, DATEDIFF(DAY, 0, a) / 7 * 7, 0)'],
+  [
+    'timestampdiff(YEAR, born, now())',
+    '(DATEDIFF(YEAR, born, CURRENT_TIMESTAMP) - IIF(DATEADD(YEAR, DATEDIFF(YEAR, born, CURRENT_TIMESTAMP), born) > CURRENT_TIMESTAMP, 1, 0))',
+  ],
   ["a = '9999-12-31-00.00.00.000000'", "a = '9999-12-31 00:00:00.000000'"],
   ["code || '-' || CAST(n AS text)", "code + '-' + CAST(n AS VARCHAR(MAX))"],
   [

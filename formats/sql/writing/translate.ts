@@ -4,6 +4,7 @@ import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
 import type { Quote } from './sqlObjects.ts';
 import { argument, type Wording } from './samples.ts';
+import { writeTruthValues } from './truthValues.ts';
 import type { Speaker } from './vocabulary/findForeign.ts';
 
 export interface Dialect extends Speaker {
@@ -17,6 +18,8 @@ export interface Dialect extends Speaker {
   readonly quotesKeepCase?: boolean;
   /** Texts with a meaning for functions or operators, which the wordings have to see. */
   readonly spokenTexts: RegExp;
+  /** Whether a query can't show `a > 1`. */
+  readonly lacksTruthValues?: boolean;
   /** Whether a plus joins texts, and adds up everything else. */
   readonly joinsByPlus?: boolean;
   readonly dateWriter: DateWriter;
@@ -74,10 +77,11 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
     const number = quoted.push(write(part, place)) - 1;
     return part.startsWith("'") ? `'${number}'` : `"${number}"`;
   });
+  const shown = dialect.lacksTruthValues ? writeTruthValues(code) : code;
   const named =
     columns.size === 0
-      ? code
-      : code.replace(/(?<![\w"'])[a-z_]+(?![\w(])/gi, (word) =>
+      ? shown
+      : shown.replace(/(?<![\w"'])[a-z_]+(?![\w(])/gi, (word) =>
           columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
         );
   // Db2's word for `||`.

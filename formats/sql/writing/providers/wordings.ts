@@ -109,6 +109,14 @@ const compareTruth = (from: string, to: string): readonly Sample[] => [
   [`AND ${from}$end`, `AND ${to} = 1`, 'BETWEEN'],
 ];
 
+/** A text that counts as a number has another order, and can't be added up. Elsewhere, SQL Server converts it by itself. */
+const countAsNumbers = listWords('max min sum avg').flatMap((name) =>
+  Object.entries({ integer: 'CAST($value AS INT)', bigint: 'CAST($value AS BIGINT)', numeric: '$value * 1.0' }).flatMap(
+    ([type, to]) =>
+      cast(`${type})`, `${to})`).map(([from, written]): Sample => [`${name}(${from}`, `${name}(${written}`]),
+  ),
+);
+
 export const mssqlWordings = [
   ...toWordings([
     ...postgres,
@@ -121,7 +129,6 @@ export const mssqlWordings = [
     ['+ ($path)::integer', '+ CAST($path AS INT)'],
     ['bool_or($path)', 'MAX(CAST($path AS INT))'],
     ['bool_and($path)', 'MIN(CAST($path AS INT))'],
-    ['($comparison) AS ', 'IIF($comparison, 1, 0) AS '],
     ['($path IS NULL) <> ($other IS NULL)', '(IIF($path IS NULL, 1, 0) <> IIF($other IS NULL, 1, 0))'],
     ['($path IS NULL) = ($other IS NULL)', '(IIF($path IS NULL, 1, 0) = IIF($other IS NULL, 1, 0))'],
     ['($path IS NOT NULL) <> ($other IS NOT NULL)', '(IIF($path IS NULL, 1, 0) <> IIF($other IS NULL, 1, 0))'],
@@ -142,6 +149,7 @@ export const mssqlWordings = [
     ...cast('date', 'CONVERT(DATE, $value)'),
     ...cast('time without time zone', 'CONVERT(TIME, $value)'),
     ...cast('time', 'CONVERT(TIME, $value)'),
+    ...countAsNumbers,
     ['($value)::$type', '$value'],
     ['($number)::$type', '$number'],
     ['::$type', ''],
@@ -201,12 +209,19 @@ export const mssqlWordings = [
     ['decoded($a, $b)', '$b'],
     ['listagg(', 'STRING_AGG('],
     ...listInText('STRING_AGG'),
+    ["date_part('week', $a)", 'DATEPART(ISO_WEEK, $a)'],
     ["date_part('$unit', $a)", 'DATEPART($unit, $a)'],
     ['row_number() OVER ()', 'ROW_NUMBER() OVER (ORDER BY (SELECT NULL))'],
+    // Weeks begin on Monday, and so did the first day of all.
+    ["date_trunc('week', $b)", 'DATEADD(DAY, DATEDIFF(DAY, 0, $b) / 7 * 7, 0)'],
     ["date_trunc('$unit', $b)", 'DATEADD($unit, DATEDIFF($unit, 0, $b), 0)'],
     ['extract(epoch FROM $a)', "DATEDIFF_BIG(SECOND, '1970-01-01', $a)"],
     ['unix_timestamp()', "DATEDIFF_BIG(SECOND, '1970-01-01', GETUTCDATE())"],
-    ['timestampdiff(', 'DATEDIFF('],
+    // SQL Server counts each New Year, and no whole years.
+    [
+      'timestampdiff($name, $a, $b)',
+      '(DATEDIFF($name, $a, $b) - IIF(DATEADD($name, DATEDIFF($name, $a, $b), $a) > $b, 1, 0))',
+    ],
     ['timestampadd(', 'DATEADD('],
     ['date($a)', 'CONVERT(DATE, $a)'],
     ...listWords('hour minute second quarter week').map((unit): Sample => [`${unit}($a)`, `DATEPART(${unit}, $a)`]),
@@ -242,6 +257,7 @@ export const mssqlWordings = [
       uuid: 'UNIQUEIDENTIFIER',
     }),
     ...numbersOfOracle,
+    ['EXTRACT(week FROM ', 'DATEPART(ISO_WEEK, '],
     ...listWords('year quarter month day hour minute second').map((unit): Sample => [
       `EXTRACT(${unit} FROM `,
       `DATEPART(${unit}, `,

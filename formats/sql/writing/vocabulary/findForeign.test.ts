@@ -105,7 +105,7 @@ test.each([
   [
     'postgres',
     "CREATE VIEW x AS SELECT ((a -> 'b'::text) ->> 'c'::text) AS c, (n > 1) AS e FROM t",
-    "(JSON_VALUE(a, '$.b.c')) AS c, IIF(n > 1, 1, 0) AS e FROM t",
+    "(JSON_VALUE(a, '$.b.c')) AS c, CASE WHEN n > 1 THEN 1 ELSE 0 END AS e FROM t",
   ],
   [
     'postgres',

@@ -41,6 +41,7 @@ export const dialect: Dialect = {
   quotedParts: plainQuotes,
   hasSquareBrackets: true,
   hasLists: false,
+  lacksTruthValues: true,
   joinsByPlus: true,
   dateWriter: 'format',
   jsonReader: (document, keys) => `JSON_VALUE(${document}, '$.${keys.join('.')}')`,
