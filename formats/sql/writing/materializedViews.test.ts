@@ -15,7 +15,9 @@ test.each([
   );
   const [plain, view] = model.views!;
   const warnings: string[] = [];
-  const views = [plain!, { ...view!, materialized: true, selectStatement }];
+  // Without an index, it is like any other view in SQL Server.
+  const Indxs = [{ id: 'i', indxName: 'i', uniqueIndx: true, indxKey: [{ keyId: view!.properties![0]!.id }] }];
+  const views = [plain!, { ...view!, materialized: true, selectStatement, Indxs }];
   await writeDdl({ ...model, views }, { format, warn: (warning) => warnings.push(warning) });
   expect(warnings).toEqual(
     parts ? [`The database refuses the materialized view v. Its query can’t have these: ${parts}.`] : [],

@@ -8,7 +8,9 @@ import type { SpokenDialect } from './vocabulary/findForeign.ts';
 
 /** What the query of a materialized view has, and the database refuses there. */
 export const listRefusedParts = (job: DdlJob, view: SqlView): readonly string[] => {
-  if (!view.properties.materialized) return [];
+  const { key } = job.provider.speaker;
+  // In SQL Server, only an index makes the difference.
+  if (!view.properties.materialized || (key === 'mssql' && view.indexes.length === 0)) return [];
   const tokens = splitIntoTokens(view.selectStatement);
   const sources = findSources(job, view);
   const isOuter = view.selectStatement
@@ -18,9 +20,7 @@ export const listRefusedParts = (job: DdlJob, view: SqlView): readonly string[] 
     : view.sources.some(({ isOptional }) => isOptional);
   const views = sources.filter(
     ({ id, properties }) =>
-      id !== view.id &&
-      indexById(job.model.views).has(id) &&
-      !(properties.materialized && job.provider.speaker.key === 'redshift'),
+      id !== view.id && indexById(job.model.views).has(id) && !(properties.materialized && key === 'redshift'),
   );
   const parts = {
     ...(views.length > 0 && { views: views.map(({ name }) => name).join(', ') }),
@@ -28,7 +28,7 @@ export const listRefusedParts = (job: DdlJob, view: SqlView): readonly string[] 
     ...(sources.length > 1 && { joins: 'JOIN' }),
     ...(readClauses(tokens).some(({ clause }) => clause === 'order') && { order: 'ORDER BY' }),
   };
-  return refused[job.provider.speaker.key].flatMap((part) => parts[part] ?? []);
+  return refused[key].flatMap((part) => parts[part] ?? []);
 };
 
 const refused: Readonly<Record<SpokenDialect, readonly ('views' | 'joins' | 'outerJoins' | 'order')[]>> = {
