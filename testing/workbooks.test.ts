@@ -174,6 +174,11 @@ const plainEdits: readonly Edit[] = [
     pick(rows.slice(1))[pick(columns)] = pick(['x', 'a.b', '1', 2, true, null]);
   },
   (rows, pick) => void rows.push(pick(rows.slice(1)).with(0, null).with(1, `typed ${rows.length}`)),
+  // Spreadsheets insert a copy above its original or below it, together with the GUID.
+  (rows, pick) => {
+    const place = pick([...rows.keys()].slice(1));
+    rows.splice(place + pick([0, 1]), 0, rows[place]!.with(1, `copied ${rows.length}`));
+  },
 ];
 
 /** A diagram view may show a container with nothing in it. Its rows are the objects that it shows. */

@@ -8,14 +8,15 @@ import type { ReadRow, SheetReader } from './readRows.ts';
  */
 export const separateCopies = (
   { target, faults, warnings }: Applying,
-  { sheet, locate, findColumn }: SheetReader,
+  { locate, findColumn }: SheetReader,
   given: readonly ReadRow[],
 ): { readonly rows: readonly ReadRow[]; readonly copies: ReadonlySet<ReadRow> } => {
   const copies = new Set<ReadRow>();
   const repetitions = new Set<ReadRow>();
-  // A diagram view has a row for each of its members.
-  const rows = sheet === 'diagramViews' ? [] : given.filter(({ id }) => id);
-  for (const same of Map.groupBy(rows, ({ id, ownerId = '' }) => `${id}/${ownerId}`).values()) {
+  const rows = given.filter(({ id }) => id);
+  // A diagram view has a row for each of its members, and a definition shows its fields in several entities.
+  const keyOf = ({ id, ownerId, givenOwnerId }: ReadRow): string => [id, ownerId, givenOwnerId].join('/');
+  for (const same of Map.groupBy(rows, keyOf).values()) {
     const [first, second] = same;
     if (!first || !second) continue;
     const named = same.find(({ hasItsName }) => hasItsName);
