@@ -1,5 +1,5 @@
 import type { Field, TreeItem } from '../../model/field.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { Id, IdMap, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
@@ -7,7 +7,9 @@ import { omit } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
+import { withNote } from '../../model/systemData.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
+import { findFieldById } from '../fieldIndex.ts';
 import { convertFieldToMatchParentDataType } from '../items/convertRole.ts';
 import { getContainerKeyMarks } from '../convert/containerKeys.ts';
 import { type Renewed, renewIds } from '../items/duplicate.ts';
@@ -67,7 +69,8 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
 
   const staysInOwner = path[0] === parentPath[0];
   const becomesShared = isInBlock(getStoredPath(model, [...parentPath, ''])) && !isInBlock(path);
-  const { item, idMap } = copyForeignField(model, field, path);
+  const { item: copied, idMap } = copyForeignField(model, field, path);
+  const item = noteOrigins(model, copied, idMap);
   // What others will share has no marks of its own. The reference that shows it has those of relationships and keys that
   // still lead there.
   const unlinked = becomesShared ? mapPropertiesWithDefinitions(resetPrimaryKey(item), deleteRelationshipLinks) : item;
@@ -107,6 +110,16 @@ interface MovedField {
 /** The field to insert elsewhere. One that belongs to the definition of another model stays there, and a copy moves. */
 export const copyForeignField = (model: Model, field: Field, path: IdPath): Renewed<Field> =>
   isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
+
+/** A field of a polyglot model notes which one it was, so that it still gets what its source changes. */
+const noteOrigins = ({ vodaravoDefinitions }: Model, item: Field, idMap: IdMap): Field => {
+  const origins = new Map(Object.entries(idMap).map(([id, copyId]) => [copyId, id]));
+  const noteOrigin = (field: Field): Field => {
+    const id = origins.get(field.id) ?? '';
+    return vodaravoDefinitions && findFieldById(vodaravoDefinitions, id) ? withNote(field, 'movedFrom', id) : field;
+  };
+  return origins.size > 0 ? (mapProperties([item], noteOrigin)[0] ?? item) : item;
+};
 
 /** The field in the role and under the names that it can have below another parent. */
 export const fitIntoParent = ({ target, model, options }: Placing, field: Field, parentPath: IdPath): Field => {

@@ -172,7 +172,7 @@ export const asOwnField = (field: Field): Field => {
   return isBlank(quorvelanMeta) ? omit(field, ['quorvelanMeta']) : { ...field, quorvelanMeta };
 };
 
-const polyglotMarks = ['referenceDiffField', 'vodaravoRootReferenceId', 'vodaravoFieldRelativePath'];
+const polyglotMarks = ['referenceDiffField', 'movedFrom', 'vodaravoRootReferenceId', 'vodaravoFieldRelativePath'];
 
 /** Redirects a path from a definition to its copy. */
 const createPathToCopy =

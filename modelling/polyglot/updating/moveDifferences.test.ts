@@ -6,6 +6,7 @@ import type { IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { polyglotShop, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
+import { moveField } from '../../edits/moveField.ts';
 import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
 import { withoutObjects } from '../../edits/withoutObjects.ts';
 import { getEmptyModel } from '../../items/newEntities.ts';
@@ -102,6 +103,30 @@ test('a field that was deleted here stays so when the source moves it to another
     'orderId',
     'buyer',
     'tags',
+  ]);
+});
+
+test('a field that was moved to another entity here gets what the source changes of it, also inside of a document', () => {
+  const source = (maxLength: number, name: string) =>
+    place([
+      text('fax', { maxLength, name }),
+      document('phone', [text('number', { maxLength, description: 'Theirs' })]),
+    ]);
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source(5, 'fax') });
+  const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
+  const edited = ['fax', 'phone'].reduce(
+    (changed, id) =>
+      moveField({ target, model: changed }, [people, 'customers', id], { parentPath: [sales, 'orders'] }).model,
+    model,
+  );
+  const described = changeChildren(edited, [sales, 'orders'], (fields) =>
+    fields.map((field) => (field.name === 'fax' ? { ...field, description: 'Ours' } : field)),
+  );
+  const after = deriveOrUpdate({ target, model: described, polyglotModel: source(9, 'telefax') }).model;
+  expect(getChildren(after, [people, 'customers']).map(({ name }) => name)).toEqual(['customerId']);
+  expect(getChildren(after, [sales, 'orders']).slice(-2)).toMatchObject([
+    { name: 'telefax', maxLength: 9, description: 'Ours' },
+    { name: 'phone', properties: [{ maxLength: 9, description: 'Theirs' }] },
   ]);
 });
 

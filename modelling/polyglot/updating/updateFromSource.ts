@@ -38,6 +38,7 @@ import {
 import { listMembers } from '../listMembers.ts';
 import { describeLostWork } from '../updating/lostWork.ts';
 import { describeHeldBack, describeMetChanges } from '../updating/metChanges.ts';
+import { followMovedFields } from './followMovedFields.ts';
 import { deriveReadByBoth } from './readByBoth.ts';
 import { restDifferences } from './restDifferences.ts';
 import { nameFilesApart, takeOverNotes } from './sourceNotes.ts';
@@ -118,7 +119,7 @@ function* updateOnce(asked: UpdateRequest): Sliced<UpdatedOnce> {
   const updated = yield* updateObjects(request, model, plan);
   const moved = keepsShown
     ? updated.model
-    : restDifferences(moveDifferences({ target, model: updated.model }, model), model);
+    : followMovedFields(restDifferences(moveDifferences({ target, model: updated.model }, model), model), model);
   const finished = yield* finishUpdate(request, plan, { ...updated, model: moved });
   const checked = takeOverNotes(checkAllNames(target, finished), request.source);
   const { letGo, met } = describeMetChanges(request, finished);
