@@ -3,7 +3,10 @@ import { parse, parseAllDocuments } from 'yaml';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { ScriptKind } from '../../config/registry/scriptKind.ts';
 import type { Model } from '../../model/model.ts';
+import { modelOfDdl } from '../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopModel } from '../../testing/exampleShop.ts';
+import { compareModels } from '../../testing/writeAlter.ts';
 import { writeScriptFiles, type FileLayout } from './scriptFiles.ts';
 import type { ScriptRequest } from './writeScript.ts';
 
@@ -135,4 +138,14 @@ test('minified BSON keeps the blanks of its names and values', async () => {
   expect(Object.values(await write({ model, kindKey: 'JSON Document', options }))).toEqual([
     expect.stringMatching(/^\{"a\\": b":ObjectId\("\w{24}"\),"text":" c\\": d"\}$/),
   ]);
+});
+
+test('an update takes no key for its own namesake, since the delta model has it in both versions', async () => {
+  const read = (more: string) =>
+    modelOfDdl(`CREATE TABLE s.t (id int${more}, CONSTRAINT pk PRIMARY KEY (id)); CREATE INDEX i ON s.t (id);`);
+  const model = compareModels(await read(''), await read(', note int'));
+  const warnings: string[] = [];
+  const warn = (warning: string) => void warnings.push(warning);
+  const files = await write({ target: exampleTarget, model, kindKey: 'DdlScript', warn }, { level: 'model' });
+  expect([Object.values(files).join(), warnings]).toEqual([expect.stringContaining('ADD [note]'), []]);
 });

@@ -134,9 +134,12 @@ export const startWriting = async (request: ScriptRequest): Promise<Writing> => 
 
 const refusePlugin = (): Promise<never> => Promise.reject(new Error("A plugin's code can't run here."));
 
-/** Warns of repeated names in scripts for other programs: a server refuses them, and a document only keeps the last. */
-export const warnOfNames = ({ request: { ids }, job }: Writing): void => {
-  if (!job.warn) return;
+/**
+ * Warns of repeated names in scripts for other programs: a server refuses them, and a document only keeps the last. A
+ * delta model has most names twice, as they were and as they are. Its script warns by itself.
+ */
+export const warnOfNames = ({ request: { ids, model }, job }: Writing): void => {
+  if (!job.warn || model.compMode) return;
   const { repeated, nameless } = findNameFaults({ ...job, dialect: readDialect(job.format?.ddlType) }, ids);
   const list = (names: readonly string[]): string => shortenList(names).join(', ');
   if (repeated.length > 0) job.warn(getText('SCRIPTS___REPEATED_NAMES', { names: list(repeated) }));
