@@ -25,6 +25,11 @@ export const unknownSource = '';
 export const withSourceDigests = (model: Model, sourceDigests?: Readonly<Record<Id, SourceNotes | string>>): Model =>
   withNote(model, 'sourceDigests', sourceDigests);
 
+/** When a reading has changed the model last. Earlier versions didn't note that. */
+export const getLastReading = ({ quorvelanMeta }: Model): string => quorvelanMeta?.lastReading ?? '';
+
+export const withLastReading = (model: Model, time: string): Model => withNote(model, 'lastReading', time);
+
 /** The model with these notes in place of those that it has of the same objects. */
 export const withSourceNotes = (model: Model, notes: readonly (readonly [Id, SourceNotes])[]): Model =>
   notes.length === 0
@@ -63,14 +68,15 @@ export const placeOfColumn = (name: string): string => `/field ${name.toLowerCas
 /** Says that notes come from a polyglot model, and are in its words until the source is read here, too. */
 export const toldToPolyglot = { place: placeOfNote('told to polyglot model'), value: true };
 
-/** What either of two versions of a model knows. It says nothing that a person could decide. */
-export const joinSourceDigests = (one: Model, other: Model): Readonly<Record<Id, SourceNotes | string>> => {
+/** The model with what sources have told either of two versions of it. It says nothing that a person could decide. */
+export const withJoinedNotes = (model: Model, one: Model, other: Model): Model => {
   const [known = {}, added = {}] = [one, other].map(({ quorvelanMeta }) => quorvelanMeta?.sourceDigests);
   const joined = Object.entries(added).map(([id, notes]) => [
     id,
     Object.hasOwn(known, id) ? joinNotes(getSourceNotes(one, id), getSourceNotes(other, id)) : notes,
   ]);
-  return { ...known, ...Object.fromEntries(joined) };
+  const [, last = ''] = [one, other].map(getLastReading).toSorted();
+  return withLastReading(withSourceDigests(model, { ...known, ...Object.fromEntries(joined) }), last);
 };
 
 export interface Statement {
@@ -186,6 +192,18 @@ const valueLength = 4;
 
 export const splitDigest = (text = ''): readonly string[] =>
   text.match(new RegExp(`.{${placeLength + valueLength}}`, 'g')) ?? [];
+
+/** All places in which sources have said something, of any object. */
+export const listNotedPlaces = (model: Model): ReadonlySet<string> => {
+  const places = new Set<string>();
+  for (const id of Object.keys(model.quorvelanMeta?.sourceDigests ?? {})) {
+    for (const text of Object.values(getSourceNotes(model, id))) {
+      for (let start = 0; start < text.length; start += placeLength + valueLength)
+        places.add(text.slice(start, start + placeLength));
+    }
+  }
+  return places;
+};
 
 export const getPlaceOfEntry = (entry: string): string => entry.slice(0, placeLength);
 

@@ -82,6 +82,8 @@ export interface SystemData {
   readonly sourceDigests?: Readonly<Record<Id, Readonly<Record<string, string>> | string>>;
   /** On a model or a delta: the SQL dialect that most of it was read in, unless that is the target's own. */
   readonly dialect?: string;
+  /** On a model: when a reading has changed it last. Of two versions of a source, a merge takes the earlier for the common one. */
+  readonly lastReading?: string;
   /** On a model: what workbooks have said, by workbook. */
   readonly importedWorkbooks?: Readonly<Record<string, unknown>>;
   /** On a model: relationships whose fields another file lacks for now. */

@@ -9,7 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
-import { joinSourceDigests, withSourceDigests } from '../../model/sourceDigest.ts';
+import { withJoinedNotes } from '../../model/sourceDigest.ts';
 import { getWorkbookNotes, withWorkbookNotes } from '../../model/workbookNotes.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
 import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
@@ -74,7 +74,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 
   return withDefined({
     ...withFormerIds(
-      withWorkbookNotes(withSourceDigests(model, joinSourceDigests(left, right)), {
+      withWorkbookNotes(withJoinedNotes(model, left, right), {
         ...getWorkbookNotes(left),
         ...getWorkbookNotes(right),
       }),

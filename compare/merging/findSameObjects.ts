@@ -28,7 +28,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getOriginId } from '../../modelling/polyglot/links.ts';
 import { deriveRead, withSharedDefinitions } from './deriveRead.ts';
-import { findReadByBoth } from './readByBoth.ts';
+import { withReadByBoth } from './restoreRead.ts';
 import { determineMatching, pairObjects, type KeyOf } from '../visual/alignIds.ts';
 import { pairWithContent } from '../visual/pairWithContent.ts';
 import { withCommonIds } from '../visual/commonIds.ts';
@@ -55,12 +55,11 @@ export function* findSameObjects<Base extends Document>(
   const [left, given] = [deriveRead(target, one, another), deriveRead(target, another, one)];
   const former = withSharedDefinitions(origin, left, given);
   yield;
-  const read = findReadByBoth(target, { left: left.model, right: given.model, base: former.model });
-  const separate = replaceIds(read.idMap, given);
-  const base = read.base === former.model ? former : { ...former, model: read.base };
+  const versions = { left: left.model, right: given.model, base: former.model };
+  const base = { ...former, model: withReadByBoth(target, versions) };
   yield;
-  const takenOver = pairTakenOver({ left: left.model, right: separate.model, base: base.model });
-  const right = replaceIds(takenOver, separate);
+  const takenOver = pairTakenOver({ ...versions, base: base.model });
+  const right = replaceIds(takenOver, given);
   // Versions share most entities of a large model. What is the same in all of them needn't be looked into.
   const isShared = (entity: Entity): boolean =>
     [base, left, right].every(({ model }) => indexById(model.collections).get(entity.id) === entity);
@@ -98,7 +97,7 @@ export function* findSameObjects<Base extends Document>(
         other: { model: followed.model, taken: [ofKnown, ofLeft] },
       });
   const paired = replaceIds(addedByBoth, followed);
-  const found = [read.idMap, takenOver, replacedByLeft, replacedByRight, addedByBoth].flatMap((idMap) =>
+  const found = [takenOver, replacedByLeft, replacedByRight, addedByBoth].flatMap((idMap) =>
     Object.entries(idMap).filter(([id, ownId]) => id !== ownId && (!areApart || ofLeft.has(ownId))),
   );
   if (found.length === 0) return { left, right, base, baseIds: ofBase };

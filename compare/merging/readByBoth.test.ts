@@ -10,6 +10,8 @@ import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { listFields } from '../../model/treeWalks.ts';
+import { getLastReading, withLastReading } from '../../model/sourceDigest.ts';
+import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { writeDdl } from '../../testing/exampleDdl.ts';
@@ -160,21 +162,30 @@ test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
   expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
 });
 
-test('where each has read another version of a source, a person is asked, and nothing of either is lost', async () => {
+test('where each has read another version of a source, what the later one says anew is a change, and nothing of either is lost', async () => {
   const base = await read(getEmptyModel(target), old);
   const readTable = (columns: string): Promise<Model> => read(base, `${old} CREATE TABLE sizes (id int, ${columns});`);
   const left = await readTable('note varchar(5), day date, CHECK (id > 5)');
   const right = await readTable("note varchar(9), day date NOT NULL DEFAULT '2027-01-01', CHECK (id > 9)");
-  for (const { asked, model } of [merge(left, right, base), merge(right, left, base)]) {
-    expect(asked).toEqual(['note']);
+  for (const sides of [[left, right] as const, [right, left] as const]) {
+    const { asked, model } = merge(...sides, base);
+    expect(asked).toEqual([]);
     const table = model.collections!.at(-1)!;
-    expect(table.properties!.at(-1)).toMatchObject({ name: 'day', required: true, default: '2027-01-01' });
+    expect(table.properties!.slice(1)).toMatchObject([
+      { name: 'note', length: 9 },
+      { name: 'day', required: true, default: '2027-01-01' },
+    ]);
     const checks = listRows(getProperty(table, 'chkConstr')).map((check) => check['constrExpression']);
     expect(checks.toSorted()).toEqual(['id > 5', 'id > 9']);
+    // The next merge knows both versions.
+    expect(getLastReading(model)).toBe(getLastReading(right));
+    // Models of earlier versions don't tell which one is later.
+    const [one, other] = sides.map((side) => withLastReading(side, ''));
+    expect(merge(one!, other!, base).asked).toEqual(['note']);
+    // Whoever has changed it by hand is asked about what the later one says.
+    const [edited, read] = sides.map((side) => (side === left ? lengthen(7)(side) : side));
+    expect(merge(edited!, read!, base).asked).toEqual(['note']);
   }
-  const readIndex = (columns: string): Promise<Model> =>
-    read(base, `${old} CREATE TABLE sizes (id int, day date); CREATE INDEX i ON sizes (${columns});`);
-  expect(merge(await readIndex('id, day'), await readIndex('id'), base).asked).toHaveLength(1);
 });
 
 test('nobody is asked about a column that one person has moved and a view shows, whoever merges', async () => {
@@ -310,3 +321,29 @@ test('a derived model has once what one branch has read from a file, and the oth
     expect(merge(rename(left, 'logs', 'journal'), right, base).model.collections).toHaveLength(3);
   }
 });
+
+test.each(['notes of a file', 'no notes'])(
+  'what two branches have got from a general model with %s, and one of them has deleted, stays away',
+  async (notes) => {
+    const readThere = async (model: Model, text: string): Promise<Model> => {
+      const next = await read(model, text, polyglotTarget);
+      return notes === 'no notes' ? { ...next, quorvelanMeta: {} } : next;
+    };
+    const derive = (model: Model, polyglotModel: Model): Model =>
+      deriveOrUpdate({ target, model, polyglotModel }).model;
+    const source = await readThere(getEmptyModel(polyglotTarget), old);
+    const next = await readThere(source, `${dump} CREATE VIEW prices AS SELECT p.id, p.price FROM products p;`);
+    const base = derive(getEmptyModel(target), source);
+    const [left, updated] = [derive(base, next), derive(base, next)];
+    const logs = updated.collections!.find(({ collectionName }) => collectionName === 'logs')!;
+    const right = withoutObjects(target, updated, new Set([logs.id, updated.views![0]!.id]));
+    const renamed = rename(left, 'returns', 'refunds');
+    for (const { asked, model } of [merge(renamed, right, base), merge(right, renamed, base)]) {
+      expect(asked).toEqual([]);
+      expect(model.collections!.map(({ collectionName }) => collectionName)).toEqual(['products', 'refunds']);
+      expect(model.views).toEqual([]);
+    }
+    // Whoever has worked on it is asked.
+    expect(merge(rename(left, 'logs', 'journal'), right, base).asked).toHaveLength(1);
+  },
+);

@@ -1,386 +1,315 @@
-import { isEqual, mapValues } from '../../common/records.ts';
+import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRows, type Row } from '../../formats/importing/pairIds.ts';
 import {
   describeKey,
   describeName,
-  describeType,
+  describeRowValue,
+  getPlaceKey,
   getTypeKeywords,
   isSilent,
   isStated,
   joinPlace,
   keyMarks,
   listOwnStatements,
-  listPlaces,
+  stateType,
   withoutIds,
   type Places,
 } from '../../formats/importing/statements.ts';
 import { note } from '../../formats/reading/objectNotes.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
-import type { View } from '../../model/view.ts';
-import { updateQueriesAfterEdit } from '../../formats/sql/views/updateQueriesAfterEdit.ts';
-import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, listRows, omit, pick, withChanges } from '../../model/objects.ts';
-import { isNameKey } from '../../model/propertyRoles.ts';
-import type { Statement } from '../../model/sourceDigest.ts';
+import { definitionOnlyKeys, nameKeys } from '../../model/propertyRoles.ts';
+import { placeOfField, type Statement } from '../../model/sourceDigest.ts';
 import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { isReference } from '../../modelling/navigation.ts';
+import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import { correctPaths } from './correctPaths.ts';
+import { locateInSource, type PlaceInSource } from './placesInSource.ts';
+import { findReadByBoth, type ReadByBoth, type Told } from './readByBoth.ts';
+import { restoreQueries } from './restoreQueries.ts';
 
-export interface ReadField {
-  /** Where the source has it, unless both sides have renamed it. */
-  readonly place: string | undefined;
-  /** The sides that still have it there. */
-  readonly homes: readonly Side[];
-  /** Its place among all that was said: the order in the source. */
-  readonly order: number;
-}
+/**
+ * The common version with what both sides have read since, as their source has told it. So whatever a side has otherwise is
+ * an edit, or a deletion, of the person who made it.
+ */
+export const withReadByBoth = (
+  target: TargetConfigs,
+  versions: Readonly<Record<'left' | 'right' | 'base', Model>>,
+): Model => {
+  const read = findReadByBoth(versions);
+  if (!read) return versions.base;
 
-type Side = 'left' | 'right';
-
-interface Restoring {
-  readonly target: TargetConfigs;
-  /** Under common ids. */
-  readonly sides: Readonly<Record<Side, Model>>;
-  readonly base: Model;
-  readonly fields: ReadonlyMap<Id, ReadField>;
-  readonly objectIds: ReadonlySet<Id>;
-  /** Objects of the common version of which both sides have read something new. */
-  readonly retoldIds: ReadonlySet<Id>;
-  /** Whether a source has said this of an object. */
-  readonly hasSaid: (id: Id, statement: Statement) => boolean;
-  /** Whether a source has said anything in this place of an object. */
-  readonly hasToldOf: (id: Id, place: string) => boolean;
-  /** Whether both sides have read it since. */
-  readonly hasToldBoth: (id: Id, statement: Statement) => boolean;
-}
-
-/** The common version with the objects and fields that both sides have read since, as their source has told them. */
-export const restoreRead = (restoring: Restoring): Model => {
-  const { sides, base, fields, objectIds, retoldIds } = restoring;
+  const { base, sides } = read;
   const restoreList = (list: (model: Model) => readonly TreeItem[] | undefined): readonly TreeItem[] => {
-    const [left, right] = [sides.left, sides.right].map(list);
-    const owns = list(base) ?? [];
-    const known = indexById(owns);
-    const grown = mapList(owns, (item) => {
-      const retold = retoldIds.has(item.id) ? addNews(restoring, item) : item;
-      const parents = { left: indexById(left).get(item.id), right: indexById(right).get(item.id) };
-      return fields.size > 0 ? addToObject(restoring, retold, { parents, owner: item.id }) : retold;
-    });
-    const ids = new Set([...(left ?? []), ...(right ?? [])].map(({ id }) => id));
-    const added = [...ids].flatMap((id) => {
-      const versions = [indexById(left).get(id), indexById(right).get(id)];
-      return objectIds.has(id) && !known.has(id) ? restore(restoring, versions, { place: '', owner: id }) : [];
-    });
-    return added.length > 0 ? [...grown, ...added] : grown;
+    const known = list(base) ?? [];
+    const restore = (id: Id): TreeItem => restoreObject({ target, read }, id, indexById(known).get(id));
+    const added = new Set(sides.flatMap((side) => (list(side) ?? []).flatMap(({ id }) => (read.isNew(id) ? id : []))));
+    const restored = mapList(known, (item) => (read.isRetold(item.id) ? restore(item.id) : item));
+    return added.size > 0 ? [...restored, ...[...added].map(restore)] : restored;
   };
-  const definitions = base.definitions ?? sides.left.definitions ?? sides.right.definitions;
-  const types = restoreList((model) => model.definitions?.properties);
-  const lists = (['buckets', 'collections', 'views', 'relationships'] as const).flatMap((name) => {
+  const lists = (['buckets', 'collections', 'views', 'relationships', 'graphConnections'] as const).flatMap((name) => {
     const items = restoreList((model) => model[name] as readonly TreeItem[] | undefined);
     return items.length > 0 ? [[name, items] as const] : [];
   });
-  const grown = withChanges<Model>(base, {
+  const definitions = [base, ...sides].map((model) => model.definitions).find(Boolean);
+  const types = restoreList((model) => model.definitions?.properties) as readonly Field[];
+  const restored = withChanges<Model>(base, {
     ...Object.fromEntries(lists),
-    ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types as readonly Field[] } }),
+    ...(definitions && types.length > 0 && { definitions: { ...definitions, properties: types } }),
   });
   // Views and foreign keys come from either side, which may have moved the field that they lead to.
-  return restoreQueries(restoring, correctPaths(grown));
+  return restoreQueries(target, correctPaths(restored), read);
 };
 
-/** Where each side has renamed something that a query reads, neither has it as its source does. So the names are put back. */
-const restoreQueries = ({ target, sides, objectIds, hasToldBoth }: Restoring, model: Model): Model =>
-  [sides.left, sides.right].reduce((restored, side) => {
-    const views = indexById(side.views);
-    const open = (restored.views ?? []).flatMap((view): readonly View[] => {
-      const { selectStatement } = views.get(view.id) ?? {};
-      const isOpen = selectStatement && !view.selectStatement && objectIds.has(view.id);
-      return isOpen ? [{ ...view, selectStatement }] : [];
-    });
-    if (open.length === 0) return restored;
-    const { views: named } = updateQueriesAfterEdit({ target, model: { ...restored, views: open }, before: side });
-    const told = indexById(named?.filter((view) => hasToldBoth(view.id, describeQuery(view))));
-    return { ...restored, views: mapList(restored.views ?? [], (view) => told.get(view.id) ?? view) };
-  }, model);
-
-/** The known object with what both sides have read of it since, such as an index or another length of a column. */
-const addNews = (restoring: Restoring, item: TreeItem): TreeItem => {
-  const places = getPlacesInSource(restoring, item.id);
-  const { left, right } = restoring.sides;
-  // What has gone with its object needn't be searched for in the whole model.
-  const holders = [left, right].filter((model) => getItemById(model, item.id));
-  const update = <Known extends TreeItem>(known: Known): Known => {
-    const versions = holders.flatMap((model) => getItemById(model, known.id) ?? []);
-    const place = places.get(known.id);
-    if (place === undefined || versions.every((version) => version === known)) return known;
-    return retell({ ...restoring, places }, { known, versions }, { place, owner: item.id }) as Known;
-  };
-  return mapFieldsBelow(update(item), update);
-};
-
-interface Retold {
-  readonly known: TreeItem;
-  readonly versions: readonly TreeItem[];
+/** What is needed to restore an object, and what is in it. */
+interface Restoring {
+  readonly target: TargetConfigs;
+  readonly read: ReadByBoth;
+  readonly told: Told;
+  /** The object as each side has it, or nothing where it was deleted. */
+  readonly objects: readonly (TreeItem | undefined)[];
+  readonly places: ReadonlyMap<Id, PlaceInSource>;
+  readonly names: Places;
 }
 
-const retell = (
-  { places, ...restoring }: Restoring & { readonly places: Places },
-  { known, versions }: Retold,
-  { place, owner }: Origin & { readonly place: string },
+const restoreObject = (
+  { target, read }: Pick<Restoring, 'target' | 'read'>,
+  id: Id,
+  known: TreeItem | undefined,
 ): TreeItem => {
-  const { target, hasSaid, hasToldBoth } = restoring;
-  const ofType = [known, ...versions].flatMap((each) => getTypeKeywords(target, each));
-  const isPlain = [known, ...versions].every(({ properties }) => !properties);
-  const typed = versions.find(
-    (each) => isPlain && hasToldBoth(owner, { place: joinPlace(place, 'type'), value: describeType(target, each) }),
-  );
-  const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
-  const news = [...keywords].flatMap((keyword) => {
-    const present = getProperty(known, keyword);
-    const values = versions.map((each) => getProperty(each, keyword));
-    const isSame = values.every((value) => isEqual(value, present));
-    if (isSame || ofType.includes(keyword) || !isStated(keyword, known)) return [];
-    if (values.some(isRows)) {
-      const before = listRows(present) as readonly Row[];
-      const isNew = (row: Row): boolean => {
-        const statements = listOwnStatements({ [keyword]: [row] }, { target, places }, place);
-        // A person's own index may have the same fields.
-        const isRead = statements.some((each) => each.place.includes(row.id) && hasSaid(owner, each));
-        return isRead && !indexById(before).has(row.id) && statements.some((each) => hasToldBoth(owner, each));
-      };
-      const lists = values.map((list) => (isRows(list) ? list.filter(isNew) : []));
-      const rows = listRows(restoreValue(restoring, lists, { place, owner, keyword }));
-      return rows.length > 0 ? [[keyword, [...before, ...rows]] as const] : [];
-    }
-    const at = joinPlace(place, keyword);
-    const isTold = (value: unknown): boolean =>
-      !isBlank(value) && hasToldBoth(owner, { place: at, value: withoutIds(value, places) });
-    const told = values.find(isTold);
-    return told === undefined ? [] : [[keyword, told] as const];
+  const told = read.getTold(id);
+  const objects = read.sides.map((side, index) => {
+    const object = getItemById(side, id);
+    return object && putInPlace(object, read.ownDefinitions[index] ?? new Map());
   });
+  const places = locateInSource(
+    [known, ...objects].filter((version) => version !== undefined),
+    told,
+  );
+  const names = new Map([...places].map(([fieldId, { path }]) => [fieldId, path]));
+  return restoreItem({ target, read, told, objects, places, names }, id, known);
+};
+
+/** What a person has made a definition since is in place in the source. */
+const putInPlace = (item: TreeItem, definitions: ReadonlyMap<Id, Definition>): TreeItem => {
+  if (definitions.size === 0) return item;
+  const definition = isReference(item) ? definitions.get(item.ref ?? '') : undefined;
+  const ofItem = ['id', 'bucketId', ...nameKeys];
+  const opened = definition ? ({ ...omit(definition, definitionOnlyKeys), ...pick(item, ofItem) } as TreeItem) : item;
+  const left = definition ? new Map([...definitions].filter(([, each]) => each !== definition)) : definitions;
+  const { properties } = opened;
+  return properties
+    ? withChanges(opened, { properties: mapList(properties, (field) => putInPlace(field, left) as Field) })
+    : opened;
+};
+
+/** An object or a field, and what is in it. */
+const restoreItem = (restoring: Restoring, id: Id, known: TreeItem | undefined): TreeItem => {
+  const now = findVersions(restoring, id);
+  const [block] = [known, ...now].flatMap((version) => version?.definitions ?? []);
+  const hasFields = known ? known.properties : now.some(({ properties }) => properties);
   return {
-    ...(typed ? { ...omit<TreeItem>(known, ofType), ...pick(typed, ofType) } : known),
-    ...Object.fromEntries(news),
-  };
+    id,
+    ...restoreValues(restoring, { id, known, now }),
+    ...(hasFields && { properties: restoreFields(restoring, id, known) }),
+    ...(block && { definitions: { ...block, properties: restoreFields(restoring, block.id, known?.definitions) } }),
+  } as TreeItem;
 };
 
-interface Parents {
-  readonly parents: Readonly<Record<Side, TreeItem | undefined>>;
-  /** The object whose notes tell of the fields. */
-  readonly owner: Id;
-}
-
-/** The item with the fields that both have read, each where its source has it. */
-const addFields = <Item extends TreeItem>(restoring: Restoring, item: Item, { parents, owner }: Parents): Item => {
-  const { sides, fields } = restoring;
-  const find = (id: Id): Readonly<Record<Side, TreeItem | undefined>> => ({
-    left: getItemById(sides.left, id),
-    right: getItemById(sides.right, id),
+/** An item of this object as each side has it, which may have moved a field to another object. */
+const findVersions = ({ read, objects }: Restoring, id: Id): readonly TreeItem[] =>
+  read.sides.flatMap((side, index) => {
+    const object = objects[index];
+    if (!object || object.id === id) return object ?? [];
+    return (
+      (object.definitions?.id === id ? object.definitions : findFieldById(object, id)) ?? getItemById(side, id) ?? []
+    );
   });
-  const known = mapList(item.properties ?? noFields, (field) =>
-    field.properties ? addFields(restoring, field, { parents: find(field.id), owner }) : field,
+
+/** The fields that the common version has, and those that both have read since, each where the source has it. */
+const restoreFields = (restoring: Restoring, holderId: Id, known: TreeItem | undefined): readonly Field[] => {
+  const { read, told, places } = restoring;
+  const fields = (known?.properties ?? []).map((field) => restoreItem(restoring, field.id, field) as Field);
+  const siblings = findVersions(restoring, holderId).map(({ properties = [] }) => properties);
+  const isRead = (id: Id, { path, isNoted }: PlaceInSource): boolean =>
+    told.hasToldOf(placeOfField(id)) ||
+    // Whoever takes a column out of a view takes the note of its place along.
+    (isNoted && told.hasToldOf(joinPlace(path, 'type'))) ||
+    // What is in a definition is noted of the object that had it.
+    (siblings.length === read.sides.length && siblings.every((list) => indexById(list).has(id)));
+  const added = [...places].flatMap(([id, place]) =>
+    place.holderId === holderId && !read.wasThere(id) && isRead(id, place) ? [id] : [],
   );
-  const properties = [...known];
-  const ids = new Set(known.map(({ id }) => id));
-  const found = new Map<Id, ReadField & { readonly before: Id | undefined }>();
-  // Whoever has moved a known field has the new ones behind another one.
-  const order = new Map(known.map(({ id }, index) => [id, index]));
-  const isMoved = (side: Side): boolean => {
-    const places = (parents[side]?.properties ?? noFields).flatMap(({ id }) => order.get(id) ?? []);
-    return places.some((place, index) => place < (places[index - 1] ?? 0));
+  if (added.length === 0) return fields;
+
+  // Whoever has moved or deleted a known field has the new ones behind another one.
+  const order = new Map(fields.map(({ id }, index) => [id, index]));
+  const countUnmoved = (list: readonly Field[]): number => {
+    const indexes = list.flatMap(({ id }) => order.get(id) ?? []);
+    return indexes.filter((place, index) => place > (indexes[index - 1] ?? -1)).length;
   };
-  for (const side of isMoved('left') ? (['right', 'left'] as const) : (['left', 'right'] as const)) {
-    const siblings = parents[side]?.properties ?? noFields;
-    for (const [index, { id }] of siblings.entries()) {
-      const read = ids.has(id) || found.has(id) ? undefined : fields.get(id);
-      if (!read || (read.homes.length > 0 && !read.homes.includes(side))) continue;
-      found.set(id, { ...read, before: siblings.slice(0, index).findLast((sibling) => ids.has(sibling.id))?.id });
-    }
+  const lists = siblings.toSorted((one, other) => countUnmoved(other) - countUnmoved(one));
+  const findOrder = (id: Id): number => told.findOrder(placeOfField(id));
+  for (const id of added.toSorted((one, other) => findOrder(other) - findOrder(one))) {
+    const list = lists.find((each) => indexById(each).has(id)) ?? [];
+    const before = list
+      .slice(
+        0,
+        list.findIndex((field) => field.id === id),
+      )
+      .findLast((field) => order.has(field.id));
+    const place = fields.findIndex((field) => field.id === before?.id) + 1;
+    fields.splice(place, 0, restoreItem(restoring, id, undefined) as Field);
   }
-  for (const [id, { place, homes, before }] of [...found].toSorted(([, one], [, other]) => other.order - one.order)) {
-    const { left, right } = find(id);
-    const field = restore(restoring, homes[0] === 'right' ? [right, left] : [left, right], { place, owner });
-    properties.splice(properties.findIndex((sibling) => sibling.id === before) + 1, 0, field as Field);
-  }
-  const grown = properties.length > known.length ? properties : known;
-  return grown === (item.properties ?? noFields) ? item : { ...item, properties: grown };
+  return fields;
 };
 
-const noFields: readonly Field[] = [];
-
-/** The same for an object, which has definitions, too. */
-const addToObject = (restoring: Restoring, item: TreeItem, { parents, owner }: Parents): TreeItem => {
-  const grown = addFields(restoring, item, { parents, owner });
-  const blocks = { left: parents.left?.definitions, right: parents.right?.definitions };
-  const block = blocks.left ?? blocks.right;
-  const known = item.definitions ?? (block && { ...block, properties: noFields });
-  const definitions = known && addFields(restoring, known, { parents: blocks, owner });
-  return definitions === known ? grown : { ...grown, definitions };
-};
-
-interface Origin {
-  readonly place: string | undefined;
-  readonly owner: Id;
+interface Versions<Value> {
+  /** Whether the common version has the item that this is about. Then only what is said anew changes it. */
+  readonly isKnown: boolean;
+  readonly before: Value | undefined;
+  /** As each side has it that still has the item. */
+  readonly now: readonly Value[];
 }
 
 /**
- * An object or a field as its source has told it. Where the sides differ, that one has left it alone whose value is among
- * what was said. What neither has from there was added since. A name, a type or a container that each has changed is left
- * out: then it is an edit of both, also where one of them has deleted the whole.
+ * The version that nobody has edited: what both have alike, or else what the source has told both. Without any, each has
+ * edited it, and nothing is common.
  */
-const restore = (restoring: Restoring, found: readonly (TreeItem | undefined)[], origin: Origin): TreeItem => {
-  const { target, sides, base, hasToldOf } = restoring;
-  const { place, owner } = origin;
-  const versions = found.filter((version) => version !== undefined);
-  const hasSaid = (statement: Statement): boolean => place !== undefined && restoring.hasSaid(owner, statement);
-  const ordered = place === '' ? versions.toSorted(byStatements(hasSaid)) : versions;
-  const [first = { id: owner }] = ordered;
-  const code = getObjectName(first, 'technical');
-  // The source knows no business names.
-  const named = versions.find((each) => getName(each) === code && getObjectName(each, 'technical') === code) ?? first;
-  const isOpen = (describe: (version: TreeItem) => Statement, print: (version: TreeItem) => unknown): boolean => {
-    if (versions.length > 1 && isEqual(...(versions.map(print) as [unknown, unknown]))) return false;
-    const statements = versions.map(describe);
-    if (isToldApart(restoring, owner, statements)) return true;
-    return (
-      !statements.some(hasSaid) && (place === undefined || statements.some((each) => hasToldOf(owner, each.place)))
-    );
-  };
-  const describeTypeHere = (version: TreeItem): Statement => ({
-    place: joinPlace(place ?? '', 'type'),
-    value: describeType(target, version),
-  });
-  const describeHome = ({ bucketId = '' }: TreeItem): Statement => {
-    const containers = [base, sides.left, sides.right].flatMap(({ buckets }) => indexById(buckets).get(bucketId) ?? []);
-    return note('schema', containers[0] ? getObjectName(containers[0], 'technical') : '');
-  };
-  const isNameOpen = !place && isOpen(describeName, getName);
-  const isTypeOpen = isOpen(describeTypeHere, (version) => describeType(target, version));
-  const typed = ordered.find((each) => hasSaid(describeTypeHere(each))) ?? named;
-  const findHome = (): unknown =>
-    isOpen(describeHome, ({ bucketId }) => bucketId)
-      ? undefined
-      : (versions.find((each) => hasSaid(describeHome(each))) ?? typed).bucketId;
-  const ofType = new Set(versions.flatMap((each) => getTypeKeywords(target, each)));
-  const keywords = new Set(versions.flatMap((each) => Object.keys(each)));
-  const values = [...keywords].flatMap((keyword) => {
-    if (keyword === 'properties' || keyword === 'definitions') return [];
-    if ((isNameOpen && isNameKey(keyword)) || (isTypeOpen && ofType.has(keyword))) return [];
-    // No source says this of a reference.
-    if (keyword === 'refDescription' && new Set(versions.map((each) => each.refDescription)).size > 1) return [];
-    const isOfType = ofType.has(keyword) || !isStated(keyword, typed);
-    const value = isNameKey(keyword)
-      ? getProperty(named, keyword)
-      : keyword === 'bucketId'
-        ? findHome()
-        : keyMarks.has(keyword) && place !== ''
-          ? getProperty(findWithKey(restoring, owner, typed), keyword)
-          : isOfType
-            ? getProperty(typed, keyword)
-            : restoreValue(
-                restoring,
-                versions.map((each) => getProperty(each, keyword)),
-                { ...origin, keyword },
-              );
-    return value === undefined ? [] : [[keyword, value] as const];
-  });
-  const item = Object.fromEntries(values) as unknown as TreeItem;
-  const { id, definitions } = typed;
-  const parents = { left: getItemById(sides.left, id), right: getItemById(sides.right, id) };
-  const blocks = { left: parents.left?.definitions, right: parents.right?.definitions };
-  return {
-    ...item,
-    ...(typed.properties && { properties: [] }),
-    ...addFields(restoring, item, { parents, owner }),
-    ...(definitions && {
-      definitions: addFields(restoring, { ...definitions, properties: [] }, { parents: blocks, owner }),
-    }),
-  };
+const choose = <Value>(
+  { told }: Restoring,
+  { isKnown, before, now }: Versions<Value>,
+  isTold: (value: Value, hasSaid: Told['hasSaid']) => boolean,
+  getValue: (value: Value) => unknown = (value) => value,
+): Value | undefined => {
+  const [first, second] = now.map(getValue);
+  if (now.length > 1 && isEqual(first, second)) return now[0];
+  return now.find((value) => isTold(value, isKnown ? told.hasSaidAnew : told.hasSaid)) ?? before;
 };
 
-/** An object comes first in the version whose name, and whose query, are those of the source. */
-const byStatements = (hasSaid: (statement: Statement) => boolean) => {
-  const count = (item: TreeItem): number => [describeName(item), describeQuery(item)].filter(hasSaid).length;
-  return (one: TreeItem, other: TreeItem): number => count(other) - count(one);
+/** All that an item has beside its content. */
+const restoreValues = (
+  restoring: Restoring,
+  { id, known, now }: { readonly id: Id; readonly known: TreeItem | undefined; readonly now: readonly TreeItem[] },
+): Readonly<Record<string, unknown>> => {
+  const { target, places, names, objects } = restoring;
+  const field = places.get(id);
+  const path = field?.path ?? '';
+  const isKnown = known !== undefined;
+  const versions = isKnown ? [known, ...now] : now;
+  const chooseBy = (keywords: readonly string[], isTold: (version: TreeItem, hasSaid: Told['hasSaid']) => boolean) =>
+    choose(restoring, { isKnown, before: known, now }, isTold, (version) => pick(version, keywords));
+
+  const named = chooseBy(nameKeys, (version, hasSaid) =>
+    field
+      ? field.isNoted && path.endsWith(`/${getPlaceKey(version as Field)}`)
+      : hasSaid(describeName(version)) || (!isKnown && isDefaultRelationshipName(version.name ?? '')),
+  );
+  const ofType = versions
+    .flatMap((version) => getTypeKeywords(target, version))
+    .filter((each) => each !== noteOnReference);
+  const typed = chooseBy(ofType, (version, hasSaid) => hasSaid(stateType(target, version, path)));
+  const placed = chooseBy(['bucketId'], (version, hasSaid) => hasSaid(describeContainer(restoring, version)));
+  const usual = known ?? named ?? typed ?? now[0];
+  const keyed = chooseBy([...keyMarks], (version, hasSaid) =>
+    objects.some(
+      (object) =>
+        object && findFieldById(object, id) === version && hasSaid(note('primary key', describeKey(object, names))),
+    ),
+  );
+  const groups: readonly (readonly [readonly string[], TreeItem | undefined])[] = [
+    [nameKeys, named],
+    [ofType, typed],
+    [['bucketId'], placed],
+    [field ? [...keyMarks] : [], keyed ?? usual],
+    [['properties', 'definitions'], undefined],
+  ];
+  const restore = (keyword: string): unknown => {
+    const group = groups.find(([keywords]) => keywords.includes(keyword));
+    if (group) return getProperty(group[1], keyword);
+    if (keyword !== noteOnReference && usual && !isStated(keyword, usual)) return getProperty(usual, keyword);
+    const values = { isKnown, before: getProperty(known, keyword), now: now.map((each) => getProperty(each, keyword)) };
+    return [values.before, ...values.now].some(isRows)
+      ? restoreRows(restoring, values, { path, keyword })
+      : restoreValue(restoring, values, {
+          keyword,
+          describe: (value) => ({ place: joinPlace(path, keyword), value: withoutIds(value, names) }),
+        });
+  };
+  return restoreAll(versions, restore);
 };
 
-const describeQuery = (view: TreeItem): Statement => ({
-  place: joinPlace('', 'selectStatement'),
-  value: getProperty(view, 'selectStatement'),
-});
+/** No source says this of a reference, although it belongs to its type. */
+const noteOnReference = 'refDescription';
 
-/** The field in the version whose primary key is that of the source. */
-const findWithKey = (restoring: Restoring, owner: Id, field: TreeItem): TreeItem => {
-  const { sides, hasSaid } = restoring;
-  const places = getPlacesInSource(restoring, owner);
-  const entity = [sides.left, sides.right]
-    .map((model) => getItemById(model, owner))
-    .find((each) => each && hasSaid(owner, note('primary key', describeKey(each, places))));
-  return (entity && findFieldById(entity, field.id)) ?? field;
-};
-
-/** The places of an object's fields as the source names them, also of those that one side has moved or deleted. */
-const getPlacesInSource = ({ sides, base, fields }: Restoring, owner: Id): Places =>
-  new Map(
-    [sides.left, sides.right, base].flatMap((model) => {
-      const item = getItemById(model, owner);
-      return [...(item ? listPlaces(item) : [])].map(([id, place]) => [id, fields.get(id)?.place ?? place] as const);
+const restoreAll = (
+  versions: readonly object[],
+  restore: (keyword: string) => unknown,
+): Readonly<Record<string, unknown>> =>
+  Object.fromEntries(
+    [...new Set(versions.flatMap((version) => Object.keys(version)))].flatMap((keyword) => {
+      const value = restore(keyword);
+      return value === undefined ? [] : [[keyword, value]];
     }),
   );
 
+const describeContainer = ({ read: { base, sides } }: Restoring, { bucketId = '' }: TreeItem): Statement => {
+  const [container] = [base, ...sides].flatMap(({ buckets }) => indexById(buckets).get(bucketId) ?? []);
+  return note('schema', container ? getObjectName(container, 'technical') : '');
+};
+
+/** A value that a source can give. Where it says nothing, the side has left it alone that has nothing either. */
 const restoreValue = (
   restoring: Restoring,
-  values: readonly unknown[],
-  { place = '', owner, keyword }: Origin & { readonly keyword: string },
-): unknown => {
-  const [value, other] = values;
-  if (values.length === 2 && isEqual(value, other)) return value;
+  versions: Versions<unknown>,
+  { keyword, describe }: { readonly keyword: string; readonly describe: (value: unknown) => Statement },
+): unknown =>
+  choose(restoring, versions, (value, hasSaid) => !isBlank(value) && hasSaid(describe(value))) ??
+  (versions.isKnown ? undefined : versions.now.find((value) => value !== undefined && isSilent(keyword, value)));
 
-  const { target, hasSaid, hasToldBoth } = restoring;
-  const places = getPlacesInSource(restoring, owner);
-  if (values.some(isRows)) {
-    const rows = Map.groupBy(
-      values.flatMap((list) => (isRows(list) ? list : [])),
-      ({ id }) => id,
-    );
-    const list = (row: Row, isHeld: boolean): readonly Statement[] =>
-      listOwnStatements({ [keyword]: [row] }, { target, places, isHeld: () => isHeld }, place);
-    // What only one side has read, the other one hasn't deleted. Another version of an index may have other columns.
-    const isToldBoth = (row: Row): boolean => list(row, false).some((each) => hasToldBoth(owner, each));
-    const isSaid = (row: Row): boolean =>
-      list(row, true).every((each) => each.value === undefined || hasSaid(owner, each)) &&
-      list(row, false).every((each) => hasToldBoth(owner, each));
-    return [...rows.values()].flatMap(([row, twin]) => {
-      if (!row || (twin && isEqual(row, twin))) return row ?? [];
-      if (!twin) return isToldBoth(row) ? row : [];
-      return [row, twin, withoutLosses(row, twin)].find(isSaid) ?? [];
-    });
-  }
-  const at = joinPlace(place, keyword);
-  const state = (each: unknown): Statement => ({ place: at, value: withoutIds(each, places) });
-  // What only one side has read is news of that side, and nothing that the other one has taken back.
-  const isTold = values.length > 1 ? hasToldBoth : hasSaid;
-  return (
-    values.find((each) => !isBlank(each) && isTold(owner, state(each))) ??
-    values.find((each) => each !== undefined && isSilent(keyword, each))
-  );
+/** The rows of a list, such as indexes and checks. */
+const restoreRows = (
+  restoring: Restoring,
+  { before, now }: Versions<unknown>,
+  { path, keyword }: { readonly path: string; readonly keyword: string },
+): readonly Row[] | undefined => {
+  const { target, told, names, read } = restoring;
+  const [known = [], ...lists] = [before, ...now].map((list) => listRows(list) as readonly Row[]);
+  const describe = (id: Id, member: string, value: unknown): Statement => ({
+    place: joinPlace(joinPlace(joinPlace(path, keyword), id), member),
+    value: describeRowValue(member, value, names),
+  });
+  // Where a person has deleted it, its name and what it is about are still noted. A person's own row may be about the same.
+  const isDeleted = (row: Row): boolean =>
+    listOwnStatements({ [keyword]: [row] }, { target, places: names, isHeld: () => false }, path).some(({ place }) =>
+      told.hasToldOf(place),
+    ) && Object.entries(row).some(([member, value]) => told.isNoted(describe(row.id, member, value)));
+  const rows = [...new Set([...known, ...lists.flat()].map(({ id }) => id))].flatMap((id): readonly Row[] => {
+    const own = indexById(known).get(id);
+    const versions = lists.flatMap((list) => indexById(list).get(id) ?? []);
+    if (!own && versions.length < read.sides.length && !versions.some(isDeleted)) return [];
+    const restore = (member: string): unknown => {
+      const values = versions.map((row) => row[member]);
+      return restoreValue(
+        restoring,
+        { isKnown: own !== undefined, before: own?.[member], now: [...values, ...withoutLosses(values)] },
+        { keyword: member, describe: (value) => describe(id, member, value) },
+      );
+    };
+    return [{ ...restoreAll([...(own ? [own] : []), ...versions], restore), id }];
+  });
+  return rows.length > 0 ? rows : undefined;
 };
 
-/** Whether each side has read another version of the source. Nobody knows which one is newer. */
-const isToldApart = ({ hasSaid, hasToldBoth }: Restoring, owner: Id, statements: readonly Statement[]): boolean =>
-  statements.length > 1 && statements.every((each) => hasSaid(owner, each) && !hasToldBoth(owner, each));
-
 /** Each side may have deleted another column of an index. */
-const withoutLosses = (row: Row, twin: Row): Row => ({
-  ...mapValues(row, (value: unknown, keyword) => {
-    const others = listRows(getProperty(twin, keyword));
-    return Array.isArray(value) ? mapList(value, (part, index) => (isLostPart(part) && others[index]) || part) : value;
-  }),
-  id: row.id,
-});
+const withoutLosses = ([list, others]: readonly unknown[]): readonly unknown[] =>
+  Array.isArray(list) && Array.isArray(others)
+    ? [list.map((part: unknown, index) => (isLostPart(part) && (others[index] as unknown)) || part)]
+    : [];

@@ -23,7 +23,12 @@ interface Describing {
  */
 export const describeItem = ({ target, item, entries }: Describing): Readonly<Record<string, readonly string[]>> => {
   const valueKind = findKind(target, item);
-  const quorvelanMeta = omit(item.quorvelanMeta ?? {}, ['validationErrors', 'sourceDigests', 'importedWorkbooks']);
+  const quorvelanMeta = omit(item.quorvelanMeta ?? {}, [
+    'validationErrors',
+    'sourceDigests',
+    'lastReading',
+    'importedWorkbooks',
+  ]);
   const values: Readonly<Record<string, unknown>> = {
     ...item,
     ...describeType(target, item, valueKind),

@@ -12,7 +12,7 @@ import { mapList, without } from '../../model/lists.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listEntitiesAndViews } from '../../model/modelParts.ts';
-import { unknownSource } from '../../model/sourceDigest.ts';
+import { hasNewNotes, unknownSource, withLastReading } from '../../model/sourceDigest.ts';
 import { withNote } from '../../model/systemData.ts';
 import { omit } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -40,6 +40,7 @@ import { repairContainers } from '../modelFile/repairs/repairContainers.ts';
 import { repairLinksOfEntity } from '../modelFile/repairs/repairFieldLinks.ts';
 import { alterEntities } from './alterEntities.ts';
 import { asDefinitions } from './asDefinitions.ts';
+import { withIdsFromNames } from './idsFromNames.ts';
 import { listNames } from './namesOfModel.ts';
 import { createOwnWords } from './ownWords.ts';
 import type { ChooseStrategy } from './conflicts.ts';
@@ -128,12 +129,13 @@ export interface ImportedModel extends NamedKept {
 
 /** Adds the content of files to the model, one file after the other. It pauses so that the window can draw. */
 export const importParts = async (request: PartsImport): Promise<ImportedModel> => {
-  const { target, files, choose, convention = defaultNamingOptions, signal } = request;
+  const { target, choose, convention = defaultNamingOptions, signal } = request;
   const { displayName } = convention;
   const { buckets = [], isLineageEnabled } = request.model;
   const container = buckets.find(({ name, code }) => request.container && [name, code].includes(request.container));
   const mergeSource = isLineageEnabled ? renewSource(request.model, createModelSource('merged')) : undefined;
   const breathe = createBreather(signal);
+  const files = await inSlices(withIdsFromNames(target, request.model, request.files), breathe);
   const openContainerIds = new Set(container && [container.id]);
   const joining: Joining = {
     target,
@@ -242,6 +244,7 @@ export const importParts = async (request: PartsImport): Promise<ImportedModel> 
   const replaced = joining.replaced.flatMap(({ merged, ...rest }) =>
     describeReplaced({ target, model }, { ...rest, merged: findOwn(model, merged.id, joining) ?? merged }),
   );
+  if (hasNewNotes(model, request.model)) model = withLastReading(model, new Date().toISOString());
   const noted = noteKept(noteDialect(model, request), kept, {
     ...joining,
     before: request.model,

@@ -122,7 +122,7 @@ const createPlainNamer = (model: Model, collections: readonly TreeItem[] | undef
 };
 
 /** Creates a function that describes foreign keys of the model as their sources have them. */
-export const describeNotedEnds = (model: Model): ((relationship: RelationshipRecord) => Statement) => {
+const describeNotedEnds = (model: Model): ((relationship: RelationshipRecord) => Statement) => {
   const nameEnd = createEndNamer(model, undefined, {});
   return (relationship) => describeEnds(relationship, nameEnd);
 };

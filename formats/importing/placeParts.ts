@@ -16,6 +16,7 @@ import { withNamedKey } from '../../modelling/convert/containerKeys.ts';
 import { flattenChoices } from '../../modelling/convert/flattenChoices.ts';
 import { withContainerKeys } from '../../modelling/edits/containerKeyFields.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { getIdOfNewContainer } from './idFromName.ts';
 import { getNewContainer } from '../../modelling/items/newEntities.ts';
 import { nameInSmallLetters } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -229,7 +230,12 @@ export const addContainer = (
   const ofOthers = buckets.filter(({ id }) => indexById(model.buckets).has(id));
   const renamed = ofOthers.length === 1 && !model.buckets?.some((each) => each.name === name) ? ofOthers[0] : undefined;
   const known = buckets.find((each) => each.name === name) ?? renamed;
-  const container = known ?? withUsableName(getNewContainer({ target, data: { name } }), { target, model });
+  const container =
+    known ??
+    withUsableName(getNewContainer({ target, id: getIdOfNewContainer(model, name), data: { name } }), {
+      target,
+      model,
+    });
   const place = (id: Id | undefined, item: { readonly id: Id }): Id | undefined =>
     id || (outsideIds.has(item.id) ? id : container.id);
   return { ...moveToContainers(parts, place), buckets: known ? buckets : [...buckets, container] };

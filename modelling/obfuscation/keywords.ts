@@ -33,7 +33,7 @@ export const valueKeys = setOf('sample default const examples enum');
  */
 export const droppedKeys = setOf(`
   error validationErrors sources fakerFunction idToNameHashTable modelSourceMeta directory validatorOnServer
-  sourceDigests importedWorkbooks formerIds nameInTexts restingDifferences restingRelationships missingFields`);
+  sourceDigests lastReading importedWorkbooks formerIds nameInTexts restingDifferences restingRelationships missingFields`);
 
 export const referenceWords = setOf(`
   model external vodaravo collection definitions defs properties patternproperties items file http https json`);
