@@ -31,6 +31,7 @@ import { deriveRead, withSharedDefinitions } from './deriveRead.ts';
 import { withReadByBoth } from './restoreRead.ts';
 import { determineMatching, pairObjects, type KeyOf } from '../visual/alignIds.ts';
 import { pairWithContent } from '../visual/pairWithContent.ts';
+import { takeSaidCardinalities } from './unsaidCardinalities.ts';
 import { withCommonIds } from '../visual/commonIds.ts';
 import type { ComparisonRequest } from '../visual/comparison.ts';
 
@@ -89,20 +90,40 @@ export function* findSameObjects<Base extends Document>(
   const followed = replaceIds(replacedByRight, renamed);
 
   const areApart = matching !== 'id' && determineMatching(left.model, followed.model) !== 'id';
-  const addedByBoth = areApart
+  // What both have added. Or one has renamed or moved something, and the other one lacks that, and has a new one in its
+  // place: a database does so when it is read again.
+  const addedByRight = areApart
     ? yield* pairObjects({ target, left, right: followed, matching })
     : yield* pairModels({
         target,
-        own: { model: left.model, taken: [ofKnown, listIds(followed)] },
+        own: { model: left.model, taken: [listIds(followed)] },
         other: { model: followed.model, taken: [ofKnown, ofLeft] },
       });
-  const paired = replaceIds(addedByBoth, followed);
-  const found = [takenOver, replacedByLeft, replacedByRight, addedByBoth].flatMap((idMap) =>
+  const joined = replaceIds(addedByRight, followed);
+  const addedByLeft = areApart
+    ? {}
+    : yield* pairModels({
+        target,
+        own: { model: left.model, taken: [ofKnown, listIds(joined)] },
+        other: { model: joined.model, taken: [ofLeft] },
+      });
+  const paired = replaceIds(addedByLeft, joined);
+  const found = [takenOver, replacedByLeft, replacedByRight, addedByRight, addedByLeft].flatMap((idMap) =>
     Object.entries(idMap).filter(([id, ownId]) => id !== ownId && (!areApart || ofLeft.has(ownId))),
   );
   if (found.length === 0) return { left, right, base, baseIds: ofBase };
 
-  const [own, other, common] = withCommonIds([left, paired, known] as const, found);
+  const ofAll = { left: left.model, right: paired.model, base: known.model };
+  const saidByRight = { model: ofAll.left, other: ofAll.right, base: ofAll.base };
+  const saidByLeft = { model: ofAll.right, other: ofAll.left, base: ofAll.base };
+  const [own, other, common] = withCommonIds(
+    [
+      { ...left, model: takeSaidCardinalities(target, saidByRight) },
+      { ...paired, model: takeSaidCardinalities(target, saidByLeft) },
+      known,
+    ] as const,
+    found,
+  );
   return { left: own, right: other, base: common, baseIds: listIds(common) };
 }
 

@@ -55,10 +55,9 @@ export const followColumns = ({ target, model, before }: ModelOfTarget & { reado
     const old = former.get(relationship.id);
     if (!old) return relationship;
 
-    const was = { ...getUsual(target), ...getCardinalitiesOfFields(before, old) };
-    const now = { ...getUsual(target), ...getCardinalitiesOfFields(model, relationship) };
+    const [was, now] = [getUsualOfFields(target, before, old), getUsualOfFields(target, model, relationship)];
     const isOwn = (key: keyof Cardinalities): boolean =>
-      relationship[key] !== old[key] || !(old[key] === was[key] || (isForMany(old[key]) && isForMany(was[key])));
+      relationship[key] !== old[key] || !isFromColumns({ target, model: before }, old, key);
     return withChanges(relationship, {
       ...(!isOwn('parentCardinality') && { parentCardinality: now.parentCardinality }),
       ...(!isOwn('childCardinality') &&
@@ -67,6 +66,21 @@ export const followColumns = ({ target, model, before }: ModelOfTarget & { reado
   });
   return withChanges(model, { relationships: followed });
 };
+
+/** Whether a cardinality says no more than the columns do, and not what a person has chosen. */
+export const isFromColumns = (
+  { target, model }: ModelOfTarget,
+  relationship: RelationshipRecord,
+  keyword: keyof Cardinalities,
+): boolean => {
+  const [said, usual] = [relationship, getUsualOfFields(target, model, relationship)].map((each) => each[keyword]);
+  return said === usual || (isForMany(said) && isForMany(usual));
+};
+
+const getUsualOfFields = (target: TargetConfigs, model: Model, relationship: RelationshipRecord): Cardinalities => ({
+  ...getUsual(target),
+  ...getCardinalitiesOfFields(model, relationship),
+});
 
 /** Scripts bring "1..n" where a line that is drawn has "0..n". Columns tell no difference. */
 const isForMany = (cardinality: Cardinality | undefined): boolean => cardinality === '0..n' || cardinality === '1..n';
