@@ -1,7 +1,7 @@
 import { asInFile, isEqual } from '../../../common/records.ts';
 import type { TargetConfigs } from '../../../config/target.ts';
 import type { Definition, Field } from '../../../model/field.ts';
-import { getNewGuid, type Id } from '../../../model/ids.ts';
+import { getAssociatedId, getNewGuid, type Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
@@ -56,8 +56,16 @@ export interface Plan {
   readonly around: Surroundings;
 }
 
+/** Whoever derives an object from the same definition has the same. */
+const createIdFrom =
+  (model: Model) =>
+  (definitionId: Id): Id => {
+    const id = getAssociatedId(definitionId, model.id);
+    return listObjectIds(model).includes(id) ? getNewGuid() : id;
+  };
+
 export const makePlan = (request: UpdateRequest): Plan => {
-  const { model, source, skipped, kept, createId = () => getNewGuid() } = request;
+  const { model, source, skipped, kept, createId = createIdFrom(model) } = request;
   const old = getDefinitionsOf(model, source.link);
   const derivedObjects = findDerivedObjects(model);
   const { available, taken } = sortDefinitions(request, old);
