@@ -31,18 +31,15 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
 
   const open = (row: ComparedRow, types: ComparedRow['types']): ComparedRow => {
     const children = getRowsBelow(row).map((child) => {
-      if (!listItemIds(child.item).some((id) => isAsked(id))) return child;
-      const opened = open(child, types);
-      return isAsked(child.item.id) ? { ...opened, types, isConflict: conflicts.has(child.item.id) } : opened;
+      // What is in a field goes with it.
+      if (isAsked(child.item.id)) return { ...child, types, isConflict: conflicts.has(child.item.id) };
+      return listItemIds(child.item).some(isAsked) ? open(child, types) : child;
     });
     return { ...row, children, below: gatherMarks(children) };
   };
   const mark = (row: ComparedRow): ComparedRow => {
     if (row.heading === 'diagramViews') return row;
-    if (isWhole(row)) {
-      const [, ...content] = listItemIds(row.item);
-      return content.some((id) => isAsked(id)) ? open(row, row.types) : row;
-    }
+    if (isWhole(row)) return !isAsked(row.item.id) && listItemIds(row.item).some(isAsked) ? open(row, row.types) : row;
     const children = row.children && mapList(row.children, (child) => (isChanged(child) ? mark(child) : child));
     return children === row.children ? row : { ...row, children };
   };
