@@ -220,8 +220,11 @@ test.each(everyTarget)(
     // Others that go as well take their part of what both are in, such as a relationship.
     // Containers and definitions leave something of themselves in the model, and another one's may be in two places.
     const left = run(base, deleteItems([item])).model;
+    // What a view shows comes back with it.
+    const needed = JSON.stringify(getItemByPath(base.model, item.path));
     const others = [...things, ...fields].filter(
-      ({ path: [id], path }) =>
+      ({ path: [id = ''], path }) =>
+        !(item.category === 'view' && needed.includes(id)) &&
         !item.path.includes(path.at(-1) ?? '') &&
         id !== item.path[0] &&
         id !== base.model.id &&

@@ -38,7 +38,7 @@ import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition
 import { addFieldToMultiple, changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { changeForeignOfField, removeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { changeFieldBusinessName } from '../../ui/editing/fields/fieldNames.ts';
-import { cutPasteDroppedFields, moveDownField } from '../../ui/editing/fields/moveFields.ts';
+import { moveDownField } from '../../ui/editing/fields/moveFields.ts';
 import { dropFieldsInto } from '../../ui/editing/fields/pasteFields.ts';
 import { addAnnotation } from '../../ui/editing/items/addAnnotation.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
@@ -181,7 +181,7 @@ export const randomEdits: Readonly<Record<string, RandomEdit>> = {
     const [from, into] = [pick(holders), pick(holders)];
     const movable = getChildren(model, from.path).filter((field) => isMovable(field));
     const paths = pick([movable]).map(({ id }) => [...from.path, id]);
-    return cutPasteDroppedFields({ paths, targetPath: into.path, losses: 'known' });
+    return dropFieldsInto({ paths, targetPath: into.path, isCopy: false, losses: 'known' });
   },
 
   'make a definition': (chance) => {
