@@ -9,6 +9,7 @@ import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount } from '../jsonSchema/validValues.ts';
 import { writePropertyNames } from '../jsonSchema/writeKeywords.ts';
 import { getEffectiveField, guessType, readHeldSchema } from './effectiveField.ts';
+import { type PointRange, readIndexes } from './fitToIndexes.ts';
 import { asBoth } from './mergeFields.ts';
 import { generateByPattern } from './patterns.ts';
 import { getSeed } from './random.ts';
@@ -20,6 +21,8 @@ interface Walk {
   readonly entered: readonly TreeItem[];
   /** The number of an item in an array whose items must differ. */
   readonly variant: number;
+  /** For the numbers of a point. */
+  readonly range?: PointRange | undefined;
 }
 
 /** Generates a value for an entity or a field, including all fields inside. */
@@ -32,7 +35,9 @@ export const generateValue = (item: TreeItem, sampling: Sampling): unknown =>
 const manyFields = 3000;
 
 /** Nothing for a field that can't be generated, or doesn't have to be. */
-const generate = (item: TreeItem, walk: Walk): unknown => {
+const generate = (item: TreeItem, given: Walk): unknown => {
+  const range = readIndexes(given.sampling.root).ranges.get(item.id) ?? given.range;
+  const walk = { ...given, range };
   const { sampling, variant } = walk;
   const isSpare = !item.required && walk.entered.length > 1 && item.type === 'reference';
   if (isSpare && sampling.spent.fields > manyFields) return undefined;
@@ -45,14 +50,15 @@ const generate = (item: TreeItem, walk: Walk): unknown => {
 
   const { type } = getStandardType(sampling.target, field);
   if (type !== 'object' && type !== 'array') {
-    const value = getScalar(field, sampling, variant);
+    const isInPoint = range && (type === 'number' || type === 'integer');
+    const value = getScalar(isInPoint ? { ...range, ...field } : field, sampling, variant);
     sampling.spent.letters += textOf(value)?.length ?? 0;
     return value;
   }
 
-  const given = item === sampling.root || field.properties?.length ? undefined : getGivenContent(field, sampling);
-  if (type === 'array') return Array.isArray(given) ? given : generateList(field, { ...walk, entered });
-  return isRecord(given) ? given : generateRecord(field, { ...walk, entered });
+  const content = item === sampling.root || field.properties?.length ? undefined : getGivenContent(field, sampling);
+  if (type === 'array') return Array.isArray(content) ? content : generateList(field, { ...walk, entered });
+  return isRecord(content) ? content : generateRecord(field, { ...walk, entered });
 };
 
 /** The first type of a field. If that is null, a later type for which a person has given a value. */

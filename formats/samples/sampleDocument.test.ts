@@ -8,7 +8,7 @@ import {
 } from '../../config/builtInTargets.ts';
 import { jsonSchemaDrafts } from '../../config/descriptors/jsonSchemaDrafts.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Field } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { getField } from '../../modelling/items/newFields.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
@@ -404,4 +404,34 @@ test('DynamoDB has each value under the code of its type', () => {
     other: { M: { list: { L: [{ BOOL: true }, { N: '1.5' }] } } },
   });
   expect(convertDynamoDbToJsonData(typed)).toEqual(data);
+});
+
+test('several documents fit the indexes of their collection', async () => {
+  const request = withFields(
+    [
+      { id: 'mail', sample: 'anna@example.org' },
+      { id: 'tenant', sample: 'shop' },
+      { id: 'number', type: 'numeric', sample: 5 },
+      { id: 'place', type: 'array', properties: [{ id: 'x', type: 'numeric', arrayItem: true } as Field] },
+      { id: 'globe', type: 'array', properties: [{ id: 'y', type: 'numeric', arrayItem: true } as Field] },
+    ],
+    mongoDbTarget,
+  );
+  const indexes = [
+    { id: 'i', unique: true, key: [{ keyId: 'mail' }] },
+    { id: 'j', unique: true, key: [{ keyId: 'tenant' }, { keyId: 'number' }] },
+    { id: 'k', key: [{ keyId: 'place', type: '2D' }], min: 0, max: 3 },
+    { id: 'l', key: [{ keyId: 'globe', type: '2DSphere' }] },
+  ];
+  const collection: TreeItem & { readonly indexes: unknown } = { ...request.collection, indexes };
+  const documents = await Promise.all(
+    Array.from({ length: 30 }, (_, place) => getSampleDocument({ ...request, collection, place })),
+  );
+  const [mails, tenants, numbers, places, globes] = [0, 1, 2, 3, 4].map((field) =>
+    documents.map((document) => (document as Record<string, unknown>)[`f${field}`]),
+  ) as [unknown[], unknown[], unknown[], number[][], number[][]];
+  expect([mails, tenants, numbers].map((values) => new Set(values).size)).toEqual([30, 1, 30]);
+  expect(mails[0]).toBe('anna@example.org');
+  expect(places.flat().every((value) => value >= 0 && value < 3)).toBe(true);
+  expect(globes.flat().every((value) => Math.abs(value) <= 90)).toBe(true);
 });

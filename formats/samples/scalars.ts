@@ -15,6 +15,7 @@ import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { toCount, toNumber } from '../jsonSchema/validValues.ts';
+import { readIndexes } from './fitToIndexes.ts';
 import { getOnlyValues } from './mergeFields.ts';
 import { generateNumber } from './numbers.ts';
 import { generateByPattern } from './patterns.ts';
@@ -30,14 +31,15 @@ export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unk
   const encrypted = field.encrypt ? textOf(getDefaultSamples(sampling)['encrypted']?.sample) : undefined;
   if (encrypted) return fillTokens(encrypted, field, sampling);
 
-  const isFree = variant !== sampling.place || (variant > 0 && isKey(field));
+  const isFree = variant !== sampling.place || (variant > 0 && isKey(field, sampling));
   const given = isFree && !field.fakerFunction ? undefined : getGivenValue(field, sampling);
   const value = given === undefined ? generateValue(field, sampling, variant) : given;
   return getDefaultData(field, value, sampling);
 };
 
 /** Whether the values of two documents must differ. */
-const isKey = (item: TreeItem): boolean => Boolean(getProperty(item, 'primaryKey') || item.unique);
+const isKey = (item: TreeItem, { root }: Sampling): boolean =>
+  Boolean(getProperty(item, 'primaryKey') || item.unique) || readIndexes(root).unique.has(item.id);
 
 /**
  * A value that a person has entered for the field: its fake data, its constant, its sample, an example, its default.
@@ -92,7 +94,7 @@ const generateValue = (field: TreeItem, sampling: Sampling, variant: number): un
 
   const mode = textOf(field.mode) ?? '';
   const kind = target.fieldConfiguration.parentChildMap.modeMap[typeOf(field)]?.[mode] ?? (mode || typeOf(field));
-  const steps = isKey(field) ? { seed: field.id, steps: variant } : { seed };
+  const steps = isKey(field, sampling) ? { seed: field.id, steps: variant } : { seed };
   return generateNumber({ field, ...steps, kind, isWhole: type === 'integer', reachesMaximum: variant > 0 });
 };
 
@@ -121,7 +123,10 @@ const getStringValue = (field: TreeItem, sampling: Sampling, { seed, variant }: 
   if (variant === 0) return fitText(text, lengths);
   // With few characters, random texts would soon be repeated.
   const isShort = lengths.maxLength !== undefined && lengths.maxLength < 8;
-  return fitText(isKey(field) && isShort ? countText(variant, lengths.maxLength) : getRandomString(seed, 8), lengths);
+  return fitText(
+    isKey(field, sampling) && isShort ? countText(variant, lengths.maxLength) : getRandomString(seed, 8),
+    lengths,
+  );
 };
 
 /** The length of a column is the maximum. */
