@@ -35,3 +35,13 @@ test('a decimal that a person makes has the places of one from a source; keys an
     { precision: 12 },
   ]);
 });
+
+test.each(['money', 'float', 'real'])('a unique column stays unique as %s', (value) => {
+  const fields = [getField({ target, id: 'price', type: 'decimal', data: { name: 'price', unique: true } })];
+  const mainModel = modelOf([entity('items', fields)], { appTarget: target.target.link });
+  const services = {} as WindowServices;
+  const { dispatch, getState } = createWindowStore({ services, isChecked: true, preloadedState: { mainModel } });
+  dispatch(targetsChanged(setConfigsByTarget(builtInRegistry, target)));
+  dispatch(changeTypeOfField({ path: ['items', 'price'], value }));
+  expect(getState().mainModel.collections?.[0]?.properties?.[0]).toMatchObject({ childType: value, unique: true });
+});
