@@ -1,13 +1,14 @@
 import { expect, test } from 'vitest';
 import { modelOfDdl, outlineTables, writeDdl } from '../../testing/exampleDdl.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { Definition } from '../../model/field.ts';
+import type { Definition, Field } from '../../model/field.ts';
 import { noteLostNames } from '../../formats/following/lostNames.ts';
 import { renameInQueries } from '../../formats/sql/writing/renameInQueries.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows, omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { startDatabase } from '../../testing/standInDatabase.ts';
 import { listChanges, writeAlter } from '../../testing/writeAlter.ts';
@@ -1403,4 +1404,19 @@ test('a check that has to wait keeps no other one from staying, also where the m
 
   expect(listChanges(script)).toEqual([]);
   expect(script).toContain('ADD CONSTRAINT [d]');
+});
+
+test('a view without a query joins its tables by the relationship that somebody has drawn since', async () => {
+  const present = await modelOfDdl(
+    'CREATE TABLE s.a (id int PRIMARY KEY, x int); CREATE TABLE s.b (a int, y int, CONSTRAINT f FOREIGN KEY (a) REFERENCES s.a (id))',
+  );
+  const shown = (present.collections ?? []).map(({ id, properties = [] }): Field => {
+    const { id: ref, name = '' } = properties[1]!;
+    return { id: `v${name}`, name, type: 'reference', refType: 'collectionReference', refIdPath: [id, ref], ref };
+  });
+  const [first] = present.collections ?? [];
+  const views: View[] = [{ id: 'v', name: 'v', type: 'object', bucketId: first!.bucketId!, properties: shown }];
+  const old = { ...present, views, relationships: [] };
+  const script = await writeAlter(old, { ...present, views }, { matching: 'id' });
+  expect(script).toMatch(/ALTER VIEW \[s\]\.\[v\][^]*FROM \[s\]\.\[b\]\n.* JOIN \[s\]\.\[a\] ON/);
 });

@@ -39,6 +39,7 @@ export const findFollowers = (
   const switched = findSwitched(models);
   const views = findViews(models);
   const others = [
+    ...findKeysInUse(models),
     ...switched,
     ...(remakesKeys ? findRelationships(models, known, new Set([...switched, ...remade])) : []),
     ...views,
@@ -186,14 +187,41 @@ const findInNamesakes = ({ old, new: present }: Versions<Model>): readonly Id[] 
   return now.flatMap((entity) => (isIn(entity) || isIn(indexById(known).get(entity.id) ?? entity) ? entity.id : []));
 };
 
-const findViews = (models: Versions<Model>): readonly Id[] =>
-  (models.new.views ?? []).flatMap(({ id, viewOn, properties = [] }) => {
+const findViews = (models: Versions<Model>): readonly Id[] => {
+  const related = findRelatedOtherwise(models);
+  return (models.new.views ?? []).flatMap(({ id, viewOn, properties = [], selectStatement }) => {
     const paths = [
       ...(viewOn ? [[viewOn]] : []),
       ...properties.flatMap(({ refIdPath }) => (refIdPath ? [refIdPath] : [])),
     ];
-    return paths.some((path) => isCalledOtherwise(models, path)) ? id : [];
+    // Without a query, its tables are joined by their relationships.
+    const isJoined = !selectStatement && new Set(paths.map(([source]) => source)).size > 1;
+    const isJoinedOtherwise = isJoined && paths.some(([source = '']) => related.has(source));
+    return isJoinedOtherwise || paths.some((path) => isCalledOtherwise(models, path)) ? id : [];
   });
+};
+
+/** Tables in which a key takes several rows without a value only as long as no foreign key refers to it. */
+const findKeysInUse = (models: Versions<Model>): readonly Id[] =>
+  [...findRelatedOtherwise(models)].filter((id) =>
+    indexById(models.new.collections)
+      .get(id)
+      ?.properties?.some(({ quorvelanMeta }) => quorvelanMeta?.repeatsEmpty),
+  );
+
+/** The tables at both ends of relationships that are new, gone or between other columns. */
+const findRelatedOtherwise = ({ old, new: present }: Versions<Model>): ReadonlySet<Id> => {
+  const [before, now] = [old, present].map(({ relationships }) => indexById(relationships));
+  const keywords = ['parentCollection', 'childCollection', 'parentField', 'childField', 'isActivated', 'keyFault'];
+  return new Set(
+    [...(old.relationships ?? []), ...(present.relationships ?? [])].flatMap(
+      ({ id, parentCollection = '', childCollection = '' }) => {
+        const [known, next] = [before, now].map((relationships) => pick(relationships?.get(id) ?? {}, keywords));
+        return isEqual(known, next) ? [] : [parentCollection, childCollection];
+      },
+    ),
+  );
+};
 
 /** Whether a table or view, its schema or the column that the path leads to has another name, or is switched on or off. */
 const isCalledOtherwise = (models: Versions<Model>, [sourceId = '', fieldId]: IdPath): boolean => {
