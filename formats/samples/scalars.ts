@@ -33,7 +33,10 @@ export const getScalar = (field: TreeItem, sampling: Sampling, variant = 0): unk
 
   const isFree = variant !== sampling.place || (variant > 0 && isKey(field, sampling));
   const given = isFree && !field.fakerFunction ? undefined : getGivenValue(field, sampling);
-  const value = given === undefined ? generateValue(field, sampling, variant) : given;
+  const generated = given === undefined ? generateValue(field, sampling, variant) : given;
+  // The first document has the value that a person has entered, and no other one has that of the first.
+  const isRepeated = isFree && isKey(field, sampling) && String(generated) === String(field.sample);
+  const value = isRepeated ? generateValue(field, sampling, 0) : generated;
   return getDefaultData(field, value, sampling);
 };
 
