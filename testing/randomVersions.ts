@@ -168,14 +168,15 @@ export const changeModel = (
   return pick([true, false]) ? writeQuery(present) : present;
 };
 
-/** A column goes to another table, and its own one may be gone. */
+/** A column goes to another table, which may require its values, and its own one may be gone. */
 const moveColumn = (old: Model, collections: readonly Entity[], pick: Pick): readonly Entity[] => {
   const from = pick(old.collections!);
   const column = pick(from.properties!.slice(1));
   const to = pick(collections.filter(({ id }) => id !== from.id));
+  const required = pick([true, false]);
   return collections.map((entity) => {
     const properties = entity.properties!.filter(({ id }) => id !== column.id);
-    return { ...entity, properties: entity === to ? [...properties, column] : properties };
+    return { ...entity, properties: entity === to ? [...properties, { ...column, required }] : properties };
   });
 };
 

@@ -363,12 +363,15 @@ test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
         const [script = '', last = ''] = written.split(/^-- These columns have moved.*$/m);
         const [, table, column] = /: (\S+)\.(\w+) \(now \S+\)$/m.exec(written) ?? [];
         expect(column, title).toBeDefined();
-        if (!script.includes('Rows need a value')) await versions.fill();
+        await versions.fill();
         const findValues = async () => (await versions.readValues()).map(({ values }) => values);
         const moved = (await versions.readValues()).find(({ name }) => name === `${table}.${column}`);
         const isOnce = script.startsWith('-- This whole script is a comment');
         if (!isOnce) await expect(versions.run(script), title).resolves.toBeUndefined();
-        if (isOnce || !applyDropStatements)
+        const [, unfilled = ''] = / columns yet: (\S+)\. Once /.exec(script) ?? [];
+        const [schema, name, added] = unfilled.split('.');
+        if (unfilled) await versions.run(`UPDATE ${schema}.${name} SET ${added} = 'x'`);
+        if (isOnce || unfilled || !applyDropStatements)
           await expect(versions.run(activate(script)), title).resolves.toBeUndefined();
         expect(await findValues(), title).toContain(moved!.values);
         await expect(versions.run(activate(last)), title).resolves.toBeUndefined();
@@ -379,3 +382,32 @@ test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
   },
   600_000,
 );
+
+test('a unique key of PostgreSQL takes any number of rows without a value, until a foreign key refers to it', async () => {
+  const people =
+    'CREATE TABLE s.people (id int PRIMARY KEY, email int UNIQUE, a int, b int, CONSTRAINT u UNIQUE (a, b));';
+  const child = 'CREATE TABLE s.mails (email int, CONSTRAINT f FOREIGN KEY (email) REFERENCES s.people (email));';
+  const [old, present, own] = await Promise.all([
+    modelOfDdl(people, 'postgres'),
+    modelOfDdl(people + child, 'postgres'),
+    modelOfDdl(people),
+  ]);
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run('INSERT INTO s.people VALUES (1, NULL, NULL, 1), (2, NULL, NULL, 1), (3, 3, 3, 3)');
+  for (const row of ['4, 3, NULL, 1', '4, 4, 3, 3'])
+    await expect(database.run(`INSERT INTO s.people VALUES (${row})`), row).rejects.toThrow();
+
+  const script = await writeAlter(old, present);
+  await expect(database.run(script), script).rejects.toThrow();
+  await database.run('UPDATE s.people SET email = id');
+  await expect(database.run(script), script).resolves.toBeUndefined();
+  expect((await database.describe()).map(({ name }) => name)).toContain('f');
+
+  const warnings: string[] = [];
+  await writeDdl(own, { warn: (warning) => void warnings.push(warning) });
+  expect(warnings).toEqual([
+    's.people: SQL Server takes only one row without a value in the unique key (email).',
+    's.people: SQL Server takes only one row without a value in the unique key (a, b).',
+  ]);
+});

@@ -16,12 +16,13 @@ import { indexUsers } from '../../../../delta/definitionUse.ts';
 import { type Delta, replaceVersion, sortChanges } from '../../../../delta/delta.ts';
 import { nameFully, sortByNames, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
-import type { ForeignKey, SchemaObject } from '../../sqlObjects.ts';
+import type { Column, ForeignKey, SchemaObject } from '../../sqlObjects.ts';
 import { type LosslessTable, findLosslessTable, type NeededOfTable } from './losslessTable.ts';
 import { findLosslessKeys } from './losslessKeys.ts';
 import { findLosslessViews, isUntouched } from './losslessViews.ts';
 import { sortTables } from '../tables/changeTables.ts';
 import { freeNamesForNew } from '../common/freedNames.ts';
+import { needsFilling, pairColumns, type TableStates } from '../common/columnPairs.ts';
 import { describeOne, type Jobs } from '../common/jobs.ts';
 import { freeSchemaNames } from '../common/interimModels.ts';
 import { keepRefusedTypes } from '../change/joinedTypes.ts';
@@ -147,10 +148,19 @@ const createTables = (jobs: Jobs, delta: Delta) => {
   const nothing: NeededOfTable = { keys: new Set(), columns: new Set() };
   return (needed: ReadonlyMap<Id, NeededOfTable>): LosslessTables => {
     const tables = new Map<Id, LosslessTable>();
+    const unfilled: string[] = [];
     const collections = (present.model.collections ?? []).flatMap((entity): Entity | readonly Entity[] => {
       const known = before.get(entity.id);
-      if (waitingIds.has(entity.id)) return known ? keepWhole(known) : [];
       const pair = states.get(entity.id);
+      if (waitingIds.has(entity.id)) {
+        const added = pair && known ? findUnfilled(present, pair) : [];
+        unfilled.push(...added.map(({ name }) => `${nameFully(describeOne(jobs.inNewSchemas, entity.id))}.${name}`));
+        const own = indexById(added.map(({ properties }) => properties));
+        const fields = (entity.properties ?? [])
+          .filter(({ id }) => own.has(id))
+          .map((field) => ({ ...field, required: false }));
+        return known ? { ...keepWhole(known), properties: [...(keepWhole(known).properties ?? []), ...fields] } : [];
+      }
       if (!pair || !known) return entity;
       const records = { old: known, new: entity };
       const table = findLosslessTable(present, {
@@ -165,15 +175,26 @@ const createTables = (jobs: Jobs, delta: Delta) => {
     const gone = dropped.filter(({ id }) => !indexById(present.model.collections).has(id)).map(keepWhole);
     return {
       collections: [...collections, ...gone],
-      unfilled: [...tables].flatMap(([id, { unfilledNames }]) =>
-        unfilledNames.map((name) => `${nameFully(describeOne(present, id))}.${name}`),
-      ),
+      unfilled: [
+        ...unfilled,
+        ...[...tables].flatMap(([id, { unfilledNames }]) =>
+          unfilledNames.map((name) => `${nameFully(describeOne(present, id))}.${name}`),
+        ),
+      ],
       isWaiting: (object, columns) =>
         waitingIds.has(object.id) ||
         taken.has(toObjectKey(object)) ||
         [...(tables.get(object.id)?.waitingNames ?? [])].some((name) => columns.has(name)),
     };
   };
+};
+
+/** New columns that a table needs values for before it can have its new name. */
+const findUnfilled = ({ provider }: DdlJob, pair: TableStates): readonly Column[] => {
+  const taken = new Set(pair.existing.columns.map(({ name }) => name.toLowerCase()));
+  return pairColumns(pair).flatMap((each) =>
+    needsFilling(each, provider) && each.new && !taken.has(each.new.name.toLowerCase()) ? each.new : [],
+  );
 };
 
 /** Columns that stay as they are get the plain type if their own changes, or if another one needs its name. */

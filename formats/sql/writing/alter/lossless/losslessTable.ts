@@ -5,6 +5,7 @@ import { indexById } from '../../../../../model/indexById.ts';
 import { listRows, omit, pick } from '../../../../../model/objects.ts';
 import { nameKeys } from '../../../../../model/propertyRoles.ts';
 import type { Versions } from '../../../../delta/delta.ts';
+import { findFreeName, getTakenNames } from '../../../../delta/madeUpNames.ts';
 import { findNames } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import { sortByNames } from '../../order.ts';
@@ -67,7 +68,12 @@ export const findLosslessTable = (job: DdlJob, given: Given): LosslessTable => {
   const before = indexById(old.properties);
   const stay = pairs.flatMap(({ old: column, new: next }) => {
     const field = column && !next && !isDroppedAtOnce(column) ? before.get(column.properties.id) : undefined;
-    return field ? keepType(field) : [];
+    if (!field || !column) return [];
+    // A person may need its values for the new one of its name.
+    const name = columns.unfilledNames.has(column.name.toLowerCase())
+      ? findFreeName(`deleted_${column.name}`, getTakenNames(job.model))
+      : undefined;
+    return name ? ({ ...omit(keepType(field), nameKeys), name } as Field) : keepType(field);
   });
   const properties = [
     ...(now.properties ?? []).flatMap((field): Field | readonly Field[] => {
@@ -138,6 +144,8 @@ interface SettledColumns {
   readonly unchanged: ReadonlySet<Id>;
   /** New ones that are optional until a person has filled them. */
   readonly unfilled: ReadonlySet<Id>;
+  /** Their names in small letters. */
+  readonly unfilledNames: ReadonlySet<string>;
   /** Those that go with the deletions. */
   readonly gone: ReadonlySet<Id>;
 }
@@ -148,10 +156,12 @@ const settleColumns = (job: DdlJob, { states, needed }: Given): SettledColumns =
     old && !column && isActive(old) && !isDroppedAtOnce(old) ? old : [],
   );
   const staying = pairs.flatMap((pair) => (pair.new ? { ...pair, new: pair.new } : []));
+  const unfilled = staying.flatMap((pair) => (needsFilling(pair, job.provider) ? pair.new : []));
+  const unfilledNames = new Set(unfilled.map(({ name }) => name.toLowerCase()));
   const names = sortByNames(
     staying,
     nameColumns,
-    gone.map(({ name }) => name.toLowerCase()),
+    gone.map(({ name }) => name.toLowerCase()).filter((name) => !unfilledNames.has(name)),
   );
   const waitingIds = new Set(names.flatMap(({ item, needsDrop }) => (needsDrop ? item.new.properties.id : [])));
   const unchanged = new Set(
@@ -187,9 +197,8 @@ const settleColumns = (job: DdlJob, { states, needed }: Given): SettledColumns =
     waitingIds,
     waitingNames: listWaitingNames(),
     unchanged,
-    unfilled: new Set(
-      pairs.flatMap((pair) => (needsFilling(pair, job.provider) ? (pair.new?.properties.id ?? []) : [])),
-    ),
+    unfilled: new Set(unfilled.map(({ properties }) => properties.id)),
+    unfilledNames,
     gone: new Set(gone.map(({ properties }) => properties.id)),
   };
 };
