@@ -65,6 +65,8 @@ export interface SystemData {
   readonly mayBeNull?: boolean;
   /** On a field of a primary key that may be empty as soon as it is in none. */
   readonly isOptionalWithoutKey?: boolean;
+  /** On a column of a unique key: whether its source takes several rows without a value there. */
+  readonly repeatsEmpty?: boolean;
   /** On a list or a document that the program of its source gives to each new document, empty at first. */
   readonly isAlwaysThere?: boolean;
   /** On a reference: what it says of fields that its definition lacks for now. */
@@ -100,6 +102,7 @@ export const notesOfType = ['untoldType', 'untoldMode', 'mayBeNull', 'isOnlyRequ
 export const notesForScripts = [
   ...notesOfType,
   'isAlwaysThere',
+  'repeatsEmpty',
   'keyOrder',
   'validatorOnServer',
   'schemaOfType',

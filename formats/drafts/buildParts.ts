@@ -11,6 +11,7 @@ import { mapList } from '../../model/lists.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getNewEntity } from '../../modelling/items/newEntities.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
+import { noteEmptyRows } from '../../modelling/columnTypes/emptyRows.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import type { PartsRequest, ReadResult, ReadWarning } from '../reading/reader.ts';
@@ -92,12 +93,13 @@ const buildEntity = (
     properties: buildFields({ ...building, path: [name] }, fields),
   };
 
-  return uniqueKeys.reduce((entity, key) => {
+  const keyed = uniqueKeys.reduce((entity, key) => {
     const isWhole = key.fieldIds.every((fieldId) => indexById(entity.properties).has(fieldId));
-    const keyed = isWhole ? (markUnique(target, entity, key) ?? addUniqueKey({ target, entity, ...key })) : undefined;
-    if (!keyed) warn({ message: getTargetText(target, 'READING___KEY_LEFT_OUT', { name: key.name }), skipped: 'key' });
-    return keyed ?? entity;
+    const next = isWhole ? (markUnique(target, entity, key) ?? addUniqueKey({ target, entity, ...key })) : undefined;
+    if (!next) warn({ message: getTargetText(target, 'READING___KEY_LEFT_OUT', { name: key.name }), skipped: 'key' });
+    return next ?? entity;
   }, built);
+  return uniqueKeys.length > 0 ? noteEmptyRows(target, keyed) : keyed;
 };
 
 /** Marks the field of a unique key with a single field as unique, if its type can be. */

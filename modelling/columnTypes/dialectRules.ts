@@ -14,6 +14,8 @@ export interface DialectRules {
   readonly hasActions: boolean;
   /** Whether the names of keys and checks are unique in their schema, and not only in their table. */
   readonly hasKeyNamesInSchema: boolean;
+  /** Whether a unique key takes only one row without a value. */
+  readonly takesOneEmptyRow: boolean;
   /** Whether a text in a key or an index needs a length. */
   readonly limitsKeys: boolean;
   /** Whether only one column of a table can number itself. */
@@ -30,6 +32,7 @@ const warehouse = {
   refersToIndexes: false,
   hasActions: false,
   hasKeyNamesInSchema: false,
+  takesOneEmptyRow: false,
   limitsKeys: false,
   hasOneCounter: false,
   hasNextValues: false,
@@ -44,6 +47,7 @@ const dialectRules: Readonly<Record<WrittenDialect, DialectRules>> = {
     refersToIndexes: true,
     hasActions: true,
     hasKeyNamesInSchema: true,
+    takesOneEmptyRow: true,
     limitsKeys: true,
     hasOneCounter: true,
     hasNextValues: true,

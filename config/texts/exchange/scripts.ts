@@ -143,6 +143,7 @@ export const scriptsTexts = {
   SCRIPTS___KEYS_IN_THE_WAY: 'Some changes are comments here, although the next update script relies on them. They would remove these foreign keys for good: ${names}',
   SCRIPTS___REFUSED_PART: 'No ${part}: the database refuses it.',
   SCRIPTS___FOREIGN_PART: 'No ${part}: the database has no ${foreign}.',
+  SCRIPTS___ONE_EMPTY_ROW: 'SQL Server takes only one row without a value in the unique key (${columns}).',
   SCRIPTS___NO_PART: 'No ${part}. ${reason}',
   SCRIPTS___NO_FOREIGN_PART: 'the database has no ${foreign}',
   SCRIPTS___LOST_PART: 'The table has no column ${name}, and without it this would refuse rows that are right.',

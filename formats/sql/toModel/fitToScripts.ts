@@ -8,6 +8,7 @@ import { isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getWrittenDialect } from '../../../config/writtenDialect.ts';
 import { alignKeys } from '../../../modelling/columnTypes/alignKeys.ts';
+import { noteEmptyRows } from '../../../modelling/columnTypes/emptyRows.ts';
 import { findRulesOf } from '../../../modelling/columnTypes/dialectRules.ts';
 import {
   addScaleToDecimals,
@@ -39,7 +40,9 @@ export const fitToScripts = (conversion: Conversion, { collections, relationship
   if (conversion.dialect.key === 'mssql') return fitted;
   const { collections: aligned, changed } = alignKeys(conversion.target, { collections: fitted, relationships });
   conversion.changed.push(...changed);
-  return aligned;
+  // Db2 takes only one such row, too.
+  const repeatsEmpty = !conversion.dialect.key.startsWith('db2');
+  return repeatsEmpty ? aligned.map((entity) => noteEmptyRows(conversion.target, entity)) : aligned;
 };
 
 /** Leaves a table only one column that numbers itself. PostgreSQL allows several, and SQL Server doesn't. */

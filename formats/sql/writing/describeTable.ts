@@ -17,6 +17,7 @@ import { getDefinitionByReference, isReference } from '../../../modelling/naviga
 import { isDefaultRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
+import { withConditionalKeys } from './emptyRows.ts';
 import { findNames, withoutEnclosingBrackets } from './expressions.ts';
 import { isActive } from './lists.ts';
 import type { DdlJob } from './provider.ts';
@@ -81,7 +82,8 @@ export const isEmptyTable = ({ properties = [], collectionName, compMod }: TreeI
   collectionName !== undefined &&
   (compMod === undefined || recordOrEmpty(compMod)['isEmpty'] === true);
 
-export const describeTable = (job: DdlJob, entity: TreeItem): Table => {
+export const describeTable = (job: DdlJob, given: TreeItem): Table => {
+  const entity = withConditionalKeys(job, given);
   const fields = (entity.properties ?? []).filter((field) => !isChoice(field) && !field.isPatternField);
   const plain = fields.map((field) => describeColumn(job, field, entity));
   const findKeys = (list: unknown): readonly KeyPart[] => findKeysIn(job, entity, list);

@@ -1,4 +1,5 @@
 import { getText } from '../../../config/texts/getText.ts';
+import type { WrittenDialect } from '../../../config/writtenDialect.ts';
 import type { Field } from '../../../model/field.ts';
 import { commentLines } from '../../writing/comments.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
@@ -11,6 +12,7 @@ import {
   listOwnTypes,
 } from './describeTable.ts';
 import { describeGuesses, findSourcesOfQuery } from './describeView.ts';
+import { getDialectRules } from '../../../modelling/columnTypes/dialectRules.ts';
 import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { isJsonType } from '../../../modelling/fieldTypes/jsonTypes.ts';
 import { getShownDefinition } from '../../../modelling/references/chains.ts';
@@ -129,9 +131,26 @@ const warnOfBusinessNames = (job: DdlJob, table: Table): string => {
 };
 
 /** Warns of what the database doesn't take of a table. Comments in the script say the same. */
-export const warnOfLostParts = ({ warn }: DdlJob, table: Table, known: readonly string[] = []): void => {
+export const warnOfLostParts = ({ warn, dialect }: DdlJob, table: Table, known: readonly string[] = []): void => {
   if (!isActive(table)) return;
-  for (const refusal of listRefusals(table)) if (!known.includes(refusal)) warn?.(nameFully(table) + refusal);
+  for (const refusal of listLostParts(dialect, table)) if (!known.includes(refusal)) warn?.(nameFully(table) + refusal);
+};
+
+/** What of a table the database doesn't take, or not as people may expect. Each belongs behind the name of the table. */
+export const listLostParts = (dialect: WrittenDialect, table: Table): readonly string[] => {
+  const { columns, keys } = table;
+  const mayBeEmpty = new Set(columns.flatMap(({ isRequired, name }) => (isRequired ? [] : name)));
+  const unique = [
+    ...columns.filter(({ isUnique }) => isUnique).map((column) => [column]),
+    ...keys.flatMap((key) => (isActive(key) && key.keyType === 'UNIQUE' ? [key.parts.filter(isActive)] : [])),
+  ].map((parts) => parts.map(({ name }) => name));
+  const narrow = getDialectRules(dialect).takesOneEmptyRow
+    ? unique.filter((names) => names.some((name) => mayBeEmpty.has(name)))
+    : [];
+  return [
+    ...listRefusals(table),
+    ...narrow.map((names) => `: ${getText('SCRIPTS___ONE_EMPTY_ROW', { columns: names.join(', ') })}`),
+  ];
 };
 
 /** Gives the reason why the database refuses a statement, both in the script and as a warning. */

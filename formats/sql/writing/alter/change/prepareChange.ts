@@ -6,6 +6,7 @@ import { withNote } from '../../../../../model/systemData.ts';
 import type { View } from '../../../../../model/view.ts';
 import type { Delta } from '../../../../delta/delta.ts';
 import { describeView } from '../../describeView.ts';
+import { withConditionalKeys } from '../../emptyRows.ts';
 import type { DdlJob } from '../../provider.ts';
 import { createJobs, type Jobs, withSeparateKeys } from '../common/jobs.ts';
 import { type JoinedColumn, keepJoinedTypes } from './joinedTypes.ts';
@@ -47,7 +48,10 @@ const listKeys = (job: DdlJob, delta: Delta): Delta => {
   const isKept = ({ id }: Entity): boolean => indexById(entities.old).has(id) && indexById(entities.new).has(id);
   const change = (side: 'old' | 'new') => {
     const own = { ...job, model: delta[side] };
-    const list = (entity: Entity): Entity => (side === 'old' || isKept(entity) ? withListedKeys(own, entity) : entity);
+    const list = (given: Entity): Entity => {
+      const entity = withConditionalKeys(own, given);
+      return side === 'old' || isKept(entity) ? withListedKeys(own, entity) : entity;
+    };
     return {
       model: { ...delta[side], collections: mapList(delta[side].collections ?? [], list) },
       entities: mapList(entities[side], list),

@@ -7,8 +7,7 @@ import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { describeIndexes, describeTable } from '../../describeTable.ts';
 import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
-import { listRefusals } from '../../providers/common.ts';
-import { createTableDdl, warnOfLostParts } from '../../statements.ts';
+import { createTableDdl, listLostParts, warnOfLostParts } from '../../statements.ts';
 import { changeTables, replaceUserTypes, sortTables, type TablesInChange } from '../tables/changeTables.ts';
 import { renameDefaults } from '../common/defaultNames.ts';
 import { createJobs, describeOne, findEntity, type Jobs } from '../common/jobs.ts';
@@ -51,7 +50,7 @@ export const listSteps = (job: DdlJob, delta: Delta): PlannedSteps => {
     return dropped.filter(({ bucketId }) => bucketId === id).flatMap((entity) => drop(jobs.old, entity, delta));
   });
 
-  for (const { renamed, table } of pairs) warnOfLostParts(job, table, listRefusals(renamed));
+  for (const { renamed, table } of pairs) warnOfLostParts(job, table, listLostParts(job.dialect, renamed));
   const altered = changed.flatMap(({ existing, table, alter }) =>
     at(table.schema.databaseName ? table.schema : existing.schema, alter),
   );
