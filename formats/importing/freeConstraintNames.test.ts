@@ -10,6 +10,9 @@ import { writeDdl } from '../../testing/exampleDdl.ts';
 import { writeAlter } from '../../testing/writeAlter.ts';
 import { readDdl } from '../sql/readDdl.ts';
 
+// Its start takes longer than a test may.
+const database = await startDatabase('mssql');
+
 const read = async (model: Model, table: string): Promise<Model> => {
   const text = `CREATE TABLE hr.${table} (id int NOT NULL, up int, CONSTRAINT PK_Department PRIMARY KEY (id, up), CONSTRAINT C CHECK (id > 0));
     CREATE TABLE hr.Other (id int, x int, CONSTRAINT PK_Other PRIMARY KEY (id, x));`;
@@ -38,7 +41,6 @@ test('a renamed table keeps the names of its keys and checks, and the former one
   });
   expect(await read(second, 'Departments')).toEqual(second);
 
-  const database = await startDatabase('mssql');
   await database.run(await writeDdl(first));
   const script = await writeAlter(first, second, { matching: 'id' });
   await expect(database.run(script), script).resolves.toBeUndefined();
