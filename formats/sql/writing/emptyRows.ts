@@ -1,7 +1,7 @@
 import type { TreeItem } from '../../../model/field.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
-import { getProperty, isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
+import { isBlank, listRows, omit, textOf } from '../../../model/objects.ts';
 import { getFieldPaths } from '../../../model/relationship.ts';
 import { getDialectRules } from '../../../modelling/columnTypes/dialectRules.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';

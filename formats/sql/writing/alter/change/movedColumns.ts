@@ -148,6 +148,9 @@ const freeName = <Item extends TreeItem>(
   const name = getNameInDatabase(item);
   const taken = siblings.map(nameInSmallLetters);
   return taken.includes(name.toLowerCase())
-    ? ({ ...omit(item, ['code']), [keyword]: findFreeName(`deleted_${name}`, [...taken, ...getTakenNames(model)]) } as Item)
+    ? ({
+        ...omit(item, ['code']),
+        [keyword]: findFreeName(`deleted_${name}`, [...taken, ...getTakenNames(model)]),
+      } as Item)
     : item;
 };
