@@ -301,5 +301,7 @@ test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)'
 });
 
 test.each(listSeeds(6))('and after an update of the database (seed %i)', async (seed) => {
-  await checkColumns(await editRandomly({ pick: createPicker(seed), steps: 5 }), 'Updated', model);
+  // A column that has moved stays where it was, too, until a person has copied its values.
+  const names = Object.keys(edits).filter((name) => name !== 'move a column to another table');
+  await checkColumns(await editRandomly({ pick: createPicker(seed), names, steps: 5 }), 'Updated', model);
 });

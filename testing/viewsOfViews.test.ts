@@ -5,6 +5,7 @@ import { mergeModels } from '../compare/merging/mergeModels.ts';
 import { polyglotTarget } from '../config/builtInTargets.ts';
 import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
+import { getLostNames } from '../model/systemData.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { convertToPolyglot } from '../modelling/polyglot/toPolyglot.ts';
 import { changeViewStatement } from '../ui/editing/entities/changeViewStatement.ts';
@@ -90,4 +91,15 @@ test('a column that is gone leaves all views above, whoever has deleted it', asy
   expect(updated.model.views!.map(({ properties }) => properties!.map(({ name }) => name))).toEqual(
     rest.map(() => ['id']),
   );
+});
+
+test('views that have lost their only column are marked, up to the highest', async () => {
+  const short = await modelOfDdl(
+    `CREATE TABLE t (a int, b int); CREATE VIEW low AS SELECT a FROM t; CREATE VIEW middle AS SELECT a FROM low;
+     CREATE VIEW high AS SELECT a FROM middle;`,
+    'redshift',
+  );
+  const [table] = short.collections!;
+  const edited = await edit(short, removeFields({ paths: [[table!.id, table!.properties![0]!.id]] }));
+  expect(edited.views!.map(getLostNames)).toEqual([['a'], ['a'], ['a']]);
 });

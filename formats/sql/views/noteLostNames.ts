@@ -10,6 +10,7 @@ import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
 import { filterUsedColumns } from '../writing/columnUses.ts';
 import type { QuerySource } from '../writing/queries.ts';
 import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
+import type { QueryColumn } from './queryColumns.ts';
 import { readView } from './readView.ts';
 
 interface Change {
@@ -57,12 +58,17 @@ const findLostNames = (view: View, { model, versions }: Change): readonly string
   return [...new Set([...read.flatMap(({ lost }) => lost), ...lostColumns.map(({ name }) => name)])];
 };
 
-/** Whether it is a view whose query gives the column, maybe without a field for it: somebody has just typed it. */
+/**
+ * Whether it is a view whose query gives the column, maybe without a field for it: somebody has just typed it. What the
+ * query only names, and none of its tables has, is gone there, too.
+ */
 const mayGive = (model: Model, { id }: TreeItem, name: string): boolean => {
   const view = indexById(model.views).get(id);
   if (!view?.selectStatement) return false;
-  const columns = readView(model, view)?.columns;
-  return !columns || columns.some((column) => toSmall(column.name ?? name) === toSmall(name));
+  const { columns, tables = [] } = readView(model, view) ?? {};
+  const isGiven = ({ source, isComputed }: QueryColumn): boolean =>
+    source !== undefined || isComputed || tables.some(({ owner }) => !owner);
+  return !columns || columns.some((column) => toSmall(column.name ?? name) === toSmall(name) && isGiven(column));
 };
 
 const listColumns = (items: readonly TreeItem[]): readonly string[] =>
