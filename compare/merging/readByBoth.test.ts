@@ -29,10 +29,14 @@ const read = async (model: Model, text: string, target = exampleTarget): Promise
   return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
 };
 
-/** The merged model, and what a person is asked about. */
-const merge = (left: Model, right: Model, base: Model, target = exampleTarget) => {
+const compare = (left: Model, right: Model, base: Model, target = exampleTarget) => {
   const sides = { left: { model: left, layout }, right: { model: right, layout } };
-  const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, { model: base, layout }));
+  return atOnce(compareWithBase({ target, ...sides }, { model: base, layout }));
+};
+
+/** The merged model, and what a person is asked about. */
+const merge = (...versions: Parameters<typeof compare>) => {
+  const { comparison, decisions } = compare(...versions);
   const asked = comparison.differences.filter(({ isConflict }) => isConflict).map(({ item }) => item.name);
   return { asked, model: atOnce(mergeModels(comparison, decisions)).model };
 };
@@ -199,6 +203,25 @@ test('nobody is asked about a column that one person has moved and a view shows,
   for (const { asked, model } of [merge(moved, other, base), merge(other, moved, base)]) {
     expect(asked).toEqual([]);
     expect(model.views).toMatchObject([{ selectStatement: expect.stringContaining('SELECT p.id, r.price FROM') }]);
+  }
+});
+
+test('who deletes a table and who renames a column in it are asked about the table, and not about the view that reads it', async () => {
+  const base = await read(getEmptyModel(target), old);
+  const view = 'CREATE VIEW v AS SELECT p.id, b.total FROM products p JOIN bills b ON b.id = p.id;';
+  const one = await read(base, `${old} CREATE TABLE bills (id int, total int); ${view}`);
+  const bills = one.collections!.at(-1)!;
+  const edit = (model: Model): Model => followNames({ target, model, before: one });
+  const deleted = edit(withoutObjects(target, one, new Set([bills.id])));
+  const [id, total] = bills.properties!;
+  const renamed = edit({
+    ...one,
+    collections: one.collections!.with(-1, { ...bills, properties: [id!, { ...total!, name: 'sum' }] }),
+  });
+  for (const sides of [[deleted, renamed] as const, [renamed, deleted] as const]) {
+    const { comparison } = compare(...sides, base);
+    const asked = comparison.differences.filter(({ isConflict }) => isConflict);
+    expect(asked.map(({ category }) => category)).toEqual(['collection']);
   }
 });
 

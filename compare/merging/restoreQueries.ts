@@ -2,9 +2,11 @@ import type { TargetConfigs } from '../../config/target.ts';
 import { joinPlace } from '../../formats/importing/statements.ts';
 import { updateQueriesAfterEdit } from '../../formats/sql/views/updateQueriesAfterEdit.ts';
 import { indexById } from '../../model/indexById.ts';
+import { emptyLayout as layout } from '../../model/layout.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
+import { isConsequence } from './consequences.ts';
 import type { ReadByBoth } from './readByBoth.ts';
 
 /**
@@ -28,7 +30,21 @@ export const restoreQueries = (target: TargetConfigs, model: Model, { sides, isN
     const { hasSaid } = getTold(view.id);
     const isTold = ({ selectStatement }: View): boolean =>
       hasSaid({ place: joinPlace('', 'selectStatement'), value: selectStatement });
-    return [one, other].find((version) => version && isTold(version)) ?? view;
+    // Nobody has edited a query from which those of both sides follow.
+    const isOrigin = (version: View): boolean =>
+      sides.every((side) => {
+        const now = indexById(side.views).get(view.id);
+        const common = { ...model, views: mapList(model.views ?? [], (each) => (each === view ? version : each)) };
+        return (
+          !now ||
+          isConsequence(
+            { target, left: { model: common, layout }, right: { model: side, layout } },
+            { left: version, right: now },
+          )
+        );
+      });
+    const found = [one, other].flatMap((version) => version ?? []);
+    return found.find(isTold) ?? found.find(isOrigin) ?? view;
   };
   return { ...model, views: mapList(model.views ?? [], (view) => (open.includes(view) ? restore(view) : view)) };
 };

@@ -1,39 +1,20 @@
-import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import { isRows, type Row } from '../../formats/importing/pairIds.ts';
-import {
-  describeKey,
-  describeName,
-  describeRowValue,
-  getPlaceKey,
-  getTypeKeywords,
-  isSilent,
-  isStated,
-  joinPlace,
-  keyMarks,
-  listOwnStatements,
-  stateType,
-  withoutIds,
-  type Places,
-} from '../../formats/importing/statements.ts';
-import { note } from '../../formats/reading/objectNotes.ts';
+import { joinPlace } from '../../formats/importing/statements.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, listRows, omit, pick, withChanges } from '../../model/objects.ts';
+import { omit, pick, withChanges } from '../../model/objects.ts';
 import { definitionOnlyKeys, nameKeys } from '../../model/propertyRoles.ts';
-import { placeOfField, type Statement } from '../../model/sourceDigest.ts';
+import { placeOfField } from '../../model/sourceDigest.ts';
 import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
-import { isLostPart } from '../../modelling/keys/lostParts.ts';
-import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isReference } from '../../modelling/navigation.ts';
-import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import { correctPaths } from './correctPaths.ts';
 import { locateInSource, type PlaceInSource } from './placesInSource.ts';
-import { findReadByBoth, type ReadByBoth, type Told } from './readByBoth.ts';
+import { findReadByBoth } from './readByBoth.ts';
 import { restoreQueries } from './restoreQueries.ts';
+import { restoreValues, type Restoring } from './restoreValues.ts';
 
 /**
  * The common version with what both sides have read since, as their source has told it. So whatever a side has otherwise is
@@ -67,17 +48,6 @@ export const withReadByBoth = (
   // Views and foreign keys come from either side, which may have moved the field that they lead to.
   return restoreQueries(target, correctPaths(restored), read);
 };
-
-/** What is needed to restore an object, and what is in it. */
-interface Restoring {
-  readonly target: TargetConfigs;
-  readonly read: ReadByBoth;
-  readonly told: Told;
-  /** The object as each side has it, or nothing where it was deleted. */
-  readonly objects: readonly (TreeItem | undefined)[];
-  readonly places: ReadonlyMap<Id, PlaceInSource>;
-  readonly names: Places;
-}
 
 const restoreObject = (
   { target, read }: Pick<Restoring, 'target' | 'read'>,
@@ -159,157 +129,10 @@ const restoreFields = (restoring: Restoring, holderId: Id, known: TreeItem | und
   const findOrder = (id: Id): number => told.findOrder(placeOfField(id));
   for (const id of added.toSorted((one, other) => findOrder(other) - findOrder(one))) {
     const list = lists.find((each) => indexById(each).has(id)) ?? [];
-    const before = list
-      .slice(
-        0,
-        list.findIndex((field) => field.id === id),
-      )
-      .findLast((field) => order.has(field.id));
-    const place = fields.findIndex((field) => field.id === before?.id) + 1;
-    fields.splice(place, 0, restoreItem(restoring, id, undefined) as Field);
+    const place = list.findIndex((field) => field.id === id);
+    const before = list.slice(0, place).findLast((field) => order.has(field.id));
+    const index = fields.findIndex((field) => field.id === before?.id) + 1;
+    fields.splice(index, 0, restoreItem(restoring, id, undefined) as Field);
   }
   return fields;
 };
-
-interface Versions<Value> {
-  /** Whether the common version has the item that this is about. Then only what is said anew changes it. */
-  readonly isKnown: boolean;
-  readonly before: Value | undefined;
-  /** As each side has it that still has the item. */
-  readonly now: readonly Value[];
-}
-
-/**
- * The version that nobody has edited: what both have alike, or else what the source has told both. Without any, each has
- * edited it, and nothing is common.
- */
-const choose = <Value>(
-  { told }: Restoring,
-  { isKnown, before, now }: Versions<Value>,
-  isTold: (value: Value, hasSaid: Told['hasSaid']) => boolean,
-  getValue: (value: Value) => unknown = (value) => value,
-): Value | undefined => {
-  const [first, second] = now.map(getValue);
-  if (now.length > 1 && isEqual(first, second)) return now[0];
-  return now.find((value) => isTold(value, isKnown ? told.hasSaidAnew : told.hasSaid)) ?? before;
-};
-
-/** All that an item has beside its content. */
-const restoreValues = (
-  restoring: Restoring,
-  { id, known, now }: { readonly id: Id; readonly known: TreeItem | undefined; readonly now: readonly TreeItem[] },
-): Readonly<Record<string, unknown>> => {
-  const { target, places, names, objects } = restoring;
-  const field = places.get(id);
-  const path = field?.path ?? '';
-  const isKnown = known !== undefined;
-  const versions = isKnown ? [known, ...now] : now;
-  const chooseBy = (keywords: readonly string[], isTold: (version: TreeItem, hasSaid: Told['hasSaid']) => boolean) =>
-    choose(restoring, { isKnown, before: known, now }, isTold, (version) => pick(version, keywords));
-
-  const named = chooseBy(nameKeys, (version, hasSaid) =>
-    field
-      ? field.isNoted && path.endsWith(`/${getPlaceKey(version as Field)}`)
-      : hasSaid(describeName(version)) || (!isKnown && isDefaultRelationshipName(version.name ?? '')),
-  );
-  const ofType = versions
-    .flatMap((version) => getTypeKeywords(target, version))
-    .filter((each) => each !== noteOnReference);
-  const typed = chooseBy(ofType, (version, hasSaid) => hasSaid(stateType(target, version, path)));
-  const placed = chooseBy(['bucketId'], (version, hasSaid) => hasSaid(describeContainer(restoring, version)));
-  const usual = known ?? named ?? typed ?? now[0];
-  const keyed = chooseBy([...keyMarks], (version, hasSaid) =>
-    objects.some(
-      (object) =>
-        object && findFieldById(object, id) === version && hasSaid(note('primary key', describeKey(object, names))),
-    ),
-  );
-  const groups: readonly (readonly [readonly string[], TreeItem | undefined])[] = [
-    [nameKeys, named],
-    [ofType, typed],
-    [['bucketId'], placed],
-    [field ? [...keyMarks] : [], keyed ?? usual],
-    [['properties', 'definitions'], undefined],
-  ];
-  const restore = (keyword: string): unknown => {
-    const group = groups.find(([keywords]) => keywords.includes(keyword));
-    if (group) return getProperty(group[1], keyword);
-    if (keyword !== noteOnReference && usual && !isStated(keyword, usual)) return getProperty(usual, keyword);
-    const values = { isKnown, before: getProperty(known, keyword), now: now.map((each) => getProperty(each, keyword)) };
-    return [values.before, ...values.now].some(isRows)
-      ? restoreRows(restoring, values, { path, keyword })
-      : restoreValue(restoring, values, {
-          keyword,
-          describe: (value) => ({ place: joinPlace(path, keyword), value: withoutIds(value, names) }),
-        });
-  };
-  return restoreAll(versions, restore);
-};
-
-/** No source says this of a reference, although it belongs to its type. */
-const noteOnReference = 'refDescription';
-
-const restoreAll = (
-  versions: readonly object[],
-  restore: (keyword: string) => unknown,
-): Readonly<Record<string, unknown>> =>
-  Object.fromEntries(
-    [...new Set(versions.flatMap((version) => Object.keys(version)))].flatMap((keyword) => {
-      const value = restore(keyword);
-      return value === undefined ? [] : [[keyword, value]];
-    }),
-  );
-
-const describeContainer = ({ read: { base, sides } }: Restoring, { bucketId = '' }: TreeItem): Statement => {
-  const [container] = [base, ...sides].flatMap(({ buckets }) => indexById(buckets).get(bucketId) ?? []);
-  return note('schema', container ? getObjectName(container, 'technical') : '');
-};
-
-/** A value that a source can give. Where it says nothing, the side has left it alone that has nothing either. */
-const restoreValue = (
-  restoring: Restoring,
-  versions: Versions<unknown>,
-  { keyword, describe }: { readonly keyword: string; readonly describe: (value: unknown) => Statement },
-): unknown =>
-  choose(restoring, versions, (value, hasSaid) => !isBlank(value) && hasSaid(describe(value))) ??
-  (versions.isKnown ? undefined : versions.now.find((value) => value !== undefined && isSilent(keyword, value)));
-
-/** The rows of a list, such as indexes and checks. */
-const restoreRows = (
-  restoring: Restoring,
-  { before, now }: Versions<unknown>,
-  { path, keyword }: { readonly path: string; readonly keyword: string },
-): readonly Row[] | undefined => {
-  const { target, told, names, read } = restoring;
-  const [known = [], ...lists] = [before, ...now].map((list) => listRows(list) as readonly Row[]);
-  const describe = (id: Id, member: string, value: unknown): Statement => ({
-    place: joinPlace(joinPlace(joinPlace(path, keyword), id), member),
-    value: describeRowValue(member, value, names),
-  });
-  // Where a person has deleted it, its name and what it is about are still noted. A person's own row may be about the same.
-  const isDeleted = (row: Row): boolean =>
-    listOwnStatements({ [keyword]: [row] }, { target, places: names, isHeld: () => false }, path).some(({ place }) =>
-      told.hasToldOf(place),
-    ) && Object.entries(row).some(([member, value]) => told.isNoted(describe(row.id, member, value)));
-  const rows = [...new Set([...known, ...lists.flat()].map(({ id }) => id))].flatMap((id): readonly Row[] => {
-    const own = indexById(known).get(id);
-    const versions = lists.flatMap((list) => indexById(list).get(id) ?? []);
-    if (!own && versions.length < read.sides.length && !versions.some(isDeleted)) return [];
-    const restore = (member: string): unknown => {
-      const values = versions.map((row) => row[member]);
-      return restoreValue(
-        restoring,
-        { isKnown: own !== undefined, before: own?.[member], now: [...values, ...withoutLosses(values)] },
-        { keyword: member, describe: (value) => describe(id, member, value) },
-      );
-    };
-    return [{ ...restoreAll([...(own ? [own] : []), ...versions], restore), id }];
-  });
-  return rows.length > 0 ? rows : undefined;
-};
-
-/** Each side may have deleted another column of an index. */
-const withoutLosses = ([list, others]: readonly unknown[]): readonly unknown[] =>
-  Array.isArray(list) && Array.isArray(others)
-    ? [list.map((part: unknown, index) => (isLostPart(part) && (others[index] as unknown)) || part)]
-    : [];

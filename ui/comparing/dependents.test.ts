@@ -1,17 +1,21 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
+import { compareWithBase } from '../../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import type { Decisions } from '../../compare/visual/comparison.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { decideFor, takeSide } from '../../compare/visual/decisions.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
+import { followNames } from '../../formats/following/followNames.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { listAsked } from './conflicts.ts';
 import { decideDependents } from './dependents.ts';
 import { getMergedItem } from './mergedItem.ts';
 import { listShownRows, type ShownRow } from './shownRows.ts';
@@ -118,4 +122,35 @@ test.each([
   // A schema that only came for a table goes with that again.
   const again = atOnce(mergeModels(comparison, press(taken, 'left'))).model;
   if (name === 'notes') expect(again.buckets?.map((bucket) => bucket.name)).toEqual(['old']);
+});
+
+test('a view needs what the query reads that is taken for it, and not that of the other side', async () => {
+  const target = exampleTarget;
+  const script = 'CREATE TABLE a (id int); CREATE TABLE b (id int, total int);';
+  const model = await modelOfDdl(`${script} CREATE VIEW v AS SELECT a.id, b.total FROM a JOIN b ON b.id = a.id;`);
+  const b = model.collections!.find(({ collectionName }) => collectionName === 'b')!;
+  const without = followNames({ target, model: withoutItems({ target, model }, [[b.id]]), before: model });
+  const renamed = mapFields(model, (field) =>
+    field.name === 'total' && !field.ref ? { ...field, name: 'sum' } : field,
+  );
+  const other = followNames({ target, model: renamed, before: model });
+  const [one, another] = [without, other].map((each) => ({ model: each, layout }));
+  // Each has written another query.
+  const views = model.views!.map((view) => ({ ...view, selectStatement: 'SELECT a.id FROM a' }));
+  for (const [side, sides] of [
+    ['left', { left: one!, right: another! }],
+    ['right', { left: another!, right: one! }],
+  ] as const) {
+    const base = { model: { ...model, views }, layout };
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
+    const rows = comparison.differences.filter(({ isConflict }) => isConflict);
+    expect(rows).toHaveLength(2);
+    const file = { startingDecisions: decisions, proposals: decisions };
+    const decided = rows.reduce((before, row) => {
+      const next = decideFor(before, [row], side, (each) => listAsked({ ...file, decisions: before }, each));
+      return decideDependents(comparison, next, [row]);
+    }, decisions);
+    const { collections } = atOnce(mergeModels(comparison, decided)).model;
+    expect(collections!.map(({ collectionName }) => collectionName)).toEqual(['a']);
+  }
 });

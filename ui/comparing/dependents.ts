@@ -2,7 +2,12 @@ import { atOnce } from '../../common/breathe.ts';
 import { memoizeWith } from '../../common/memoize.ts';
 import { followDeletions } from '../../compare/merging/followDeletions.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
-import { getDifferenceResolution, getMoveResolution, isMoveOnly } from '../../compare/visual/decisions.ts';
+import {
+  getDifferenceResolution,
+  getMoveResolution,
+  getPropertyResolution,
+  isMoveOnly,
+} from '../../compare/visual/decisions.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { textOf } from '../../model/objects.ts';
@@ -37,9 +42,13 @@ const listVain = ({ differences }: Comparison, decisions: Decisions): readonly C
 };
 
 const listNeededBy = ({ differences }: Comparison, decisions: Decisions, row: ComparedRow): readonly Id[] => {
-  const { key, movedTo = key, item, category, types, children } = row;
+  const { key, movedTo = key, left, right, category, types, properties, children } = row;
+  // Where both sides have a view, it needs what the query reads that was taken for it.
+  const hasQueries = category === 'view' && left && right && properties.some((each) => each.key === 'selectStatement');
+  const query = hasQueries ? getPropertyResolution(decisions, row, 'selectStatement') : undefined;
+  const item = (query === 'left' ? left : right) ?? row.item;
   const taken = children?.filter((child) => getDifferenceResolution(decisions, child)).map((child) => child.item);
-  const columns = category === 'view' ? (taken ?? item.properties ?? []) : [];
+  const columns = category === 'view' ? ((query ? undefined : taken) ?? item.properties ?? []) : [];
   const place = types.includes('moved') ? differences.find((each) => each.key === movedTo) : undefined;
   const placed = place?.[getMoveResolution(decisions, row) ? 'right' : 'left'] ?? item;
   return [placed, ...columns].flatMap(listNeeded);
