@@ -1150,3 +1150,17 @@ test('a server takes no type away that its documents have had before their holde
     'a { home document|null { properties multipleDocument { size! numeric } } }',
   ]);
 });
+
+test('a definition stays as its other uses have it where a schema has another document in place of a choice', async () => {
+  const text = { type: 'string' };
+  const card = { type: 'object', properties: { holder: text } };
+  const write = (payment: object) => ({
+    properties: { refund: { $ref: '#/definitions/card' }, payment: { type: 'object', ...payment } },
+    definitions: { card },
+  });
+  const known = await takeIn(getEmptyModel(jsonTarget), write({ oneOf: [{ $ref: '#/definitions/card' }, {}] }));
+  const holder = { type: 'object', properties: { name: text } };
+
+  const { collections } = await takeIn(known, write({ properties: { holder } }));
+  expect(collections?.[0]?.definitions).toEqual(known.collections?.[0]?.definitions);
+});
