@@ -36,6 +36,7 @@ export function* withIdsFromNames(
     // Whoever has written a file by hand may have chosen its ids.
     if (taken.has(id) || ids.has(id) || !isUuid(id)) return;
     let made = makeId('');
+    // Nearly all that is read again has its first id in the model, so the notes needn't be searched for the next ones.
     for (let count = 2; taken.has(made) || (count === 2 && wasDeleted(made)); count += 1) made = makeId(` ${count}`);
     taken.add(made);
     ids.set(id, made);
@@ -69,7 +70,7 @@ export function* withIdsFromNames(
         const makeId = (suffix: string): Id =>
           getIdFromName(model, list, [...path.slice(0, -1), `${path.at(-1)}${suffix}`]);
         // A migration has tables of the model, under their ids.
-        const objectId = taken.has(item.id) ? item.id : makeId('');
+        const objectId = taken.has(item.id) && isUuid(item.id) ? item.id : makeId('');
         give(item.id, makeId);
         nameContent(item, item, { objectId, path: '' });
         yield;
