@@ -1,22 +1,28 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Applying } from './applying.ts';
+import { attributeSheets } from './columns.ts';
 import type { ReadRow, SheetReader } from './readRows.ts';
 
 /**
  * Rows that were copied together with the GUID of their original. That one has its name as it was written, wherever a
- * spreadsheet has put the copy. Copies with another name are new, and all others say nothing more than their original.
+ * spreadsheet has put the copy. Copies with another name, or in another object, are new, and all others say nothing more
+ * than their original.
  */
 export const separateCopies = (
   { target, faults, warnings }: Applying,
-  { locate, findColumn }: SheetReader,
+  { sheet, locate, findColumn }: SheetReader,
   given: readonly ReadRow[],
 ): { readonly rows: readonly ReadRow[]; readonly copies: ReadonlySet<ReadRow> } => {
-  const copies = new Set<ReadRow>();
-  const repetitions = new Set<ReadRow>();
   const rows = given.filter(({ id }) => id);
+  const owners = new Map(rows.flatMap(({ id, ownerId, hasTypedOwner }) => (hasTypedOwner ? [] : [[id, ownerId]])));
+  const isElsewhere = ({ id, ownerId, hasTypedOwner }: ReadRow): boolean =>
+    attributeSheets.has(sheet) && hasTypedOwner && owners.has(id) && owners.get(id) !== ownerId;
+  const copies = new Set(rows.filter(isElsewhere));
+  const repetitions = new Set<ReadRow>();
   // A diagram view has a row for each of its members, and a definition shows its fields in several entities.
   const keyOf = ({ id, ownerId, givenOwnerId }: ReadRow): string => [id, ownerId, givenOwnerId].join('/');
-  for (const same of Map.groupBy(rows, keyOf).values()) {
+  const others = rows.filter((row) => !copies.has(row));
+  for (const same of Map.groupBy(others, keyOf).values()) {
     const [first, second] = same;
     if (!first || !second) continue;
     const named = same.find(({ hasItsName }) => hasItsName);

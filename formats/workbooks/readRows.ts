@@ -234,8 +234,9 @@ const createTypedRowMarker = ({ sheet, columns, findColumn, ownName }: WrittenSh
   const around = ['entityId', 'entityName', 'bucketId'].map((keyword) => findColumn(keyword));
   const others = columns.filter((column) => column !== ownName && column.column.keyword !== 'code');
   const known = new Map<number, readonly string[]>();
+  const idsAbove = new Map<number, Id>();
   const counts = new Map<string, number>();
-  let above = '';
+  let last = '';
   const mark = (...texts: CellRow): string => {
     const key = texts.join('\0');
     const count = counts.get(key) ?? 0;
@@ -244,7 +245,10 @@ const createTypedRowMarker = ({ sheet, columns, findColumn, ownName }: WrittenSh
   };
   return ({ number, cells }: SheetRow): readonly string[] => {
     const id = textAt(cells, findColumn('id'));
-    if (id) above = id;
+    // A copied row is read again without its id.
+    const above = idsAbove.get(number) ?? last;
+    idsAbove.set(number, above);
+    if (id) last = id;
     if (id) return [];
     const marks = known.get(number) ?? [
       mark(...[ownName, ...around].map((column) => textAt(cells, column))),

@@ -103,6 +103,36 @@ test('a row that was typed, imported and then renamed stays the same field', () 
   expect(listFields(last.collections![0]!.properties!.slice(5))).toEqual(['mail', 'phone']);
 });
 
+test('fields that were copied to another object with their GUIDs stay its own when the workbook comes again', () => {
+  const book = writeBook(target, shop);
+  const { writtenRows, writtenCells } = readInformation(book.get(informationSheet)!);
+  const source = { writtenRows, writtenCells, workbook: 'book' };
+  const rows = book.get(attributes)!;
+  rows.push([...rows[1]!], [...rows[2]!]);
+  // Some people also empty the id of the owner.
+  const copy = { [`${attributes}/Entity name/7`]: 'orders', [`${attributes}/Entity name/8`]: 'orders' };
+  editBook(book, { ...copy, [`${attributes}/Entity ID/8`]: null });
+  const { model } = readBook(target, shop, book, source);
+  const [first, second] = model.collections!;
+  expect([first, listFields(second!.properties)]).toEqual([customers, ['buyer', 'key', ['address']]]);
+
+  editBook(book, {
+    [`${attributes}/Comments/6`]: 'typed above',
+    [`${attributes}/Description/7`]: 'whose',
+    [`${attributes}/Name/8`]: 'home',
+  });
+  const next = readBook(target, model, book, source);
+  expect(next).toMatchObject({ faults: [], warnings: [], conflicts: [] });
+  const [buyer, key, address] = second!.properties!;
+  const properties = [
+    { ...buyer!, comments: 'typed above' },
+    { ...key!, description: 'whose' },
+    { ...address!, name: 'home' },
+  ];
+  expect(next.model.collections).toEqual([customers, { ...second!, properties }]);
+  expect(readBook(target, next.model, book, source).model).toBe(next.model);
+});
+
 test('an answer for the model holds until somebody types in the cell again, and what nobody was asked stays open', () => {
   const title = 'Collections/Description/2';
   const edits = { [title]: 'clients', 'Collections/Comments/2': null };
