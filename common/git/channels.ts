@@ -252,7 +252,7 @@ interface ConflictChannels {
    */
   'git:joinLines': (request: InRepository & { readonly files: readonly RepositoryFile[] }) => readonly string[];
   /** Lists the files without marks in which there is something else than git has left there. */
-  'git:findEditedConflicts': (request: InRepository) => readonly string[];
+  'git:findEditedConflicts': (request: InRepository) => readonly RepositoryFile[];
   /** Takes one side of each file as it is, and stages it. */
   'git:autoSolveConflicts': (
     request: InRepository & {

@@ -112,6 +112,8 @@ export const gitActionsTexts = {
   GIT_CONTEXT_ACTIONS__STASH__ACTION_TITLE: 'your uncommitted changes',
   GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_BRANCH_DOES_NOT_EXIST: 'Merge branch does not exist',
   GIT_CONTEXT_ACTIONS__TOOLTIP_MERGE_NOT_FINISHED: 'Merge is not finished',
+  GIT_CONTEXT_ACTIONS__BEGUN_CONFLICTS:
+    'Some conflicts in these files have been solved by hand, others are left. To keep that, solve the others in the files, too. Whoever decides again replaces what is in them:',
   GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS:
     'These files have been edited since they came into conflict. Are they solved as they are now? Whoever decides again replaces what is in them:',
   GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_ARE_SOLVED: 'They are solved',

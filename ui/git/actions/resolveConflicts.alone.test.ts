@@ -177,3 +177,30 @@ test.each([
     expect(repository.git('ls-files')).toBe(each.ended === 'solved' ? 'gone.json\nshop.json' : 'shop.json');
   },
 );
+
+test.each([
+  { command: ['merge', 'other'] },
+  { command: ['-c', 'merge.conflictStyle=diff3', 'merge', 'other'] },
+  { command: ['rebase', 'other'] },
+  { command: ['cherry-pick', 'other'] },
+  { command: undefined },
+])('what was solved by hand isn’t replaced without a question while other marks are left: $command', async (each) => {
+  const print = (first: string, last: string): string => [first, 2, 3, 4, 5, 6, 7, 8, 9, last, ''].join('\n');
+  using repository = createTestRepository({ files: { 'a.txt': print('a', 'z') } });
+  repository.git('checkout', '--quiet', '-b', 'other');
+  repository.commit('Other', { 'a.txt': print('other a', 'other z') });
+  repository.git('checkout', '--quiet', 'main');
+  repository.commit('Mine', { 'a.txt': print('my a', 'my z') });
+  await store.dispatch(openLocalRepository(repository.folder));
+  if (each.command) expect(() => repository.git(...each.command)).toThrow('git');
+  else expect(await store.dispatch(mergeBranch('other'))).toBe(false);
+  const findEdited = () => host.main.request('git:findEditedConflicts', { repositoryFolderPath: repository.folder });
+  expect(await findEdited()).toEqual([]);
+
+  const halfSolved = repository.read('a.txt').replace(/^<{7}[^]*?>{7} .*$/m, 'both');
+  repository.write({ 'a.txt': halfSolved });
+  const isDone = store.dispatch(resolveConflicts('solveConflicts'));
+  expect(await answer('cancel')).toContain('a.txt');
+  expect(await isDone).toBe(false);
+  expect(repository.read('a.txt')).toBe(halfSolved);
+});

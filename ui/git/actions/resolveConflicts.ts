@@ -1,6 +1,6 @@
-import type { ConflictedModel, ConflictSide, MergeType } from '../../../common/git/records.ts';
+import type { ConflictedModel, ConflictSide, MergeType, RepositoryFile } from '../../../common/git/records.ts';
 import { shortenList } from '../../../common/shortenList.ts';
-import { getText } from '../../../config/texts/getText.ts';
+import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
 import { decisionsWritten } from '../../comparing/comparing.ts';
 import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
@@ -36,23 +36,33 @@ export const resolveConflicts = (mergeType: MergeType, action: GitAction = 'solv
  */
 const keepEdited: Thunk<Promise<boolean>> = async function keepEditedAction(dispatch, getState, { host: { main } }) {
   const repository = getRepositoryRequest(getState());
-  const filePaths = await main.request('git:findEditedConflicts', repository);
-  if (filePaths.length === 0) return true;
-  const choice = await dispatch(
-    showMessageBox({
-      type: 'warning',
-      title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
-      message: [getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS'), '', ...shortenList(filePaths)].join('\n'),
-      buttons: {
-        solved: getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_ARE_SOLVED'),
-        again: getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_AGAIN'),
-        cancel: getText('MODAL_WINDOW___CANCEL'),
-      },
-    }),
-  );
-  if (choice === 'solved') await main.request('git:stageSolvedFiles', { ...repository, filePaths });
+  const edited = await main.request('git:findEditedConflicts', repository);
+  const hasMarks = ({ conflictsNumber = 0 }: RepositoryFile): boolean => conflictsNumber > 0;
+  const [begun, solved] = [true, false].map((isBegun) =>
+    edited.filter((file) => hasMarks(file) === isBegun).map(({ filePath }) => filePath),
+  ) as [string[], string[]];
+  const again = getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_AGAIN');
+  const cancel = getText('MODAL_WINDOW___CANCEL');
+
+  if (begun.length > 0) {
+    const request = describeEdited('GIT_CONTEXT_ACTIONS__BEGUN_CONFLICTS', begun);
+    const choice = await dispatch(showMessageBox({ ...request, buttons: { again, cancel }, isDestructive: true }));
+    if (choice !== 'again') return false;
+  }
+  if (solved.length === 0) return true;
+  const request = describeEdited('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS', solved);
+  const asTheyAre = getText('GIT_CONTEXT_ACTIONS__EDITED_CONFLICTS_ARE_SOLVED');
+  const choice = await dispatch(showMessageBox({ ...request, buttons: { solved: asTheyAre, again, cancel } }));
+  if (choice === 'solved') await main.request('git:stageSolvedFiles', { ...repository, filePaths: solved });
   return choice === 'solved' || choice === 'again';
 };
+
+const describeEdited = (question: TextKey, filePaths: readonly string[]) =>
+  ({
+    type: 'warning',
+    title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
+    message: [getText(question), '', ...shortenList(filePaths)].join('\n'),
+  }) as const;
 
 const endMerge = (
   mergeType: Exclude<MergeType, 'solveConflicts'>,
