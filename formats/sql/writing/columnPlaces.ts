@@ -19,7 +19,9 @@ export const findColumnPlaces = (tokens: readonly string[]): ReadonlySet<number>
     !/^(?:[,.]|as|from)$/i.test(tokens[place + 1] ?? ',');
   const canStand = (place: number): boolean => {
     const before = tokens[place - 1];
-    if (notColumns.has(place) || before === ':' || isPercent(place)) return false;
+    // A path into a document, `data:city`, but not a value in `JSON_OBJECT('city': city)`.
+    const isPart = before === ':' && !tokens[place - 2]?.startsWith("'");
+    if (notColumns.has(place) || isPart || isPercent(place)) return false;
     if (before === undefined || !/[\p{L}\p{N}_$#@"'`\])]$/u.test(before)) return true;
     if (/^[\d)]/.test(before)) return isBehindChoice(place);
     const word = before.toLowerCase();
@@ -27,6 +29,7 @@ export const findColumnPlaces = (tokens: readonly string[]): ReadonlySet<number>
     // `INTERVAL days DAY`, but not `INTERVAL '1' DAY`.
     if (word === 'interval') return /^\p{L}/u.test(tokens[place + 1] ?? '');
     if (word === 'percent') return isPercent(place - 1);
+    if (word === 'value' && phrase?.startsWith("'")) return true;
     return openers.has(word) ? !noOpeners.has(`${phrase} ${word}`) : phrasesThatOpen.has(`${phrase} ${word}`);
   };
   return new Set(
@@ -42,8 +45,9 @@ const wordsOf = (text: string): ReadonlySet<string> => new Set(text.split(/\s+/)
 
 /** The words behind which an operand begins. A word behind any other one belongs to that, or gives a name. */
 const openers =
-  wordsOf(`select distinct all any some where having qualify on by and or xor not case when then else in like
-  ilike rlike regexp between escape div mod binary both leading trailing placing from for overlaps prior connect_by_root`);
+  wordsOf(`select distinct distinctrow unique straight_join all any some where having qualify on by and or xor not case
+  when then else in like ilike rlike regexp glob between escape div mod binary both leading trailing placing from for
+  overlaps nocycle prior connect_by_root`);
 const noOpeners = new Set(['is not', 'value for']);
 const phrasesThatOpen = new Set(['similar to', 'time zone', 'start with', 'with ties']);
 

@@ -29,6 +29,7 @@ test.each([
   ['placed AT TIME ZONE zone', 'placed AT TIME ZONE new'],
   ["'a' = rows AND time IS NOT NULL", "'a' = new AND new IS NOT NULL"],
   ['data:date::int + o.date', 'data:date::int + o.new'],
+  ["JSON_OBJECT('date':date) || JSON_OBJECT('a' VALUE date)", "JSON_OBJECT('date':new) || JSON_OBJECT('a' VALUE new)"],
   ['SELECT TOP 10 PERCENT percent, rows FROM o', 'SELECT TOP 10 PERCENT new, new FROM o'],
   ['SELECT TOP (5) date, total date FROM o', 'SELECT TOP (5) new, total date FROM o'],
   ['SELECT percent FROM o ORDER BY last DESC NULLS LAST', 'SELECT new FROM o ORDER BY new DESC NULLS LAST'],
