@@ -54,6 +54,14 @@ test.each([
     "SELECT CASE WHEN state = 'paid' THEN 1 ELSE 0 END AS paid, CASE WHEN (a > 1) AND (b IN (1, 2)) THEN 1 ELSE 0 END AS c, CASE WHEN EXISTS (SELECT 1 FROM u) THEN 1 ELSE 0 END AS d",
   ],
   [
+    "SELECT a > 1 AND b IS NULL AS c, (d ~~ 'x%'::text) AS e FROM t AS u",
+    "SELECT CASE WHEN a > 1 AND b IS NULL THEN 1 ELSE 0 END AS c, CASE WHEN d LIKE 'x%' THEN 1 ELSE 0 END AS e FROM t AS u",
+  ],
+  ...[
+    'SELECT x = a & ~b, ~a AS c FROM t, u AS v JOIN w AS y ON v.i = y.i CROSS APPLY f(y.i) AS z',
+    'WITH q AS (SELECT a FROM t WHERE a = 1), r AS (SELECT a FROM q) SELECT COUNT(a) OVER (ORDER BY a) AS n FROM r AS s',
+  ].map((own) => [own, own]),
+  [
     'SELECT (CASE WHEN a > 1 THEN b END) AS c, (SELECT max(a) FROM u WHERE a > 1) AS d',
     'SELECT (CASE WHEN a > 1 THEN b END) AS c, (SELECT max(a) FROM u WHERE a > 1) AS d',
   ],
