@@ -41,3 +41,19 @@ test.each([
     expect(script.includes('another database')).toBe(columns !== undefined);
   },
 );
+
+test('where the model was read from another database, that counts, whatever else a query needs', async () => {
+  const read = await modelOfDdl(
+    'CREATE TABLE t (n int, a text); CREATE VIEW v AS SELECT avg(n) AS mean, n / 2 AS half, concat(a, a) AS c FROM t GROUP BY n, a;',
+    'postgres',
+  );
+  const tell = async (dialect: string) => {
+    const warnings: string[] = [];
+    const model = { ...read, quorvelanMeta: { dialect } };
+    await writeDdl(model, { format: 'redshift', warn: (warning) => warnings.push(warning) });
+    return warnings.flatMap((warning) => /here: (.*)\.$/.exec(warning)?.[1] ?? []);
+  };
+  expect(await tell('postgres')).toEqual(['mean (avg), c (concat)']);
+  expect(await tell('mysql')).toEqual(['mean (avg), half (/)']);
+  expect(await tell('redshift')).toEqual([]);
+});

@@ -17,10 +17,12 @@ interface Query {
 
 /**
  * The columns of a query for which it uses a function that this database has, too, and that gives other values elsewhere:
- * `share (avg)`. Only a query that comes from another database is judged, which shows in what had to be translated.
+ * `share (avg)`. Only a query that comes from another database is judged: the model was read from one, or parts of the
+ * query had to be translated.
  */
 export const listOtherMeanings = ({ key, model, given, written }: Query): readonly string[] => {
-  if (withoutQuotes(given, key) === withoutQuotes(written, key)) return [];
+  const source = model.quorvelanMeta?.dialect;
+  if ((!source || source === key) && withoutQuotes(given, key) === withoutQuotes(written, key)) return [];
   const wholeNumbers = listWholeNumbers(model);
   const isWhole = (expression: string): boolean => {
     const names = [...findNames(expression)];
@@ -28,8 +30,9 @@ export const listOtherMeanings = ({ key, model, given, written }: Query): readon
   };
   return (readSelectList(given)?.items ?? []).flatMap((item, place) => {
     const value = getValue(given, item);
-    const found = meanings.flatMap(({ name, pattern, dialects, sameFor, needsWhole }) => {
-      const calls = dialects.includes(key) && !sameFor?.test(given) ? [...value.matchAll(pattern)] : [];
+    const found = meanings.flatMap(({ name, pattern, dialects, sameFor, alike = [], needsWhole }) => {
+      const isSame = source ? [...dialects, ...alike].includes(source) : sameFor?.test(given);
+      const calls = dialects.includes(key) && !isSame ? [...value.matchAll(pattern)] : [];
       return calls.some(([, operand = '']) => !needsWhole || isWhole(operand)) ? name : [];
     });
     return found.length > 0 ? `${item.name ? unquote(item.name) : place + 1} (${found.join(', ')})` : [];
@@ -41,7 +44,9 @@ interface Meaning {
   readonly pattern: RegExp;
   /** The databases in which it differs from others. */
   readonly dialects: readonly SpokenDialect[];
-  /** A sign of a database in which it means the same. */
+  /** Further databases in which it means the same as in these. */
+  readonly alike?: readonly string[];
+  /** A sign of such a database in a query whose source isn't known. */
   readonly sameFor?: RegExp;
   /** Whether only whole numbers lose something. */
   readonly needsWhole?: boolean;
@@ -49,18 +54,34 @@ interface Meaning {
 
 const meanings: readonly Meaning[] = [
   // Some cut the decimals off.
-  { name: 'avg', pattern: /\bavg\s*\(([^()]*)\)/gi, dialects: ['mssql', 'redshift'], sameFor: /\[/, needsWhole: true },
+  {
+    name: 'avg',
+    pattern: /\bavg\s*\(([^()]*)\)/gi,
+    dialects: ['mssql', 'redshift'],
+    alike: ['db2'],
+    sameFor: /\[/,
+    needsWhole: true,
+  },
   {
     name: '/',
     pattern: /([\w."]+\s*\/\s*[\w."]+)/g,
     dialects: ['mssql', 'redshift'],
+    alike: ['postgres', 'db2', 'teradata'],
     sameFor: /::|\[/,
     needsWhole: true,
   },
-  // With the base 10, or a natural one.
-  { name: 'log', pattern: /\blog\s*\(/gi, dialects: ['mssql', 'snowflake', 'redshift'] },
+  // With a natural base, with 10, or with one that is given.
+  { name: 'log', pattern: /\blog\s*\(/gi, dialects: ['mssql'], alike: ['mysql', 'mariadb', 'db2'] },
+  { name: 'log', pattern: /\blog\s*\(/gi, dialects: ['redshift'], alike: ['postgres', 'teradata'] },
+  { name: 'log', pattern: /\blog\s*\(/gi, dialects: ['snowflake'], alike: ['oracle', 'hive'] },
   // With an empty part, the whole text is empty, or only that part is.
-  { name: 'concat', sameFor: /`/, pattern: /\bconcat\s*\(/gi, dialects: ['snowflake', 'redshift'] },
+  {
+    name: 'concat',
+    pattern: /\bconcat\s*\(/gi,
+    dialects: ['snowflake', 'redshift'],
+    alike: ['mysql', 'mariadb', 'db2', 'hive', 'teradata'],
+    sameFor: /`/,
+  },
   // The first week of a year has one day or four.
   {
     name: 'week',
