@@ -157,7 +157,16 @@ test('what the application has selected by itself is chosen by a click, and rena
     expect(await page.$('.diagram-page input')).toBeNull();
     await clickRow('customers', 2);
   }
-  for (const _ of 'ab') await clickNode('street')();
+  // The tab has opened with its table selected. What is pasted goes into that, and isn't its name.
+  await clickNode('city')();
+  await press('Control+c');
+  await clickRow('orders', 2);
+  await clickNode('orders')();
+  await press('Control+v');
+  await expect
+    .poll(async () => (await getModel()).collections?.[1]?.properties?.map(({ name }) => name))
+    .toContain('city');
+  for (const _ of 'ab') await clickNode('city')();
   await page.waitForSelector('.diagram-page input');
 });
 

@@ -11,7 +11,7 @@ export interface DiagramSelection {
   readonly relationshipIds: readonly Id[];
   /** The paths of selected fields, which begin with their entity's id. */
   readonly fieldPaths?: readonly IdPath[];
-  /** It is one thing, and no person has chosen it yet. */
+  /** It is one thing, and no person has clicked on it here yet. */
   readonly isOffered?: boolean;
 }
 

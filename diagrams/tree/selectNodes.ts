@@ -20,7 +20,7 @@ export interface NodeSelection {
   readonly nodes: readonly TreeNode[];
   /** The node where a selected range begins. */
   readonly anchor: TreeNode | undefined;
-  /** No person has chosen it yet. */
+  /** No person has clicked on it here yet. */
   readonly isOffered?: boolean | undefined;
 }
 

@@ -29,7 +29,7 @@ export const selectRow = (selected: SelectedItem, mode: SelectionMode = 'one'): 
   function selectRowAction(dispatch, getState) {
     const state = getState();
     const { selection } = state;
-    if (mode === 'one') dispatch(setSelectedObject({ ...selected, objectBrowser: true }));
+    if (mode === 'one') dispatch(setSelectedObject({ ...selected, objectBrowser: true, isOffered: true }));
     else if (mode === 'toggle') dispatch(setSelectedObjects(handleCtrlSelection(selection, selected)));
     else {
       const shown = listRows(getShownRows(state)).flatMap((row) => row.selection ?? []);

@@ -14,7 +14,10 @@ export interface SelectionState {
   readonly selectedObjects: readonly SelectedItem[];
   /** Where the range of the next Shift-click begins. */
   readonly lastSelectedElement?: SelectedItem;
-  /** The application has selected this by itself, as after an edit or an undo: a person's first click on it is a first one. */
+  /**
+   * Nobody has clicked on it where it is shown now: the application has selected it by itself, as after an edit, an undo
+   * or the opening of a tab, or a person has in the object browser. The next click on it is a first one.
+   */
   readonly isOffered?: boolean;
   /** The item is new: its name can be typed at once wherever it is shown. */
   readonly focusNameField?: boolean;

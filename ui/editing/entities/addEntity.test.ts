@@ -16,7 +16,8 @@ test('a new entity comes into the selected container, with its box, and is selec
   expect(mainModel.buckets?.[0]?.collectionIds).toEqual(['customers', 'orders', entity?.id]);
   expect(layout.erd.at(-1)).toMatchObject({ id: entity?.id, width: 240, height: 100 });
   expect(selection.selectedObject).toEqual({ category: 'collection', path: [entity?.id] });
-  expect(selection.focusNameField).toBe(true);
+  // The first click on its box doesn't mean its name.
+  expect(selection).toMatchObject({ focusNameField: true, isOffered: true });
 });
 
 test('undo takes it back and selects what was selected before', () => {

@@ -11,13 +11,13 @@ import type { Thunk } from '../../store/store.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { selectionChanged, selectionReset, type SelectionState } from '../../store/selection.ts';
 
-/** Selects one thing and nothing else. */
+/** Selects one thing and nothing else. What is to be named is new, and no person has pointed at it yet. */
 export const setSelectedObject = ({
   category,
   path,
   objectBrowser,
   focusNameField,
-  isOffered,
+  isOffered = focusNameField,
 }: SelectionState['selectedObject'] & Pick<SelectionState, 'focusNameField' | 'isOffered'>): Thunk =>
   function setSelectedObjectAction(dispatch) {
     dispatch(

@@ -6,6 +6,7 @@ import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { getSelectedBoxIds, getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
 import { modelPageShown, topTabsClosed, topTabShown } from '../../store/centralPane.ts';
 import { getOpenTabs, isPageOf } from '../../store/openTabs.ts';
+import { selectionChanged } from '../../store/selection.ts';
 import { findObject } from '../../store/tabObjects.ts';
 import type { WindowState } from '../../store/state.ts';
 import { getSnippet } from '../../../config/registry/snippets.ts';
@@ -34,10 +35,11 @@ export const openTab = ({ id, page }: ShownTab): Thunk =>
     // On these pages one works with parts of the object, which stay selected. If something else were, keys and panes
     // would change that.
     const isInside = getSelectedItems(selection).every(({ path }) => path.includes(id));
-    if (isInside && pagesOfParts.has(shownPage)) return;
-
     const category = object.type === 'graphConnection' ? 'relationship' : object.type;
-    dispatch(setSelectedObject({ category, path: [id] }));
+    // Nobody has clicked on it there.
+    const isOffered = true;
+    if (!isInside || !pagesOfParts.has(shownPage)) dispatch(setSelectedObject({ category, path: [id], isOffered }));
+    else if (!selection.isOffered) dispatch(selectionChanged({ ...selection, isOffered }));
   };
 
 const pagesOfParts: ReadonlySet<string> = new Set(['jsonpreview', 'internaldefinitions', 'schema']);
