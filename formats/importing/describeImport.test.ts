@@ -134,7 +134,7 @@ test('what a source has no more is named, and kept, unless it was replaced', asy
   const parent = 'CREATE TABLE a (id int PRIMARY KEY);';
   const script = `${parent} CREATE TABLE b (a int REFERENCES a (id)); CREATE INDEX by_a ON b (a);`;
   const { model } = await read(getEmptyModel(target), script);
-  expect((await read(model, `${parent} CREATE TABLE b (a int);`)).keptNames).toEqual(['b.by_a', 'fk_a_id_to_b_a']);
+  expect((await read(model, `${parent} CREATE TABLE b (a int);`)).keptNames).toEqual(['b.by_a', 'b.fk_a_id_to_b_a']);
   expect((await read(model, parent)).keptNames).toEqual(['b']);
   const lines = (constraint: string): string => `CREATE TABLE c (a int, b int, ${constraint} PRIMARY KEY (a, b));`;
   const named = await read(getEmptyModel(target), lines('CONSTRAINT c_key'));

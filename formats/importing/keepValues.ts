@@ -137,7 +137,7 @@ const nameKeptRules = (scope: Recording, { own, read }: Sides<object, object>, a
   });
 
 /** What the properties pane calls a property of an object or a field. */
-export const getLabel = ({ target }: Recording, owner: object, keyword: string): string => {
+export const getLabel = ({ target }: Pick<Terms, 'target'>, owner: object, keyword: string): string => {
   const category = 'collectionName' in owner ? 'collection' : 'field';
   const descriptors = getConfigStructureByItemAndCategory({ target, item: owner as Field, category });
   const all = descriptors.flatMap((each) => [each, ...(each.structure ?? [])]);
@@ -170,8 +170,8 @@ const hasKey = (record: object, keyword: string): boolean =>
 const keysOfOptions: Readonly<Record<string, string>> = { primaryKeyOptions: 'primaryKey', uniqueKeyOptions: 'unique' };
 
 /** "orders.by_date", "orders.total > 0", "orders (Unique key: customer, date)" */
-const nameRows = (
-  scope: Recording,
+export const nameRows = (
+  scope: Pick<Terms, 'target'>,
   rows: readonly Row[],
   { names, keyword, owner }: Pick<RowList, 'names' | 'keyword' | 'owner'>,
 ): readonly Kept[] =>

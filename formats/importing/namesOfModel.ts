@@ -4,6 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import { nameKeys } from '../../model/propertyRoles.ts';
+import type { RelationshipRecord } from '../../model/relationship.ts';
 import { withNote } from '../../model/systemData.ts';
 import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
@@ -26,6 +27,15 @@ export const listNames = (item: TreeItem): readonly string[] => [getName(item), 
 export const nameInSchema = ({ buckets = [] }: Model, item: TreeItem): string => {
   const container = buckets.length > 1 && indexById(buckets).get(item.bucketId ?? '');
   return container ? `${getName(container)}.${getName(item)}` : getName(item);
+};
+
+/** "core.orders.fk_customer". Nothing if its table is gone. */
+export const nameForeignKey = (
+  model: Model,
+  { childCollection = '', name }: RelationshipRecord,
+): string | undefined => {
+  const child = indexById(model.collections).get(childCollection);
+  return child && `${nameInSchema(model, child)}.${name}`;
 };
 
 interface NameSearch<Item> extends Pick<Naming, 'ignoresCase'> {

@@ -26,7 +26,7 @@ import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isDefaultRelationshipName } from '../../modelling/relationships/relationshipName.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import { foldName } from '../sql/dialectNames.ts';
-import { listNames, nameInSchema } from './namesOfModel.ts';
+import { listNames, nameForeignKey, nameInSchema } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { isSampled, type AboutFile, type Joining, type Kept } from './joining.ts';
 import { note, placeOf, printOrigin, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
@@ -197,7 +197,9 @@ export const listLostRelationships = (
     if (met.has(id) || ![childCollection, parentCollection].every((end) => read.has(end))) return false;
     return (!ownWords || ownWords.isKeyTold(own)) && isSaid(own);
   };
-  return (model.relationships ?? []).filter(isLost).map((own) => ({ id: own.id, name: getName(own) }));
+  return (model.relationships ?? [])
+    .filter(isLost)
+    .map((own) => ({ id: own.id, name: nameForeignKey(model, own) ?? getName(own) }));
 };
 
 /** People's relationships that have led to a field which is gone, such as one of a definition that is a text now. */

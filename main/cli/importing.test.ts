@@ -226,3 +226,22 @@ test('a file is refused whose model could not be opened again', { timeout: 60_00
     'nested too deeply',
   );
 });
+
+test('what a table loses by being replaced is named also to a quiet job, and not what is called otherwise', async () => {
+  const read = async (script: string) => {
+    writeFileSync(join(home, 'lost.sql'), script);
+    const line =
+      'revengddl --target plainsql --file lost.sql --model lost.json --conflictResolution replace --logLevel 2';
+    return (await run(line)).stderr;
+  };
+  const key = (name: string) => `CONSTRAINT ${name} UNIQUE (a, b)`;
+  await read(
+    `CREATE TABLE x.t (id int PRIMARY KEY, a int UNIQUE, b int, ${key('uq')}, CONSTRAINT ck CHECK (a > 0), UNIQUE (b, id));
+     CREATE INDEX by_a ON x.t (a); CREATE INDEX by_b ON x.t (b);`,
+  );
+  const left = `CREATE TABLE x.t (id int, a int, b int, ${key('uq_t')}); CREATE INDEX by_b ON x.t (b, a);`;
+  expect(await read(left)).toMatch(
+    /are gone: t\.id \(Primary key\), t\.a \(Unique\), t \(Unique key: b, id\), t\.ck, t\.by_a\.\n$/,
+  );
+  expect(await read(left)).toBe('');
+});

@@ -17,15 +17,15 @@ import {
 import { getFileParts } from '../../formats/importing/fileParts.ts';
 import { formats } from '../../formats/importing/formats.ts';
 import { importParts } from '../../formats/importing/importParts.ts';
-import { nameInSchema } from '../../formats/importing/namesOfModel.ts';
+import { nameLostParts } from '../../formats/importing/lostParts.ts';
+import { nameForeignKey, nameInSchema } from '../../formats/importing/namesOfModel.ts';
 import { inReferenceOrder } from '../../formats/importing/referenceOrder.ts';
 import { createReadFailure, isReadFailure } from '../../formats/reading/readFailure.ts';
 import type { ReadOptions } from '../../formats/reading/reader.ts';
 import type { Document } from '../../model/document.ts';
-import type { Field, TreeItem } from '../../model/field.ts';
+import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { hasNewNotes, withSourceDigests } from '../../model/sourceDigest.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -253,14 +253,10 @@ const getPlace = ({ buckets }: Model, item: TreeItem): string =>
 
 /** Relationships that have gone with an entity that was replaced, such as "orders.fk_customer", without their tables. */
 const listLostRelationships = (before: Model, after: Model): readonly string[] => {
-  const { relationships = [], collections } = after;
-  const toName = ({ childCollection = '', name }: RelationshipRecord): string | undefined => {
-    const child = indexById(collections).get(childCollection);
-    return child && `${nameInSchema(after, child)}.${name}`;
-  };
-  const there = new Set(relationships.map(toName));
+  const { relationships = [] } = after;
+  const there = new Set(relationships.map((each) => nameForeignKey(after, each)));
   return (before.relationships ?? []).flatMap((each) => {
-    const name = indexById(relationships).has(each.id) ? undefined : toName(each);
+    const name = indexById(relationships).has(each.id) ? undefined : nameForeignKey(after, each);
     return name === undefined || there.has(name) ? [] : name;
   });
 };
@@ -395,15 +391,13 @@ const mergeAndArrange = ({ model: before, former, files, request, run }: Merge):
     );
     const warn = (text: TextKey, names: readonly string[]): readonly string[] =>
       names.length > 0 ? [getTargetText(target, text, { names: names.join(', ') })] : [];
-    const listLostFields = (item: TreeItem): readonly string[] => {
-      const { properties = [] } = there.get(getPlace(before, item)) ?? item;
-      const isThere = ({ id, name }: Field): boolean =>
-        indexById(properties).has(id) || properties.some((field) => field.name === name);
-      return without(item.properties ?? [], isThere).map(({ name }) => `${nameInSchema(before, item)}.${name}`);
+    const listLostParts = (item: TreeItem): readonly string[] => {
+      const after = there.get(getPlace(before, item)) ?? item;
+      return nameLostParts(target, { before: item, after, name: nameInSchema(before, item) });
     };
     const lost = [
       ...removed.map((item) => nameInSchema(before, item)),
-      ...(isReplacing ? listEntitiesAndViews(before).flatMap(listLostFields) : []),
+      ...(isReplacing ? listEntitiesAndViews(before).flatMap(listLostParts) : []),
       ...listLostRelationships(before, model),
     ];
     const warnings = [...warn('IMPORT___KEPT_BOTH', doubled), ...warn('IMPORT___REMOVED', lost)];
