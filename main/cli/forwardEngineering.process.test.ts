@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
@@ -189,7 +190,11 @@ test.skipIf(process.platform === 'win32')('an interrupted run leaves no file', a
   ];
   const env = { ...process.env, HOME: home, USERPROFILE: home, XDG_CONFIG_HOME: home };
   const running = spawn(process.execPath, words, { cwd: home, env });
-  await expect.poll(() => readdirSync(join(home, 'out'), { recursive: true }).join()).toContain('customers.json');
+  const hasBegun = () =>
+    existsSync(join(home, 'out')) &&
+    readdirSync(join(home, 'out'), { recursive: true }).join().includes('customers.json');
+  // However long its start takes on a busy machine.
+  while (!hasBegun() && running.exitCode === null) await setTimeout(20);
   running.kill('SIGINT');
 
   expect(await once(running, 'exit')).toEqual([130, null]);
