@@ -19,7 +19,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 import { collectIds } from '../../model/replaceIds.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import type { View } from '../../model/view.ts';
-import { fitToKeys, fitUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
+import { fitToKeys, fitUnsized, keepLengthsOfKeys } from '../../modelling/columnTypes/unsizedColumns.ts';
 import { checkNamesBelow, checkNamesOfObjectsInSlices } from '../../modelling/checks/checkAllNames.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import type { SourceKind } from '../../modelling/lineage/sourceKinds.ts';
@@ -310,7 +310,7 @@ const completeModel = async (
   await breathe();
   const whole = withEdges({ target, model: joinNodes({ target, model: repairContainers(joined) }) });
   const typed = withTypesOfJoinedKeys({ target, before }, whole);
-  const model = mapFields(fitToKeys({ target, before }, typed), withoutMarks);
+  const model = mapFields(keepLengthsOfKeys({ target, before }, fitToKeys({ target, before }, typed)), withoutMarks);
   await breathe();
   const untouched = new Set<TreeItem>(listEntitiesAndViews(before));
   const checkFields = <Owner extends TreeItem>(owner: Owner): Owner =>

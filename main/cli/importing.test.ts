@@ -245,3 +245,13 @@ test('what a table loses by being replaced is named also to a quiet job, and not
   );
   expect(await read(left)).toBe('');
 });
+
+test('a text in a key keeps its length where an export breaks off before the key', async () => {
+  const table = 'CREATE TABLE a (mail varchar(max));\n';
+  for (const end of ['ALTER TABLE a ADD CONSTRAINT uq UNIQUE (mail);', 'CREATE TABLE b (id']) {
+    writeFileSync(join(home, 'texts.sql'), table + end);
+    await run('revengddl --target plainsql --database mssql --file texts.sql --model texts.json --update');
+    const { collections } = JSON.parse(read('texts.json')) as Model;
+    expect(collections?.[0]?.properties).toMatchObject([{ length: 900, unique: true }]);
+  }
+});

@@ -8,7 +8,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, isBlank, omit, pick, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, listRows, omit, pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { getTypeSizes } from '../typeMapping/sizes.ts';
 import { decorateType } from './columnTypes.ts';
@@ -94,6 +94,28 @@ export const fitToKeys = (
   return models.size === 0
     ? model
     : { ...model, collections: mapList(model.collections ?? [], (entity) => mapColumns(entity, fit)) };
+};
+
+/**
+ * Texts in keys and indexes keep the length that they have in the model, where SQL Server requires one. A script that breaks
+ * off, or has its keys in another file, gives them none.
+ */
+export const keepLengthsOfKeys = (
+  { target, before }: { readonly target: TargetConfigs; readonly before: Model },
+  model: Model,
+): Model => {
+  if (!findRulesOf(target)?.limitsKeys) return model;
+  const known = indexById(before.collections?.flatMap(({ properties = [] }) => properties));
+  const collections = mapList(model.collections ?? [], (entity) => {
+    const parts = listRows(entity.Indxs).flatMap((index) => listRows(index['indxKey']));
+    const indexed = new Set(parts.map(({ keyId }) => keyId));
+    return mapColumns(entity, (field) => {
+      const own = field.hasMaxLength && (isInKey(field) || indexed.has(field.id)) ? known.get(field.id) : undefined;
+      const isLimited = own?.childType === field.childType && !own?.hasMaxLength && !isBlank(own?.length);
+      return own && isLimited ? { ...omit(field, sizes), ...pick(own, sizes) } : field;
+    });
+  });
+  return withChanges(model, { collections });
 };
 
 export const sizes = ['length', 'hasMaxLength', 'precision', 'scale'];

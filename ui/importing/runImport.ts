@@ -28,7 +28,6 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { hasNewNotes, withSourceDigests } from '../../model/sourceDigest.ts';
-import type { RelationshipRecord } from '../../model/relationship.ts';
 import { definitionBlocks, itemLists, listEntitiesAndViews } from '../../model/modelParts.ts';
 import { omit } from '../../model/objects.ts';
 import { withoutBoxes } from '../../modelling/edits/withoutObjects.ts';
