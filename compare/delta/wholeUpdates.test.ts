@@ -82,7 +82,14 @@ test.each<Dialect>(['mssql', 'redshift'])(
         const end = pick([...statements.keys()]);
         const standing = await prepare();
         await breakOff(database, script, end);
-        expect(await look(database), `Without ${statements[end]}\n${title}`).toEqual(standing);
+        const hint = `Without ${statements[end]}\n${title}`;
+        const commit = statements.findIndex((statement) => /^\s*COMMIT\b/.test(statement));
+        if (isDone && commit >= 0 && end > commit) {
+          // Redshift changes lengths of texts only outside of transactions, and has no views of them meanwhile.
+          const goOn = countStatements((statement, place) => (place < end && place !== commit ? '' : statement));
+          await database.run(script, { replace: goOn });
+          expect((await look(database)).objects, hint).toEqual(after.objects);
+        } else expect(await look(database), hint).toEqual(standing);
         if (!isDone) break;
       }
     }
