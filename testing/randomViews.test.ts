@@ -36,7 +36,7 @@ import { modelOfDdl, writeDdl } from './exampleDdl.ts';
 import { exampleTarget as target } from './examplePlugin.ts';
 import { startDatabase } from './standInDatabase.ts';
 import { openWindowOfViews } from './openViews.ts';
-import { writeAlter } from './writeAlter.ts';
+import { activate, writeAlter } from './writeAlter.ts';
 
 // Its start takes longer than a test may.
 await startDatabase('redshift');
@@ -183,8 +183,8 @@ const isOff = (edited: Model, { isActivated, refIdPath }: Field): boolean => {
   return isActivated === false || (source !== undefined && isOff(edited, source));
 };
 
-const nameFully = ({ buckets }: Model, owner: TreeItem, field: Field): string =>
-  [indexById(buckets).get(owner.bucketId ?? '') ?? { id: '' }, owner, field].map(getNameInDatabase).join('.');
+const nameFully = ({ buckets }: Model, owner: TreeItem, ...fields: readonly Field[]): string =>
+  [indexById(buckets).get(owner.bucketId ?? '') ?? { id: '' }, owner, ...fields].map(getNameInDatabase).join('.');
 
 /** The column of a table that a field shows, maybe through other views. */
 const findSource = (edited: Model, path: IdPath): string | undefined => {
@@ -197,11 +197,9 @@ const findSource = (edited: Model, path: IdPath): string | undefined => {
 
 const isShownThere = (edited: Model, { refIdPath }: Field): boolean => !refIdPath || isThere(edited, refIdPath);
 
-const isListed = (script: string, { buckets }: Model, view: TreeItem): boolean => {
-  const name = [indexById(buckets).get(view.bucketId ?? '') ?? { id: '' }, view].map(getNameInDatabase).join('.');
-  // Views that need what is switched off are comments.
-  return new RegExp(`^CREATE VIEW ${name}\\b`, 'm').test(script);
-};
+/** Views that need what is switched off or gone are comments. */
+const isListed = (script: string, edited: Model, view: TreeItem): boolean =>
+  new RegExp(`^CREATE VIEW ${nameFully(edited, view)}\\b`, 'm').test(script);
 
 /** Creates the database of a model, and compares what the columns of its views hold with their sources. */
 const checkColumns = async (given: Model, edit: string, old?: Model): Promise<void> => {
@@ -213,14 +211,24 @@ const checkColumns = async (given: Model, edit: string, old?: Model): Promise<vo
   await database.clear();
   const script = await writeDdl(given, { format: 'redshift' });
   const update = old ? await writeAlter(old, given, { matching: 'id', format: 'redshift' }) : '';
-  for (const each of old ? [await writeDdl(old, { format: 'redshift' }), update] : [script]) {
+  // No column has values yet that a person has to copy first.
+  const isWhole = edited.views!.every((view) => isListed(script, edited, view));
+  const updates = [update, isWhole ? activate(update) : ''];
+  for (const each of old ? [await writeDdl(old, { format: 'redshift' }), ...updates] : [script]) {
     await database.run(each).catch((cause: unknown) => {
       throw new Error(edit, { cause });
     });
   }
   await database.fill();
   const values = new Map((await database.readValues()).map((column) => [column.name.toLowerCase(), column.values]));
-  const shown = new Map((await database.readViews()).map((column) => [column.name.toLowerCase(), column.values]));
+  // Until a person has adapted its query, an update leaves a view as it was.
+  const isLeft = ({ name }: { readonly name: string }): boolean =>
+    edited.views!.some((view) => !isListed(script, edited, view) && name.startsWith(`${nameFully(edited, view)}.`));
+  const shown = new Map(
+    (await database.readViews())
+      .filter((column) => !isLeft(column))
+      .map((column) => [column.name.toLowerCase(), column.values]),
+  );
   /** The views by their names, each with its columns in their order. An update moves no column of a table. */
   const list = (columns: ReadonlyMap<string, string | undefined>) =>
     Map.groupBy(old ? [...columns].toSorted() : columns, ([name]) => name.split('.', 2).join('.'));
@@ -301,7 +309,5 @@ test.each(listSeeds(6))('and after the edits of two people are merged (seed %i)'
 });
 
 test.each(listSeeds(6))('and after an update of the database (seed %i)', async (seed) => {
-  // A column that has moved stays where it was, too, until a person has copied its values.
-  const names = Object.keys(edits).filter((name) => name !== 'move a column to another table');
-  await checkColumns(await editRandomly({ pick: createPicker(seed), names, steps: 5 }), 'Updated', model);
+  await checkColumns(await editRandomly({ pick: createPicker(seed), steps: 5 }), 'Updated', model);
 });

@@ -383,6 +383,39 @@ test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
   600_000,
 );
 
+test.each(['mssql', 'redshift'] as const)(
+  '%s: a view of all columns shows one that has moved from one table to the other once, and is not in the way of its deletion',
+  async (format) => {
+    const old = await modelOfDdl(
+      `CREATE TABLE s.a (x int, z int); CREATE TABLE s.b (y int);
+       CREATE VIEW s.v AS SELECT a.*, b.* FROM s.a a CROSS JOIN s.b b;`,
+    );
+    const [a, b] = old.collections as [Entity, Entity];
+    const [x, z] = a.properties!;
+    const [view] = old.views!;
+    const [shownX, shownZ, shownY] = view!.properties!;
+    const present: Model = {
+      ...old,
+      collections: [
+        { ...a, properties: [x!] },
+        { ...b, properties: [...b.properties!, z!] },
+      ],
+      views: [{ ...view!, properties: [shownX!, shownY!, { ...shownZ!, refIdPath: [b.id, z!.id] }] }],
+    };
+    const versions = await startDatabase(format);
+    await versions.clear();
+    await versions.run(await writeDdl(present, { format }));
+    const wanted = await versions.describe();
+    await versions.clear();
+    await versions.run(await writeDdl(old, { format }));
+    const script = await writeAlter(old, present, { format, matching: 'id' });
+    await expect(versions.run(script), script).resolves.toBeUndefined();
+    await expect(versions.run(activate(script)), script).resolves.toBeUndefined();
+    expect(await versions.describe(), script).toEqual(wanted);
+    await versions.clear();
+  },
+);
+
 test('a unique key of PostgreSQL takes any number of rows without a value, until a foreign key refers to it', async () => {
   const people =
     'CREATE TABLE s.people (id int PRIMARY KEY, email int UNIQUE, a int, b int, CONSTRAINT u UNIQUE (a, b));';

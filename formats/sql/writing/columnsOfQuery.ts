@@ -35,6 +35,11 @@ export const describeColumnsOfQuery = (
   const isWhole = pairs && !(shown.some(({ isOfStar }) => isOfStar) && fields.some(isHidden));
   if (!read || !isWhole) return { query, columns, listsColumns: findListing(given) };
 
+  // A table of an update may still have columns that have left the view, beside new ones of their names.
+  const own = shown.filter(({ isOfStar }, place) => !isOfStar || pairs[place]);
+  if (isUpdate && own.length < shown.length && own.some(({ isOfStar }) => isOfStar))
+    return describeColumnsOfQuery({ ...given, query: writeStars(query, read, own) });
+
   const described = shown.map((column, place) => {
     const shownAs = indexById(columns).get(pairs[place]?.id ?? '');
     return { ...column, shownAs: shownAs ?? { id: '', name: '', description: '', isActivated: true } };

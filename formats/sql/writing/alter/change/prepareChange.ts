@@ -40,7 +40,10 @@ export const prepareChange = (job: DdlJob, given: Delta): PreparedChange => {
   const { delta: joinedDelta, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), whole));
   const { delta, moved } = keepMovedColumns(job, joinedDelta);
   const jobs = createJobs(job, delta);
-  return { jobs, delta: noteLostNames(jobs, withRenamedExpressions(jobs, delta)), joined, moved, note };
+  const present = withRenamedExpressions(jobs, delta);
+  // A query can't read a moved column where it was, although the database still has it there.
+  const final = moved ? { jobs: createJobs(job, joinedDelta), delta: joinedDelta } : { jobs, delta: present };
+  return { jobs, delta: noteLostNames(present, final), joined, moved, note };
 };
 
 const listKeys = (job: DdlJob, delta: Delta): Delta => {
@@ -74,8 +77,8 @@ const withRenamedExpressions = ({ present: { model } }: Jobs, delta: Delta): Del
 };
 
 /** By its unchanged text, a query is known that nobody has adapted. So it is found before the change is divided. */
-const noteLostNames = (jobs: Jobs, delta: Delta): Delta => {
-  const { views } = delta;
+const noteLostNames = (given: Delta, { jobs, delta }: { readonly jobs: Jobs; readonly delta: Delta }): Delta => {
+  const { views } = given;
   const describe = (job: DdlJob, id: Id) => {
     const view = indexById(job.model.views).get(id);
     return view && describeView(job, view);
@@ -85,5 +88,5 @@ const noteLostNames = (jobs: Jobs, delta: Delta): Delta => {
     const names = described ? findLostNames({ jobs, delta }, described, describe(jobs.old, view.id)) : [];
     return names.length > 0 ? withNote(view, 'lostNames', names) : view;
   };
-  return { ...delta, views: { old: views.old, new: mapList(views.new, note) } };
+  return { ...given, views: { old: views.old, new: mapList(views.new, note) } };
 };
