@@ -55,7 +55,7 @@ export const restoreUiSettings = (settings: unknown): Thunk =>
     }
 
     if (isSelectedItem(selectedObject) && isItemThere(getState().mainModel, selectedObject))
-      dispatch(selectionChanged({ selectedObject, selectedObjects: [] }));
+      dispatch(selectionChanged({ selectedObject, selectedObjects: [], isOffered: true }));
   };
 
 /** What a model shows when it is opened for the first time. */
