@@ -8,13 +8,15 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { getTopItems } from '../../model/modelParts.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { listFormerDocuments } from '../store/history.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
 /**
  * The file may be again as this window had it before, by a restored copy or a sync program. Then nobody has deleted what
- * it lacks: it is what both versions come from, and a person decides about each object that was saved since.
+ * it lacks: it is what both versions come from, and a person decides about each object that was saved since. Somebody may
+ * have gone on from such a state: where the file lacks something new, both come from the oldest that this window knows.
  */
 export const findFormerState = (file: Document): Thunk<Promise<CommonVersion | undefined>> =>
   async function findFormerStateAction(_dispatch, getState) {
@@ -27,17 +29,20 @@ export const findFormerState = (file: Document): Thunk<Promise<CommonVersion | u
       const { differences } = yield* compareModelObjects({ target, left: file, right });
       const sought = describe(differences);
       const mayBeFile = createQuickTest({ file: file.model, saved: right.model, differences });
-      let last = right.model;
+      let last = right;
       for (const left of listFormerDocuments(history)) {
         yield;
-        const isOther = left.model !== last;
-        last = left.model;
-        if (!isOther || !mayBeFile(last)) continue;
+        const isOther = left.model !== last.model;
+        last = left;
+        if (!isOther || !mayBeFile(left.model)) continue;
         const former = yield* compareModelObjects({ target, left, right });
         if (isEqual(describe(former.differences), sought))
           return { ...file, disputed: differences.map(({ item }) => item.id) };
       }
-      return undefined;
+      const isNew = ({ left, elsewhere, path }: ComparedRow): boolean =>
+        !left && !elsewhere && isThere(right.model, path) && !isThere(last.model, path);
+      const disputed = differences.filter(isNew).map(({ item }) => item.id);
+      return disputed.length > 0 ? { ...last, disputed } : undefined;
     }
     return inSlices(find(saved), createBreather());
   };

@@ -367,6 +367,7 @@ test('a change that came before the first backup can be merged, too', async () =
 test.each([
   ['a restored copy', (text: string) => text],
   ['another window’s “Save as”', (text: string) => text.replaceAll(id, '99999999-2222-4333-8444-555555555555')],
+  ['a copy in which somebody has worked', (text: string) => text.replace('Name": "orders"', 'Name": "theirs"')],
 ])('a file that is again as this window had it takes nothing back unasked: %s', async (_, restore) => {
   const path = pathOf('models/shop.json');
   store.dispatch(showDocument({ document: shop }));
