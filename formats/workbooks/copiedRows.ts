@@ -17,7 +17,7 @@ export const separateCopies = (
   const owners = new Map(rows.flatMap(({ id, ownerId, hasTypedOwner }) => (hasTypedOwner ? [] : [[id, ownerId]])));
   const isElsewhere = ({ id, ownerId, hasTypedOwner }: ReadRow): boolean =>
     attributeSheets.has(sheet) && hasTypedOwner && owners.has(id) && owners.get(id) !== ownerId;
-  const copies = new Set(rows.filter(isElsewhere));
+  const copies = new Set(rows.filter((row) => row.wasCopied || isElsewhere(row)));
   const repetitions = new Set<ReadRow>();
   // A diagram view has a row for each of its members, and a definition shows its fields in several entities.
   const keyOf = ({ id, ownerId, givenOwnerId }: ReadRow): string => [id, ownerId, givenOwnerId].join('/');

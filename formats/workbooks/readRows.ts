@@ -57,6 +57,8 @@ export interface ReadRow {
   readonly cells?: CellRow;
   /** The marks of a row without an id, by which the next import finds the object that is made of it. */
   readonly typedAs: readonly string[];
+  /** Whether it has the id of the row that it was copied from, and an earlier import has made another object of it. */
+  readonly wasCopied: boolean;
 }
 
 export interface ReadingSource extends WorkbookSource {
@@ -200,7 +202,8 @@ export const createSheetReader = (
         hasTypedOwner: !isAsWritten && hasTypedOwner(written, ofRow, named.ownerId),
         isGone,
         ...(!isAsWritten && { cells }),
-        typedAs,
+        typedAs: ownId ? [] : typedAs,
+        wasCopied: ownId !== '' && findMade(typedAs[0]) !== undefined,
       };
     },
   };
@@ -227,35 +230,33 @@ const togetherKeywords: readonly (readonly string[])[] = [
 ];
 
 /**
- * Marks a row without an id by its names, and by all that it says beside its own name below the last row with an id.
- * So it is also known after it was renamed. Several rows may be alike.
+ * Marks a row by its names, and one without an id also by all that it says beside its own name below the last row with
+ * an id. So it is also known after it was renamed. Several rows may be alike.
  */
 const createTypedRowMarker = ({ sheet, columns, findColumn, ownName }: WrittenSheet) => {
   const around = ['entityId', 'entityName', 'bucketId'].map((keyword) => findColumn(keyword));
   const others = columns.filter((column) => column !== ownName && column.column.keyword !== 'code');
-  const known = new Map<number, readonly string[]>();
-  const idsAbove = new Map<number, Id>();
   const counts = new Map<string, number>();
-  let last = '';
   const mark = (...texts: CellRow): string => {
     const key = texts.join('\0');
     const count = counts.get(key) ?? 0;
     counts.set(key, count + 1);
     return hashCells([sheet, ...texts, count]);
   };
+  // A copied row is read again without its id, and keeps its marks.
+  const known = new Map<number, { readonly above: Id; readonly byName: string; byContent?: string }>();
+  let above = '';
   return ({ number, cells }: SheetRow): readonly string[] => {
     const id = textAt(cells, findColumn('id'));
-    // A copied row is read again without its id.
-    const above = idsAbove.get(number) ?? last;
-    idsAbove.set(number, above);
-    if (id) last = id;
-    if (id) return [];
-    const marks = known.get(number) ?? [
-      mark(...[ownName, ...around].map((column) => textAt(cells, column))),
-      mark(above, ...others.map(({ index }) => cells[index] ?? null)),
-    ];
+    const marks = known.get(number) ?? {
+      above,
+      byName: mark(id, ...[ownName, ...around].map((column) => textAt(cells, column))),
+    };
     known.set(number, marks);
-    return marks;
+    if (id) above = id;
+    if (id) return [marks.byName];
+    marks.byContent ??= mark(marks.above, ...others.map(({ index }) => cells[index] ?? null));
+    return [marks.byName, marks.byContent];
   };
 };
 

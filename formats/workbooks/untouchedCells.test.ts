@@ -131,6 +131,10 @@ test('fields that were copied to another object with their GUIDs stay its own wh
   ];
   expect(next.model.collections).toEqual([customers, { ...second!, properties }]);
   expect(readBook(target, next.model, book, source).model).toBe(next.model);
+
+  // A row that somebody deletes deletes nothing, and its copies are no moves.
+  rows.splice(1, 2);
+  expect(readBook(target, next.model, book, source).model).toBe(next.model);
 });
 
 test('an answer for the model holds until somebody types in the cell again, and what nobody was asked stays open', () => {
