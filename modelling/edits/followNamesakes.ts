@@ -86,10 +86,10 @@ const pairFields = (
 ): readonly Pair[] => {
   const oldPath = getParentPath(model, place.oldPath);
   const newPath = getParentPath(after, place.newPath);
-  const ways = [getStoredPath(model, [...oldPath, '']), getStoredPath(after, [...newPath, ''])].join(' ');
+  const holders = `${oldPath.at(-1)} ${newPath.at(-1)}`;
   const fields = getChildren(model, place.oldPath);
   const others = getChildren(after, place.newPath);
-  if (fields === others || passed.has(ways)) return [];
+  if (fields === others || passed.has(holders)) return [];
 
   const left = new Set(others);
   const describe = (version: Model, field: Field): string =>
@@ -101,6 +101,6 @@ const pairFields = (
     const pair = { oldPath: [...oldPath, before.id], newPath: [...newPath, now?.id ?? before.id], names, before, now };
     if (!now) return [pair];
     left.delete(now);
-    return [pair, ...pairFields({ model, after }, path, new Set([...passed, ways]), pair)];
+    return [pair, ...pairFields({ model, after }, path, new Set([...passed, holders]), pair)];
   });
 };

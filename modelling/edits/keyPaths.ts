@@ -1,7 +1,7 @@
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isSamePath } from '../itemPaths.ts';
+import { beginsWith, isSamePath } from '../itemPaths.ts';
 import { findWayToKey } from '../keys/keyFieldNames.ts';
 import type { KeyRow } from '../keys/keyLinks.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -38,6 +38,8 @@ export const keepMeaning = (
   const entity = indexById(model.collections).get(entityId);
   const use = entity && indexFields(entity).get(before[place] ?? '');
   if (place < 1 || isReference(entity)) return row;
+  // The use may have a copy of its definition by now, which refers to the same others.
+  if (use && !isReference(getItemByPath(model, use.path)) && beginsWith(now, use.path)) return row;
   const path = use && [...use.path, ...before.slice(place + 1)];
   if (!path || !isThere(model, path)) return undefined;
   return isSamePath(path, now) ? row : { ...row, path };

@@ -106,6 +106,34 @@ test.each([false, true])('links follow a field into a definition, into another o
   }
 });
 
+test('links follow a field from a definition that contains itself to two that contain each other', () => {
+  const define = (id: string, superior: string) =>
+    field(id, 'document', {
+      properties: [...fieldsOf(`${id}-`, { zip: 'string' }), referTo(superior, `${id}-superior`, { name: 'superior' })],
+    });
+  const properties = [define('person', 'person'), define('clerk', 'chief'), define('chief', 'clerk')];
+  const indexes = [{ id: 'i', name: 'i', key: [{ keyId: 'person-zip' }] }];
+  const staff = entity('staff', [referTo('person', 'head')], { indexes });
+  const { dispatch, getState } = open(
+    modelOf([staff], { definitions: { id: 'definitions', type: 'definitions', properties } }),
+  );
+
+  const refIdPath = ['model', 'definitions', 'clerk'];
+  dispatch(replaceByDefinition({ path: ['staff', 'head'], refIdPath, refType: 'model' }));
+  expect(readLinks(getState().mainModel).index).toEqual(['head.zip']);
+});
+
+test('an index on a definition within another one stays where a field gets a copy of the outer one', () => {
+  const home = field('home', 'document', { properties: [referTo('country', 'in')] });
+  const country = field('country', 'document', { properties: [field('code', 'string')] });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [home, country] } as const;
+  const people = entity('people', [referTo('home', 'lives')], { indexes: [{ id: 'i', key: [{ keyId: 'code' }] }] });
+  const { dispatch, getState } = open(modelOf([people], { definitions }));
+
+  dispatch(replaceByAttributes({ path: ['people', 'lives'] }));
+  expect(readLinks(getState().mainModel).index).toEqual(['lives.in.code']);
+});
+
 test('links follow a whole entity into a definition and back', () => {
   const types = { zoneId: 'string', zip: 'string', floor: 'string', doorCode: 'string' };
   const officeOf = (prefix: string) =>
