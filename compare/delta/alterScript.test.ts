@@ -499,6 +499,20 @@ test('an update joins the tables of a view without a query as a script for a new
   expect(script).toMatch(/^FROM .*vaccinations.*\nINNER JOIN .*animals.*\nINNER JOIN .*vaccines/m);
 });
 
+test('a view whose query the model has left behind keeps that in the database', async () => {
+  const old = await modelOfDdl('CREATE TABLE t (a int, b int); CREATE VIEW v AS SELECT a FROM t WHERE b > 1');
+  const views = old.views!.map((view) => ({
+    ...omit(view, ['selectStatement']),
+    quorvelanMeta: { hasLostQuery: true },
+  }));
+  const write = (from: Model) => writeAlter(from, { ...old, views }, { matching: 'id' });
+  expect(listChanges(await write(old))).toEqual([]);
+  expect(await write(old)).toContain('The database keeps the view dbo.v as it is');
+  // That one is made of its columns, too.
+  const others = views.map((view) => ({ ...view, properties: [{ ...view.properties![0]!, name: 'c', code: 'c' }] }));
+  expect(await write({ ...old, views: others })).toContain('ALTER VIEW [dbo].[v]');
+});
+
 test('a view stays as it is where the model has neither its query nor a relationship that joins its tables', async () => {
   const old = await modelOfDdl(`CREATE TABLE a (x int); CREATE TABLE b (z int);
     GO

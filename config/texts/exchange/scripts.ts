@@ -180,6 +180,8 @@ export const scriptsTexts = {
   SCRIPTS___OLD_NAMES_IN_QUERY: 'The query of the view ${view} still has names that are gone: ${names}',
   SCRIPTS___UNJOINED_VIEW_STAYS:
     'The database keeps the view ${view} as it is: the model has no query for it, and no relationship that joins ${names} to its other tables.',
+  SCRIPTS___VIEW_KEEPS_QUERY:
+    'The database keeps the view ${view} as it is: the model has left its query behind. This one is made of its columns, and may show other rows.',
   SCRIPTS___OLD_NAMES_IN_DELETED_VIEW:
     'The view ${view} has to be deleted, since the database refuses changes below it. Its query still has names that are gone: ${names}. Change the query, and create the view again:',
   SCRIPTS___VIEWS_MADE_ANEW: 'Views that are created again lose all that was set on them, such as rights that were granted or denied, triggers and row access policies: ${views}',

@@ -183,15 +183,20 @@ const joinSources = (job: DdlJob, { base, tables, isBaseKnown }: Sources): reado
   return shown.slice(1).every(({ joinedBy }) => joinedBy && isWhole(joinedBy)) ? shown : all;
 };
 
+export const isWithoutQuery = ({ selectStatement, partitionedTables }: SqlView): boolean =>
+  !selectStatement && partitionedTables.length === 0;
+
+/** Whether the model has left the view's query behind, maybe on its way through one for other databases. */
+export const losesQuery = (view: SqlView): boolean =>
+  isWithoutQuery(view) && view.properties.quorvelanMeta?.hasLostQuery === true;
+
 /** The tables of a view without a query that no relationship joins to the others. */
-export const listUnjoined = ({ selectStatement, partitionedTables, sources }: SqlView): readonly string[] =>
-  selectStatement || partitionedTables.length > 0
-    ? []
-    : sources.slice(1).flatMap(({ table, joinedBy }) => (joinedBy ? [] : table.name));
+export const listUnjoined = (view: SqlView): readonly string[] =>
+  isWithoutQuery(view) ? view.sources.slice(1).flatMap(({ table, joinedBy }) => (joinedBy ? [] : table.name)) : [];
 
 /** A sentence for each thing that the view's query has to guess. */
 export const describeGuesses = (view: SqlView): readonly string[] => {
-  if (!view.isActivated || view.selectStatement || view.partitionedTables.length > 0) return [];
+  if (!view.isActivated || !isWithoutQuery(view)) return [];
 
   const joined = view.sources.slice(1);
   const guesses = [

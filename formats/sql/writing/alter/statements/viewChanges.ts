@@ -4,7 +4,7 @@ import { without } from '../../../../../model/lists.ts';
 import type { View } from '../../../../../model/view.ts';
 import { getText } from '../../../../../config/texts/getText.ts';
 import type { Delta } from '../../../../delta/delta.ts';
-import { describeView, findSources, listUnjoined } from '../../describeView.ts';
+import { describeView, findSources, listUnjoined, losesQuery } from '../../describeView.ts';
 import { isActive } from '../../lists.ts';
 import { findUsedColumns } from '../../queries.ts';
 import { sortByDependencies, nameFully } from '../../order.ts';
@@ -135,7 +135,9 @@ const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: 
   if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
 
   const keyOfLost = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
-  const key = state !== 'goes' && listUnjoined(view).length > 0 ? 'SCRIPTS___UNJOINED_VIEW_STAYS' : keyOfLost;
+  const keyOfUnjoined = listUnjoined(view).length > 0 ? 'SCRIPTS___UNJOINED_VIEW_STAYS' : keyOfLost;
+  const keyOfStaying = losesQuery(view) ? 'SCRIPTS___VIEW_KEEPS_QUERY' : keyOfUnjoined;
+  const key = state === 'goes' ? keyOfLost : keyOfStaying;
   const reason = getText(key, { view: nameFully(view), names: missing.join(', ') });
   return asComments(job, [...dropped, change], reason);
 };

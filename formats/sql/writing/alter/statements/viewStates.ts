@@ -6,7 +6,7 @@ import { indexById } from '../../../../../model/indexById.ts';
 import { getLostNames } from '../../../../../model/systemData.ts';
 import { type Delta, sortChanges, type Versions } from '../../../../delta/delta.ts';
 import { describeObject } from '../../describeTable.ts';
-import { findSources, listUnjoined } from '../../describeView.ts';
+import { findSources, isWithoutQuery, listUnjoined, losesQuery } from '../../describeView.ts';
 import { withoutSpelling } from '../../expressions.ts';
 import { isActive } from '../../lists.ts';
 import type { DdlJob } from '../../provider.ts';
@@ -130,9 +130,8 @@ const readViews = (context: ViewsInChange) => {
       const old = before.get(view.id);
       const present = read(jobs.present, view);
       const lostNames = findLostNames(context, view, old?.view);
-      // The database's view surely joins its tables otherwise than by a guess without any relationship.
-      const unjoined = old && isActive(old.view) && !isSameStatement(old, present) ? listUnjoined(view) : [];
-      return [view.id, { ...present, lostNames: [...lostNames, ...unjoined] }];
+      const isReplaced = old && isActive(old.view) && !isSameStatement(old, present);
+      return [view.id, { ...present, lostNames: [...lostNames, ...(isReplaced ? listGuessed(view, old.view) : [])] }];
     }),
   );
   /** Views that no database took with the old model. They may be missing, or stand there as they were before. */
@@ -144,6 +143,10 @@ const readViews = (context: ViewsInChange) => {
   const isOff = (id: Id): boolean => now.has(id) && !now.get(id)?.view.isActivated;
   return { before, now, uncertain, isSame, isOff };
 };
+
+/** The tables of a view without a query of which the database surely knows better how they are joined, or which rows count. */
+const listGuessed = (view: SqlView, old: SqlView): readonly string[] =>
+  losesQuery(view) && !isWithoutQuery(old) ? view.sources.map(({ table }) => table.name) : listUnjoined(view);
 
 const isSameStatement = (...views: readonly ({ readonly statement: string } | undefined)[]): boolean =>
   new Set(views.map((view) => withoutSpelling(view?.statement ?? ''))).size === 1;
