@@ -9,7 +9,8 @@ import { getProperty, isRecord, isTextList, listOrEmpty, listRows, omit } from '
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
-import type { Edit } from './keepValues.ts';
+import type { Joining } from './joining.ts';
+import type { Edit, Sides } from './keepValues.ts';
 import { describeType } from './statements.ts';
 
 export interface Replaced {
@@ -67,4 +68,21 @@ export const printType = (value: unknown): string => {
   const name = listOrEmpty(multipleTypes).map(printType).join(' | ') || String(mode);
   const texts = Object.values(details).filter((each) => each !== true);
   return texts.length > 0 ? `${name}(${texts.join(',')})` : name;
+};
+
+/** Says that a field keeps its type, although a source has another one. */
+export const tellType = (
+  { joining }: { readonly joining: Pick<Joining, 'target' | 'warnings'> },
+  { own, read }: Sides<TreeItem, TreeItem>,
+  text: 'IMPORT___KEPT_TYPE' | 'IMPORT___DECIDED_TYPE' | 'IMPORT___OWN_TYPE',
+  names: readonly string[],
+): void => {
+  const [type, found] = [own, read].map((field) => printType(describeType(joining.target, field)));
+  joining.warnings.push(
+    getTargetText(joining.target, text, {
+      name: names.join('.'),
+      type: type ?? '',
+      found: found ?? '',
+    }),
+  );
 };

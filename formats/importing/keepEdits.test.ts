@@ -7,7 +7,7 @@ import { getNewGuid } from '../../model/ids.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, pick } from '../../model/objects.ts';
-import { withSourceDigests } from '../../model/sourceDigest.ts';
+import { extendDigest, getSourceNotes, withSourceDigests, withSourceNotes } from '../../model/sourceDigest.ts';
 import { preserveDocument } from '../../modelling/convert/documentInArray.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { defaultNamingOptions, type NamingConvention } from '../../modelling/names/conventions/namingOptions.ts';
@@ -21,6 +21,7 @@ import { readText } from '../../testing/readText.ts';
 import { readJson } from '../documents/readFile.ts';
 import { followNames } from '../following/followNames.ts';
 import { draftWords } from '../jsonSchema/keywords.ts';
+import { noteOfMapping } from '../reading/objectNotes.ts';
 import { readDdl } from '../sql/readDdl.ts';
 import type { Conflict } from './conflicts.ts';
 import { getFileParts } from './fileParts.ts';
@@ -121,6 +122,33 @@ test('what models of earlier versions have noted of their source still counts', 
 
   expect(collections).toMatchObject([table]);
   expect(relationships).toEqual([]);
+});
+
+test('a type of a person’s own stays where the application has turned the source’s into another one since', async () => {
+  const { model } = await read('CREATE TABLE a (km int, kg int, id int);');
+  const edited = mapFields(model, (field) =>
+    field.name === 'km' ? { ...field, childType: 'decimal', precision: 9, scale: 1 } : field,
+  );
+  const [source = ''] = Object.keys(getSourceNotes(edited, edited.collections![0]!.id));
+  const ofEarlier = extendDigest('', [{ ...noteOfMapping, value: 'another' }]);
+  const earlier = withSourceNotes(edited, [[edited.id, { [source]: ofEarlier }]]);
+  const listTypes = ({ collections }: Model) => collections?.[0]?.properties?.map(({ childType }) => childType);
+
+  const next = 'CREATE TABLE a (km bigint, kg bigint, id int);';
+  const again = await read(next, earlier);
+  expect([listTypes(again.model), again.replaced, again.warnings]).toEqual([
+    ['decimal', 'bigint', 'int'],
+    [],
+    ['a.km stays "decimal(9,1)", though its source has "bigint".'],
+  ]);
+  // From then on, the notes are of the present types.
+  const repeated = await read(next, again.model);
+  expect([repeated.model, repeated.warnings]).toEqual([again.model, []]);
+  expect(listTypes((await read(next.replace('km bigint', 'km smallint'), again.model)).model)).toEqual([
+    'smallint',
+    'bigint',
+    'int',
+  ]);
 });
 
 test('a foreign key that goes with its replaced table isn’t called kept', async () => {

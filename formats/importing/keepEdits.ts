@@ -4,6 +4,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
+import type { Digest } from '../../model/sourceDigest.ts';
 import { notesOfType } from '../../model/systemData.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import { fitUnsized, markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
@@ -12,8 +13,9 @@ import { getName } from '../../modelling/items/idToNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getShownDefinition } from '../../modelling/references/chains.ts';
 import { getHeldType } from '../../modelling/typeMapping/findType.ts';
-import { note, type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
+import { note, noteOfMapping, type ObjectDigest, placeOf, readNotes } from '../reading/objectNotes.ts';
 import { isSameInJson } from './compareTypes.ts';
+import { tellType } from './describeReplaced.ts';
 import { getOnlyValue, isAlternative } from './findPartners.ts';
 import type { Joining } from './joining.ts';
 import { type Edit, getLabel, keepValues, type Place, type Recording, type Sides } from './keepValues.ts';
@@ -37,6 +39,8 @@ export interface Keeping extends Recording {
   readonly model: Model;
   readonly isKeyNew: boolean;
   readonly tellsSizes: boolean;
+  /** Whether the source was last read when the application had other types for the same words. */
+  readonly isRemapped: boolean;
   /** The places of the fields on both sides. */
   readonly places: Map<Id, string>;
   /** The object's own definitions, as they were read. */
@@ -61,12 +65,16 @@ export const startKeeping = (
     isKeyLost: isKeyNew && !hasKey && Boolean(joining.isOfDatabase && joining.isWhole),
     isKeyNew: isKeyNew && !listFields(asInFile).some(({ id, primaryKey }) => primaryKey && joining.awayIds.has(id)),
     tellsSizes: Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema)),
+    isRemapped: !digest.own.isEmpty && isRemapped(readNotes(model, model.id, joining).own),
     places,
     edits: [],
     kept: [],
     definitions: asInFile.definitions?.properties ?? [],
   };
 };
+
+const isRemapped = (ofModel: Digest): boolean =>
+  noteOfMapping.value === undefined ? ofModel.has(noteOfMapping.place) : !ofModel.hasSaid(noteOfMapping);
 
 /** A source without a key only says something if it had one, and no other source has any. */
 const hasNewKey = ({ own, others, hasSaid }: ObjectDigest, asInFile: TreeItem, places: Places): boolean => {
@@ -107,14 +115,22 @@ export const keepField = <Item extends TreeItem>(
     return keepOwnValues(scope, { own, read: omit(withOwnType(read), ['format', 'pattern']) as Item }, at);
 
   const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);
+  // Places of items name their type, so nobody knows who has chosen another one.
+  const isChosen = own.quorvelanMeta?.untoldType !== typeOf(own) && (isKnown || !isAlternative(own as Field));
+  const isSaid = (field: TreeItem): boolean => digest.hasSaid(stateType(target, field, place));
+  const isOwn = (): boolean => isChosen && !isSaid(own) && !isSaid(withoutGivenSize(scope, own));
+  // It can't be told whether the source has changed, or only the application.
+  const isPlain = !isReference(read) && !read.properties?.length;
+  const isKept = scope.isRemapped && isTypeNew && isKnown && isPlain && isOwn();
+  if (isKept) tellType(scope, { own, read }, 'IMPORT___OWN_TYPE', names);
   // No source has the key that a container gives its entities, and people may rename it.
   const isTold = !(read as Field).containerLevelKey || Boolean(read.properties);
-  if (isTold && (isTypeNew || !(isShapeKept || (isRepeated(scope, read) && hasSaidDefinition(scope, { own, read }))))) {
-    // Places of items name their type, so nobody knows who has chosen another one.
-    const isChosen = own.quorvelanMeta?.untoldType !== typeOf(own) && (isKnown || !isAlternative(own as Field));
-    const isSaid = (field: TreeItem): boolean => digest.hasSaid(stateType(target, field, place));
-    if (isChosen && !isSaid(own) && !isSaid(withoutGivenSize(scope, own)))
-      edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
+  if (
+    !isKept &&
+    isTold &&
+    (isTypeNew || !(isShapeKept || (isRepeated(scope, read) && hasSaidDefinition(scope, { own, read }))))
+  ) {
+    if (isOwn()) edits.push({ names, itemId: own.id, keyword: 'type', before: ownType });
     // A number of any kind isn't a whole one any more.
     const isWider = scope.tellsSizes && !isReference(own) && typeOf(own) === typeOf(read);
     const over = isWider ? getTypeKeywords(target, own).filter((keyword) => !(keyword in read)) : [];

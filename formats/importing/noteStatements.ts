@@ -29,7 +29,15 @@ import { foldName } from '../sql/dialectNames.ts';
 import { listNames, nameForeignKey, nameInSchema } from './namesOfModel.ts';
 import { getShownContent } from './derivedEntities.ts';
 import { isSampled, type AboutFile, type Joining, type Kept } from './joining.ts';
-import { note, placeOf, printOrigin, placesOfDatabase, readNotes, splitNotes } from '../reading/objectNotes.ts';
+import {
+  note,
+  noteOfMapping,
+  placeOf,
+  printOrigin,
+  placesOfDatabase,
+  readNotes,
+  splitNotes,
+} from '../reading/objectNotes.ts';
 import { createDroppedCheck } from './serverObjects.ts';
 import {
   describeEnds,
@@ -291,7 +299,7 @@ export const noteStatements = async (
   }
   const isPlaced = findEntry(getSourceNotes(model, model.id)[source] ?? '', placeOf('folder')) !== '';
   if (joining.folder && !isPlaced) add(model.id, [note('folder', joining.folder)]);
-  add(model.id, [{ place: placeOf('written'), value: joining.isWritten || undefined }]);
+  add(model.id, [{ place: placeOf('written'), value: joining.isWritten || undefined }, noteOfMapping]);
   if (!isBlank(parts.modelProperties)) add(model.id, listOwn(parts.modelProperties ?? {}, model.id));
 
   const present = new Set([model, ...getTopItems(model)].map(({ id }) => id));

@@ -20,12 +20,11 @@ import { getStandardType } from '../jsonSchema/standardTypes.ts';
 import { markOfDocuments, note } from '../reading/objectNotes.ts';
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { canHold, hasBson, hasKnownType, isDate, isGuess } from './compareTypes.ts';
-import { printType } from './describeReplaced.ts';
+import { printType, tellType } from './describeReplaced.ts';
 import { hasSaidType } from './fitsDefinition.ts';
 import { joinItem } from './joinItems.ts';
 import type { Joining } from './joining.ts';
 import { isOfSchema } from './knownSources.ts';
-import type { Sides } from './keepValues.ts';
 import {
   change,
   follow,
@@ -303,22 +302,6 @@ const chooseType = (scope: Scope, place: Place, value: Field): void => {
   const [type = '', other = ''] = [field, value].map((each) => printType(describeType(target, each)));
   const texts = { name: place.names.join('.'), types: [type, other], type: printType(describeType(target, chosen)) };
   joining.warnings.push(getTargetText(target, 'READING___TYPES_REDUCED', texts));
-};
-
-const tellType = (
-  { joining }: Scope,
-  { own, read }: Sides<Field, Field>,
-  text: 'IMPORT___KEPT_TYPE' | 'IMPORT___DECIDED_TYPE',
-  names: readonly string[],
-): void => {
-  const [type, found] = [own, read].map((field) => printType(describeType(joining.target, field)));
-  joining.warnings.push(
-    getTargetText(joining.target, text, {
-      name: names.join('.'),
-      type: type ?? '',
-      found: found ?? '',
-    }),
-  );
 };
 
 /** A sample, and whether the field tells the kinds of documents, unless another one does. */

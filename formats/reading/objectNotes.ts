@@ -38,6 +38,8 @@ interface ObjectNotes {
   readonly folder: string;
   /** The same for whether the application has written the script. */
   readonly written: true;
+  /** The same for the `typeMapping` with which it was read last. */
+  readonly 'type mapping': number;
   /** Where a server lists it: the names of the server, of the container, and its own. */
   readonly container: readonly string[];
   readonly listed: readonly string[];
@@ -49,6 +51,17 @@ export const note = <Subject extends keyof ObjectNotes>(subject: Subject, value:
 });
 
 export const placeOf = (subject: keyof ObjectNotes): string => placeOfNote(subject);
+
+/**
+ * Goes up whenever readers give other types to the same words. Notes have types as the model got them, so the next reading
+ * of a source that has said nothing new differs from them. Those of the first mapping don't name it.
+ */
+const typeMapping = 1;
+
+export const noteOfMapping: Statement = {
+  place: placeOf('type mapping'),
+  value: typeMapping > 1 ? typeMapping : undefined,
+};
 
 /** What only databases and their scripts say. */
 export const placesOfDatabase = (['schema', 'container', 'listed'] as const).map(placeOf);

@@ -42,6 +42,7 @@ export const importLogsTexts = {
   IMPORT___KEPT_REQUIRED: 'These stay required, though some documents lack them: ${names}.',
   IMPORT___DECIDED_TYPE: '${name} stays "${type}", though some documents have "${found}".',
   IMPORT___KEPT_TYPE: '${name} stays "${type}", though some documents have "${found}": others use the definition, too.',
+  IMPORT___OWN_TYPE: '${name} stays "${type}", though its source has "${found}".',
   IMPORT___DROPPED: 'The source has dropped these, and they are gone from the model: ${names}.',
   IMPORT___LEFT_OUT: 'Left out:${things}',
   IMPORT___LINE_COLUMN: 'Line',
