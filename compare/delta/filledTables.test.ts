@@ -3,7 +3,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Model } from '../../model/model.ts';
 import { createPicker, listSeeds } from '../../testing/edits/chance.ts';
 import { modelOfDdl, writeDdl } from '../../testing/exampleDdl.ts';
-import { changeModel, createModel, findStuck } from '../../testing/randomVersions.ts';
+import { changeModel, createModel, findStuck, pickKept } from '../../testing/randomVersions.ts';
 import { type Dialect, startDatabase } from '../../testing/standInDatabase.ts';
 import { activate, writeAlter } from '../../testing/writeAlter.ts';
 
@@ -344,6 +344,12 @@ test('a second run takes no foreign key away while the key of its parent has its
   expect(await database.describe()).toEqual(state);
 });
 
+/** The columns of a table that another one has now. */
+const listMoved = ({ id: tableId, properties = [] }: Entity, { collections = [] }: Model) =>
+  properties.filter(({ id }) =>
+    collections.some((each) => each.id !== tableId && each.properties?.some((field) => field.id === id)),
+  );
+
 test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
   '%s: what moves to another table stays where it was until a person has copied its values, whatever else is deleted',
   async (format) => {
@@ -364,8 +370,11 @@ test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
         const [, table, column] = /: (\S+)\.(\w+) \(now \S+\)$/m.exec(written) ?? [];
         expect(column, title).toBeDefined();
         await versions.fill();
-        const findValues = async () => (await versions.readValues()).map(({ values }) => values);
-        const moved = (await versions.readValues()).find(({ name }) => name === `${table}.${column}`);
+        const elsewhere = {
+          ...old,
+          collections: old.collections!.map((each) => ({ ...each, properties: listMoved(each, present) })),
+        };
+        const [moved] = Object.values(pickKept(await versions.readValues(), elsewhere, old));
         const isOnce = script.startsWith('-- This whole script is a comment');
         if (!isOnce) await expect(versions.run(script), title).resolves.toBeUndefined();
         const [, unfilled = ''] = / columns yet: (\S+)\. Once /.exec(script) ?? [];
@@ -373,7 +382,9 @@ test.each<Dialect>(['mssql', 'synapse', 'redshift', 'snowflake'])(
         if (unfilled) await versions.run(`UPDATE ${schema}.${name} SET ${added} = 'x'`);
         if (isOnce || unfilled || !applyDropStatements)
           await expect(versions.run(activate(script)), title).resolves.toBeUndefined();
-        expect(await findValues(), title).toContain(moved!.values);
+        const place = (await versions.readValues()).find(({ name }) => name === `${table}.${column}`);
+        expect(moved, title).toBeDefined();
+        expect(place?.values, title).toBe(moved);
         await expect(versions.run(activate(last)), title).resolves.toBeUndefined();
         expect(await versions.describe(), title).toEqual(wanted);
       }

@@ -79,7 +79,7 @@ export const keepMovedColumns = (
   return {
     delta: replaceVersion(delta, 'new', model, delta.definitions.new),
     moved: {
-      names: nameMoved(job, delta, moved),
+      names: nameMoved(job, { old: model, new: present, entities }, moved),
       delta: {
         old: model,
         new: present,
@@ -127,17 +127,24 @@ const findHomes = memoize((entities: readonly Entity[]): ReadonlyMap<Id, readonl
   return new Map([...Map.groupBy(homes, ([id]) => id)].map(([id, found]) => [id, found.map(([, entity]) => entity)]));
 });
 
-const nameMoved = (job: DdlJob, { old, new: model, entities }: Delta, moved: Moved): readonly string[] =>
-  entities.old.flatMap((entity) =>
-    (moved.get(entity.id) ?? []).map((field) => {
+/** By the time that a person copies the values, the old table has its new name. */
+const nameMoved = (
+  job: DdlJob,
+  { old, new: model, entities }: Pick<Delta, 'old' | 'new' | 'entities'>,
+  moved: Moved,
+): readonly string[] =>
+  (old.collections ?? []).flatMap((entity) => {
+    const own = indexById(moved.get(entity.id));
+    const left = (entity.properties ?? []).filter(({ id }) => own.has(id));
+    return left.map((field) => {
       const home = findHomes(entities.new).get(field.id)?.at(-1);
       const fields = home?.properties;
       const place = getFieldNameHelper({ fields, keyId: field.id, model, nameOf: getNameInDatabase });
       const now = home && `${nameFully(describeObject({ ...job, model }, home))}.${place}`;
       const before = nameFully(describeObject({ ...job, model: old }, entity));
       return `${before}.${getNameInDatabase(field)} (now ${now})`;
-    }),
-  );
+    });
+  });
 
 /** With another name if something new has that. */
 const freeName = <Item extends TreeItem>(
