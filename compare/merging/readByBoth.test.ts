@@ -294,6 +294,26 @@ test.each(['home', 'address'])('only two new names for one field of "%s" are a q
   expect(merge(town, place, base, jsonTarget).asked).toHaveLength(1);
 });
 
+test('a type that both have read since is one definition, and keeps what either has made of it, or stays away', async () => {
+  const base = await read(getEmptyModel(polyglotTarget), old, polyglotTarget);
+  const next = `${old} CREATE TYPE address AS (street text, city text); CREATE TYPE unit AS (name text);
+    CREATE TABLE people (home address, work address);`;
+  const [one, other] = [await read(base, next, polyglotTarget), await read(base, next, polyglotTarget)];
+  const renamed = change(change(one, 'address', { name: 'place' }), 'city', { name: 'town' });
+  const { definitions } = change(other, 'city', { description: 'Home' });
+  const properties = definitions!.properties!.filter(({ name }) => name !== 'unit');
+  const described = { ...other, definitions: { ...definitions!, properties } };
+  for (const { asked, model } of [
+    merge(renamed, described, base, polyglotTarget),
+    merge(described, renamed, base, polyglotTarget),
+  ]) {
+    expect(asked).toEqual([]);
+    expect(model.definitions!.properties).toMatchObject([
+      { name: 'place', properties: [{ name: 'street' }, { name: 'town', description: 'Home' }] },
+    ]);
+  }
+});
+
 test('a field is one where one person has read it from documents, and another one from their schema', async () => {
   const createSchema = (...names: readonly string[]) => ({
     type: 'object',
