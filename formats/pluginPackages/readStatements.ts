@@ -36,7 +36,8 @@ export const readStatements = async (
     try {
       const script = { ddl: each.ddl.script, defaultSchemaName: each.container, appTarget: target.target.link };
       const parsed = dialect && (await parseDdl({ ...script, typeOfDb: dialect.key }));
-      if (parsed) scripts.set(each, { ...parsed, tableList: parsed.tableList.slice(0, 1), views: [] });
+      if (parsed?.warnings.some(({ breaksOff }) => breaksOff)) refuse('it breaks off');
+      else if (parsed) scripts.set(each, { ...parsed, tableList: parsed.tableList.slice(0, 1), views: [] });
       else refuse(`there is no dialect "${each.ddl.type}"`);
     } catch (error) {
       if (!(error instanceof DdlParsingError)) throw error;

@@ -15,9 +15,9 @@ test('without a terminal, the log of a job tells which step takes long, and no o
       return true;
     });
   const { showProgress, report } = createOutput(4);
-  for (const step of ['first', 'second', 'third']) {
+  for (const step of ['first', 'second', '', 'third']) {
     showProgress(step);
-    vi.advanceTimersByTime(step === 'second' ? 60_000 : 5000);
+    vi.advanceTimersByTime(step === 'second' || !step ? 60_000 : 30_000);
   }
   report('done');
   vi.advanceTimersByTime(60_000);

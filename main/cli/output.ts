@@ -29,7 +29,7 @@ export interface Output {
 }
 
 /** In milliseconds. */
-const longStep = 10_000;
+const longStep = 60_000;
 
 export const createOutput = (logLevel: number): Output => {
   const streams = [process.stdout, process.stderr];
@@ -70,7 +70,7 @@ export const createOutput = (logLevel: number): Output => {
       if (logLevel <= 3) return;
       if (process.stderr.isTTY) return spinner.show(text);
       clearTimeout(waiting);
-      waiting = setTimeout(() => print(process.stderr, text), longStep).unref();
+      if (text) waiting = setTimeout(() => print(process.stderr, text), longStep).unref();
     },
     fail: async (error, command) => {
       const { title = '', message } = toPlainError(error) as { readonly title?: string; readonly message: string };
