@@ -12,6 +12,7 @@ import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getKeyLinksOf, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { nameLostPart } from '../../modelling/keys/lostParts.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 
 /**
@@ -43,6 +44,7 @@ export const createKeyTranslation = ({ target, model }: ModelOfTarget, sides: re
     if (!side || !keyId || !former) return row;
 
     const path = findSameField(model, side, former);
+    if (path && row.path && isSamePath(path, row.path)) return row;
     if (path) return { ...omit(row, ['path']), keyId: path.at(-1) ?? '', ...(!isFoundByKey(model, path) && { path }) };
     const isOfOtherUse = findKeyPath(model, entityId, keyId) !== undefined;
     return isOfOtherUse ? nameLostPart(target, getDocumentPath(side, former)?.names.join('.') ?? '') : row;
