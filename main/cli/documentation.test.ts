@@ -65,13 +65,16 @@ test('the pictures of the last document go with it, and what somebody else has p
   expect(left).toEqual(['image-1.gif', 'image-1.svg', 'image-2.svg', 'image-3.svg', 'image-9.svg', 'notes.txt']);
 }, 60_000);
 
-test('on paper, a table never ends a page with nothing but its heading and its description', async () => {
-  const tables = Array.from({ length: 20 }, (_, count) => {
-    const fields = Array.from({ length: 1 + (count % 8) }, (_each, place) => field(`f${place}`, 'string'));
-    return entity(`t${count}`, fields, { description: 'Of what it holds. '.repeat(20) });
-  });
+test('on paper, headings stay with what comes first below them', async () => {
+  const describe = (name: string, fieldCount: number, length: number) => {
+    const fields = Array.from({ length: fieldCount }, (_, place) => field(`f${place}`, 'string'));
+    return entity(name, fields, { description: 'Of what it holds. '.repeat(length) });
+  };
+  const tables = Array.from({ length: 20 }, (_, count) => describe(`t${count}`, 1 + (count % 8), 20));
+  // Its description and its tree need a page each.
+  const tall = describe('tall', 27, 100);
   const text = prepareModelContentForSave({
-    document: { model: modelOf(tables), layout: emptyLayout },
+    document: { model: modelOf([...tables, tall]), layout: emptyLayout },
     target,
     applicationVersion: '0.1.0',
   });
@@ -84,6 +87,8 @@ test('on paper, a table never ends a page with nothing but its heading and its d
   const pagesOf = (anchorOf: (count: number) => string) =>
     tables.map((_, count) => places.get(anchorOf(count))?.page ?? 'none');
   expect(pagesOf((count) => `section.1.1.${count + 1}.1`)).toEqual(pagesOf((count) => `t${count}`));
+  const [own = 0, tree, fields] = ['tall', 'section.1.1.21.1', 'section.1.1.21.2'].map((id) => places.get(id)?.page);
+  expect([tree, fields]).toEqual([own + 1, own + 1]);
 }, 60_000);
 
 test.skipIf(process.platform === 'win32')(

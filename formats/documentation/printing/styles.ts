@@ -159,6 +159,8 @@ export const getPaperStyle = (title: string): string => `
   /* With nothing but a description, an object really begins in the next section. */
   section:has(> .documentation-header + .prose:last-child) { break-after: avoid; }
   .documentation-header, .documentation-header + .prose:last-child, tr, figure, .properties.short { break-inside: avoid; }
+  /* A page can't end within an inline block: so a tree keeps its heading where the description fills the page. */
+  section:has(> .documentation-header + .tree:last-child > svg:only-child) { display: inline-block; width: 100%; }
   pre { font-size: 0.78rem; line-height: 1.35; orphans: 4; widows: 4; }
   figure { --scale: 0.75; }
   figure.tree { --scale: 0.66; }
