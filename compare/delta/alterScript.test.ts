@@ -359,6 +359,14 @@ const withSales = (changes: object): Model => ({
 test.each([
   ['another name of a table', rewrite(['"orders"', '"purchases"']), 'ALTER TABLE s.orders RENAME TO s.purchases;'],
   [
+    'other names of a table and of a column that needs values, which a person fills under the old ones',
+    rewrite(['"orders"', '"purchases"'], ['"note"', '"memo"'], ['"length":9', '"length":9,"required":true']),
+    `SELECT CAST(CASE WHEN COUNT(*) > 0 THEN 'Rows need a value in these columns, or the database refuses this script. Fill the columns first: s.orders.note' ELSE '0' END AS INT) FROM s.orders WHERE note IS NULL;
+ALTER TABLE s.orders RENAME TO s.purchases;
+ALTER TABLE s.purchases RENAME COLUMN note TO memo;
+ALTER TABLE s.purchases ALTER COLUMN memo SET NOT NULL;`,
+  ],
+  [
     'names of columns that are handed on',
     rewrite(['"note"', '"memo"'], [/"id"(?!:)/g, '"note"']),
     `ALTER TABLE s.orders RENAME COLUMN note TO memo;

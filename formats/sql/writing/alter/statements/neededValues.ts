@@ -22,18 +22,23 @@ export const requireValues = ({ old }: Jobs, { tables: { changed } }: PlannedSte
   const found: readonly NeededValue[] = changed.flatMap(({ table, filledColumns }) =>
     table.isActivated && existing.has(table.id) ? filledColumns.map((column) => ({ table, column })) : [],
   );
+  /** As the database has them before these statements run. The column may not be there yet. */
+  const findExisting = ({ table: { id: tableId }, column: { properties } }: NeededValue) => {
+    const table = describeOne(old, tableId);
+    return { table, column: table.columns.find((each) => each.isActivated && each.properties.id === properties.id) };
+  };
+  const name = (each: NeededValue): string => {
+    const { table, column = each.column } = findExisting(each);
+    return `${nameFully(table)}.${column.name}`;
+  };
   const write = (
     key: 'SCRIPTS___NEEDS_VALUES' | 'SCRIPTS___NEEDS_EMPTY_TABLE',
     listed: readonly NeededValue[],
   ): readonly Step[] => {
     const [first] = listed;
-    const explain = (some: readonly NeededValue[]): string =>
-      getText(key, { columns: some.map(({ table, column }) => `${nameFully(table)}.${column.name}`).join(', ') });
+    const explain = (some: readonly NeededValue[]): string => getText(key, { columns: some.map(name).join(', ') });
     const refuse = (each: NeededValue): readonly Step[] => {
-      const table = describeOne(old, each.table.id);
-      const column = table.columns.find(
-        ({ isActivated, properties: { id } }) => isActivated && id === each.column.properties.id,
-      );
+      const { table, column } = findExisting(each);
       return at(table.schema, old.provider.refuseRows({ table, column, message: explain([each]) }));
     };
     const refusals = listed.flatMap(refuse);
