@@ -71,8 +71,12 @@ test('what an option leaves out of the next reading is not told as lost', async 
   expect(outline(JSON.parse(readFileSync(join(home, 'model.json'), 'utf8')))).toContain('| names');
 });
 
-test('a list in another form is no empty server', async () => {
-  expect(await reveng({ host: 'misspelt' })).toContain('getDbCollectionsNames: "dbCollections" must be a list.');
+test.each([
+  [{ host: 'misspelt' }, 'getDbCollectionsNames: "dbCollections" must be a list.'],
+  [{ mishap: 'answersText' }, 'api.js: "getDbCollectionsData" must be an object or a list of them.'],
+  [{ mishap: 'misnames' }, '"orders": "collectionName" is missing.'],
+])('an answer in another form is no empty server: %j', async (connection, sentence) => {
+  expect(await reveng(connection)).toContain(sentence);
 });
 
 test('MongoDB is sampled, and a wrong password ends the command with the address', async () => {

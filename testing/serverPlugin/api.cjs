@@ -44,6 +44,8 @@ const mishaps = {
   hangs: () => setInterval(() => {}, 1000),
   forgets: () => {},
   throwsLater: ({ pin }) => setTimeout(() => JSON.parse(pin)),
+  answersText: (_info, callback) => callback(null, 'orders'),
+  misnames: (_info, callback) => callback(null, [{ dbName: 'shop', name: 'orders', documents: [{ id: 1 }] }]),
   saysTrue: (_info, callback) => callback(true),
 };
 

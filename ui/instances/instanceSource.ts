@@ -52,7 +52,8 @@ export const createInstanceSource = (
         }
 
         const entityName = findText(target, 'MODAL_WINDOW___CONTAIN_COLLECTIONS') ?? '';
-        const title = getTargetText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName });
+        const leftOut = result.warnings?.find(({ skipped }) => skipped === 'entity');
+        const title = leftOut?.message ?? getTargetText(target, 'MODAL_WINDOW___NO_DOCUMENTS_FOR_RE', { entityName });
         main.push('log:write', { log: 'reverseEngineering', kind: 'info', title, data: '' });
         throw Object.assign(new Error(title), { type: 'simpleError' });
       } finally {

@@ -82,6 +82,10 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
         probabilisticSchema,
         fieldInference: { active: request.options.fieldOrder },
       });
+      const rows = [packages].flat(2).filter(Boolean);
+      const shape: Shape = { 'an object or a list of them': ['getDbCollectionsData'] };
+      const fault = describeFault({ getDbCollectionsData: rows }, shape, 'api.js');
+      if (fault) throw new Error(fault);
       return readPackages({ packages, info, relationships, usesDocuments: probabilisticSchema }, request, report);
     },
     close: async () => void (await unlessUndefined(callAsIs('disconnect'))),
