@@ -31,6 +31,7 @@ const changeKey = (model: Model, key: string): Model => {
 
 test.each([
   { key: 'a', ours: 'ab', theirs: 'ac', lists: ['ab'], marked: 'ab', warnings: 0 },
+  { key: 'a', ours: 'ab', theirs: 'c', lists: ['ab'], marked: 'ab', warnings: 0 },
   { key: 'ab', ours: 'ba', theirs: 'abc', lists: ['ba'], marked: 'ab', warnings: 0 },
   { key: 'ab', ours: 'abd', theirs: 'ac', lists: ['abd'], marked: 'abd', warnings: 0 },
   { key: 'ab', ours: 'abd', theirs: 'a', lists: [], marked: 'a', warnings: 1 },
@@ -60,11 +61,13 @@ test.each([
   { key: 'a', ours: 'a', theirs: 'c', marked: 'c' },
   { key: 'a', ours: 'b', theirs: 'a', marked: 'b' },
   { key: '', ours: 'b', theirs: 'c', marked: 'b', names: '"b" here, "c" there' },
-])('the only column of the key $key becomes $ours here and $theirs in the source', ({ key, ours, theirs, ...rest }) => {
+  { key: 'a', ours: 'ab', theirs: 'c', marked: 'ab', names: '"a, b" here, "c" there' },
+])('the marked key $key becomes $ours here and $theirs in the source', ({ key, ours, theirs, ...rest }) => {
   const { model } = updateKeyedEntity(getEmptyModel(target), key);
   const [entity] = model.collections!;
   const edited = [...'abcd'].reduce(
-    (changed, name) => changeField(changed, [entity!.id, 't', name], (field) => setPrimaryMark(field, ours === name)),
+    (changed, name) =>
+      changeField(changed, [entity!.id, 't', name], (field) => setPrimaryMark(field, ours.includes(name))),
     model,
   );
   const updated = updateKeyedEntity(edited, theirs);

@@ -30,11 +30,12 @@ export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Mo
   const marked = markChangedKeys({ target, model }, before);
   return (marked.collections ?? []).reduce((changed, entity) => {
     const met = findMetKey(before, marked, entity);
-    const others = met
-      ? findPrimaryKey(asOwnItem(marked, entity)).filter(({ id }) => !indexById(met.ours).has(id))
-      : [];
-    return others.reduce(
-      (each, { id }) => changeField(each, [entity.id, entity.ref ?? '', id], (field) => setPrimaryMark(field, false)),
+    const ours = indexById(met?.ours);
+    const isWrong = ({ id, primaryKey }: Field): boolean => Boolean(primaryKey) !== ours.has(id);
+    const wrong = met ? (asOwnItem(marked, entity).properties ?? []).filter(isWrong) : [];
+    return wrong.reduce(
+      (each, { id }) =>
+        changeField(each, [entity.id, entity.ref ?? '', id], (field) => setPrimaryMark(field, ours.has(id))),
       changed,
     );
   }, marked);
@@ -42,7 +43,7 @@ export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Mo
 
 /**
  * The primary key that a table has been given here, if its source has given it another one since. It is one value, and
- * stays: both together would be a key that nobody has meant. Lists of columns are compared as rows.
+ * stays: both together would be a key that nobody has meant. A list of columns that comes or goes does so as a row.
  */
 export const findMetKey = (
   before: Model,
@@ -55,7 +56,8 @@ export const findMetKey = (
 
   const own = asOwnItem(before, was);
   const shown = asOwnItem(model, entity);
-  if ([own, shown, old, definition].some(({ primaryKey }) => listRows(primaryKey).length > 0)) return undefined;
+  const [hadList, hasList] = [own, shown].map(({ primaryKey }) => listRows(primaryKey).length > 0);
+  if (hadList !== hasList) return undefined;
   const [base, known, theirs] = [old, own, definition].map(findPrimaryKey) as [Columns, Columns, Columns];
   const ours = known.filter(({ id }) => indexById(shown.properties).has(id));
   const isSame = (one: Columns, other: Columns): boolean =>
