@@ -4,11 +4,11 @@ import type { Model } from '../../model/model.ts';
 import { isRecord, omit, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { memoize } from '../../common/memoize.ts';
-import { getDefaultType, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
+import { getDefaultType, isChoice, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { getFieldByType } from '../../modelling/items/newFields.ts';
 import { findItemByNames } from '../../modelling/names/namePaths.ts';
-import { isReference } from '../../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { createRefText } from '../../modelling/references/definitions.ts';
 import { getExternalLink } from './definitionPointers.ts';
 import { copySubschema, resolvePointer, getPointerSteps, type JsonSchema, listNamedSchemas } from './jsonSchema.ts';
@@ -233,3 +233,22 @@ export const withUsers = (definitions: readonly Field[], users: Binding['users']
 /** The subschema that a reference inside of a schema leads to. */
 export const findSubschema = (document: JsonSchema, $ref: string): JsonSchema | undefined =>
   surveyDocument(document).targets.get($ref);
+
+/**
+ * The same for an alternative, which may also be one of the model's own definitions. Of these, it has the names of the
+ * fields.
+ */
+export const findAlternative = (
+  document: JsonSchema,
+  model: Model | undefined,
+  $ref: string,
+): JsonSchema | undefined => {
+  const found = findSubschema(document, $ref);
+  const path = found || !model ? undefined : findInModel(model, $ref)?.refIdPath;
+  if (!model || !path) return found;
+  const listNames = (item: TreeItem | undefined): readonly string[] =>
+    (item?.properties ?? []).flatMap((field) =>
+      isChoice(field) ? (field.properties ?? []).flatMap(listNames) : getNameInDatabase(field),
+    );
+  return { properties: Object.fromEntries(listNames(getItemByPath(model, path)).map((name) => [name, {}])) };
+};

@@ -4,12 +4,13 @@ import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { KeywordKinds } from '../../config/types/jsonSchema/jsonSchemaProps.ts';
+import type { Model } from '../../model/model.ts';
 import { isRecord, omit, ownValue, recordOrEmpty, setByKeys, textOf } from '../../model/objects.ts';
 import { getChildType, getChildValueTypes, isExistingType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { itemShapes } from '../../model/shapes.ts';
 import { findJsonType, getKindOfValue, type JsonKind } from '../../modelling/fieldTypes/jsonTypes.ts';
 import { canContainType } from '../../modelling/fieldTypes/nesting.ts';
-import { findSubschema } from './bindReferences.ts';
+import { findAlternative, findSubschema } from './bindReferences.ts';
 import { listOwnNamed } from './branchNames.ts';
 import {
   resolvePointer,
@@ -33,6 +34,8 @@ export interface StructureCheck {
   readonly target: TargetConfigs;
   /** The schema, or its text, which may hold values of a database. */
   readonly schema: unknown;
+  /** The model whose definitions the schema may refer to. */
+  readonly model?: Model;
   /** Nested objects will become entities. Types and keywords are checked in that step. */
   readonly normalization?: boolean;
 }
@@ -115,7 +118,7 @@ const commonKinds: KeywordKinds = {
 
 const verifyChildren = (schema: JsonSchema, place: Place): void => {
   for (const keyword of schemaMapKeywords) {
-    const isOwn = keyword === 'properties' ? createOwnTest(schema, place.document) : () => true;
+    const isOwn = keyword === 'properties' ? createOwnTest(schema, place) : () => true;
     for (const [name, child] of Object.entries(recordOrEmpty(schema[keyword]))) {
       if (!isOwn(name)) continue;
       verifyField(child, { ...place, keyword, name, path: `${place.path}/${keyword}/${toPointerStep(name)}` });
@@ -134,8 +137,8 @@ const verifyChildren = (schema: JsonSchema, place: Place): void => {
 };
 
 /** An empty schema may only say that a field of an alternative isn't forbidden. */
-const createOwnTest = (schema: JsonSchema, document: JsonSchema): ((name: string) => boolean) => {
-  const find = ($ref: string) => findSubschema(document, $ref);
+const createOwnTest = (schema: JsonSchema, { document, model }: Place): ((name: string) => boolean) => {
+  const find = ($ref: string) => findAlternative(document, model, $ref);
   const own = new Set(listOwnNamed(omit(schema, ['required']), 'properties', find).map(([name]) => name));
   return (name) => own.has(name) || !isRecord(recordOrEmpty(schema['properties'])[name]);
 };

@@ -137,8 +137,8 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
   const required = new Set(
     Array.isArray(schema['required']) ? schema['required'].flatMap((name) => textOf(name) ?? []) : [],
   );
-  const { findSubschema } = place.reading;
-  const declared = listOwnNamed(schema, 'properties', findSubschema);
+  const { findAlternative } = place.reading;
+  const declared = listOwnNamed(schema, 'properties', findAlternative);
   const undeclared = findUndeclared(schema, required).map(
     (name) => [name, describeUndeclared(name, schema, place)] as const,
   );
@@ -147,11 +147,11 @@ const readProperties = (schema: JsonSchema, place: Place): readonly Field[] => {
     const isNeeded = required.has(name) || isRequired.has(name);
     return isNeeded || place.reading.isForMerge ? { required: isNeeded } : {};
   });
-  if (forbidsBranchNames(schema, findSubschema))
+  if (forbidsBranchNames(schema, findAlternative))
     place.reading.warn(
       'Some objects allow no undeclared fields, and so none that only their alternatives describe. The model allows these.',
     );
-  const patterns = readNamed(listPatterns(withKnownPatterns(schema, place), findSubschema), place, () => ({
+  const patterns = readNamed(listPatterns(withKnownPatterns(schema, place), findAlternative), place, () => ({
     isPatternField: true,
   }));
 

@@ -18,6 +18,7 @@ import {
   bindReferences,
   findInEntity,
   findInModel,
+  findAlternative,
   findSubschema,
   readDefinitions,
   withUsers,
@@ -146,6 +147,7 @@ const startReading = ({ target, model, schema, warn, keepsNesting, isForMerge }:
     draft: getDraftOfSchema(schema) ?? 'draft-04',
     hasConditions: canHaveConditions(target, model),
     findSubschema: ($ref) => findSubschema(schema, $ref),
+    findAlternative: ($ref) => findAlternative(schema, model, $ref),
     takenIds: new Set(),
     paths: new Map(),
     warn: (text, $ref) => {

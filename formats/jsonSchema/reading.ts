@@ -24,6 +24,8 @@ export interface Reading {
   readonly warn: (text: string, $ref?: string) => void;
   /** Finds the subschema that a reference inside of the schema leads to. */
   readonly findSubschema: ($ref: string) => JsonSchema | undefined;
+  /** The same for an alternative, which may be a definition of the model. */
+  readonly findAlternative: ($ref: string) => JsonSchema | undefined;
   readonly takenIds: Set<Id>;
   /** The path of the item that each subschema became, for references to that subschema. */
   readonly paths: Map<JsonSchema, IdPath>;

@@ -279,6 +279,26 @@ test('a document with alternatives that allows no other fields can be renamed', 
   expect([getState().jsonPreview.schemaEdits, getFields()[0]?.name]).toEqual([{}, 'paid']);
 });
 
+test.each(['payment', 'orders'])(
+  'so can one whose alternative is a definition, and it gets no field of that: %s',
+  async (id) => {
+    const card = field('card', 'document', { properties: [field('holder', 'string')] });
+    const choice = field('choice', 'choice', {
+      choice: 'oneOf',
+      properties: [referTo('card', 'by', { subschema: true })],
+    });
+    const closed = { additionalProperties: false, properties: [field('total', 'string'), choice] };
+    const orders = id === 'orders' ? entity(id, [], closed) : entity('orders', [field(id, 'document', closed)]);
+    const model = modelOf([orders], { definitions: { id: 'definitions', type: 'definitions', properties: [card] } });
+    const { shown, type, getState, getFields } = await open({ schemaType: 'full' }, 'orders', model);
+    expect(shown).toContain('"holder": {}');
+    await type(shown.replace('"payment"', '"paid"').replace('"total"', '"sum"'));
+    expect(getState().jsonPreview.schemaEdits).toEqual({});
+    const fields = id === 'orders' ? getFields() : getFields()[0]!.properties!;
+    expect(fields.map(({ name }) => name)).toEqual(['sum', 'choice']);
+  },
+);
+
 const city = field('city', 'string', { required: true, description: 'Of the buyer' });
 const shippingCity = field('to', 'string', { name: 'city', required: true, comments: 'Ask Ann.' });
 const byCities = entity(

@@ -70,7 +70,7 @@ type ReadSchema =
     };
 
 const readSchema = async (text: string, preview: Preview): Promise<ReadSchema> => {
-  const { target, mode } = preview;
+  const { target, model, mode } = preview;
   const title = getSchemaErrorTitle(preview);
   const parsed = await parseText(text, mode);
   if ('error' in parsed) return { faults: [{ title, context: parsed.error, place: parsed.place }] };
@@ -86,12 +86,12 @@ const readSchema = async (text: string, preview: Preview): Promise<ReadSchema> =
   // What the model itself has wrong must not stand in the way of an edit, such as another name for the field that has it.
   const describe = ({ errorMessage, namePath, mistake }: StructureFault): string =>
     mistake ?? `${namePath} ${errorMessage}`;
-  const known = new Set(findStructureFaults({ target, schema: getSchema(preview) }).map(describe));
+  const known = new Set(findStructureFaults({ target, model, schema: getSchema(preview) }).map(describe));
   const warnings: string[] = parsed.hasComments ? [getTargetText(target, 'PREVIEW___COMMENTS')] : [];
   const schema = isRecord(parsed.value)
     ? withoutLaterKeywords(parsed.value, (warning) => void warnings.push(warning))
     : null;
-  const faults = findStructureFaults({ target, schema }).filter((fault) => !known.has(describe(fault)));
+  const faults = findStructureFaults({ target, model, schema }).filter((fault) => !known.has(describe(fault)));
   if (schema && faults.length === 0) return { schema, seen: preview, warnings };
 
   const locate = await createLocator(text);
