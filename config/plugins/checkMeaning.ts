@@ -4,7 +4,7 @@ import valid from 'semver/functions/valid.js';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import { rememberLast } from '../../common/memoize.ts';
 import { isRecordOrList } from '../../common/records.ts';
-import { getFirstRow, isRecord } from '../../model/objects.ts';
+import { getFirstRow, isRecord, listRows } from '../../model/objects.ts';
 import {
   builtInTargets,
   couchbaseTarget,
@@ -193,9 +193,14 @@ const textKeys: readonly string[] = [
   'GRAPH_RELATIONSHIP_ROOT_TYPE',
 ];
 
-/** Conditions may ask for the properties that each plugin's target has, and for those of any level. */
+/**
+ * Conditions may ask for the properties that each plugin's target has, and for those of any level, also where only new
+ * objects get them, such as the kind of an entity.
+ */
 const checkConditions = (tree: Partial<PluginConfigTree>): readonly FaultInFile[] => {
-  const known = new Set([...listCommonKeywords(), ...listKeywords([tree.properties_pane, tree.types])]);
+  const defaults = listRows(Object.values(getFirstRow(tree.properties_pane?.defaultData)));
+  const own = listKeywords([tree.properties_pane, tree.types]);
+  const known = new Set([...listCommonKeywords(), ...own, ...defaults.flatMap((each) => Object.keys(each))]);
   const walk = (value: unknown, at: JSONPath, isCondition: boolean): readonly Fault[] => {
     if (!isRecordOrList(value)) return [];
     const { key } = value;

@@ -270,3 +270,13 @@ test('a plugin may have texts of its own, though they resemble others', () => {
 test('the example for authors has no slip', () => {
   expect(checkPluginTree(examplePluginTree)).toEqual([]);
 });
+
+test('a condition may ask for what only new objects get', () => {
+  const structure = [{ propertyKeyword: 'size', dependency: { key: 'entityType', value: 'child' } }];
+  const contents = {
+    [entities]: { structure },
+    'properties_pane/defaultData.json': { collection: { entityType: 'child' } },
+  };
+  const files = Object.entries(contents).map(([path, content]) => ({ path, text: JSON.stringify(content) }));
+  expect(checkPluginTree(readPluginTree(files))).toEqual([]);
+});
