@@ -62,6 +62,7 @@ test.each([
   { key: 'a', ours: 'b', theirs: 'a', marked: 'b' },
   { key: '', ours: 'b', theirs: 'c', marked: 'b', names: '"b" here, "c" there' },
   { key: 'a', ours: 'ab', theirs: 'c', marked: 'ab', names: '"a, b" here, "c" there' },
+  { key: 'a', ours: 'b', theirs: 'cd', marked: 'b', names: '"b" here, "c, d" there' },
 ])('the marked key $key becomes $ours here and $theirs in the source', ({ key, ours, theirs, ...rest }) => {
   const { model } = updateKeyedEntity(getEmptyModel(target), key);
   const [entity] = model.collections!;
@@ -73,6 +74,7 @@ test.each([
   const updated = updateKeyedEntity(edited, theirs);
   const { properties = [] } = asOwnItem(updated.model, updated.model.collections![0]!);
   expect(properties.flatMap((field) => (field.primaryKey ? field.name : [])).join('')).toBe(rest.marked);
+  expect(listRows(getProperty(asOwnItem(updated.model, updated.model.collections![0]!), 'primaryKey'))).toEqual([]);
   expect(updated.metChanges?.join('\n').split(': ').at(-1)).toBe(rest.names ?? '');
   expect(updateKeyedEntity(updated.model, theirs).model).toBe(updated.model);
 });

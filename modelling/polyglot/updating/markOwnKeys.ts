@@ -4,6 +4,7 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
+import { changeById } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows, textOf } from '../../../model/objects.ts';
 import { listDifferingRows } from '../../../model/referenceDiff.ts';
@@ -11,7 +12,7 @@ import { getContainerLevelKeyConfig } from '../../convert/containerKeys.ts';
 import { applyKey } from '../../edits/containerKeyFields.ts';
 import { changeField } from '../../edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../edits/modelOfTarget.ts';
-import { getShownItem } from '../../edits/shownItems.ts';
+import { changeShownItem, getShownItem } from '../../edits/shownItems.ts';
 import { findFieldById } from '../../fieldIndex.ts';
 import { getCompositeKeywords, setPrimaryMark } from '../../keys/fieldKeys.ts';
 import { mapKeyRows } from '../../keys/keyLinks.ts';
@@ -30,26 +31,33 @@ export const markOwnKeys = ({ target, model }: ModelOfTarget, before: Model): Mo
   const marked = markChangedKeys({ target, model }, before);
   return (marked.collections ?? []).reduce((changed, entity) => {
     const met = findMetKey(before, marked, entity);
-    const ours = indexById(met?.ours);
-    const isWrong = ({ id, primaryKey }: Field): boolean => Boolean(primaryKey) !== ours.has(id);
-    const wrong = met ? (asOwnItem(marked, entity).properties ?? []).filter(isWrong) : [];
+    if (!met) return changed;
+
+    const ours = indexById(met.ours);
+    const unlisted = met.isListNew ? withoutKeyList({ target, model: changed }, entity) : changed;
+    const { properties = [] } = asOwnItem(unlisted, indexById(unlisted.collections).get(entity.id) ?? entity);
+    const wrong = properties.filter(({ id, primaryKey }) => Boolean(primaryKey) !== ours.has(id));
     return wrong.reduce(
       (each, { id }) =>
         changeField(each, [entity.id, entity.ref ?? '', id], (field) => setPrimaryMark(field, ours.has(id))),
-      changed,
+      unlisted,
     );
   }, marked);
 };
 
+const withoutKeyList = ({ target, model }: ModelOfTarget, entity: Entity): Model => {
+  const before = getShownItem(model, entity);
+  const after = { ...before, primaryKey: [] };
+  const unlisted = changeShownItem(model, entity, () => after) as Entity;
+  const collections = changeById(model.collections ?? [], entity.id, () => unlisted);
+  return markKeyFieldsInModel({ ...model, collections }, { target, category: 'collection', before, after });
+};
+
 /**
  * The primary key that a table has been given here, if its source has given it another one since. It is one value, and
- * stays: both together would be a key that nobody has meant. A list of columns that comes or goes does so as a row.
+ * stays: both together would be a key that nobody has meant. A list of columns that is gone was named as a row.
  */
-export const findMetKey = (
-  before: Model,
-  model: Model,
-  entity: Entity,
-): Readonly<Record<'ours' | 'theirs', readonly Field[]>> | undefined => {
+export const findMetKey = (before: Model, model: Model, entity: Entity): MetKey | undefined => {
   const was = indexById(before.collections).get(entity.id);
   const [old, definition] = [before, model].map((each) => findDefinition(each, getOriginId(entity)));
   if (!was || !old || !definition || old === definition) return undefined;
@@ -57,7 +65,7 @@ export const findMetKey = (
   const own = asOwnItem(before, was);
   const shown = asOwnItem(model, entity);
   const [hadList, hasList] = [own, shown].map(({ primaryKey }) => listRows(primaryKey).length > 0);
-  if (hadList !== hasList) return undefined;
+  if (hadList && !hasList) return undefined;
   const [base, known, theirs] = [old, own, definition].map(findPrimaryKey) as [Columns, Columns, Columns];
   const ours = known.filter(({ id }) => indexById(shown.properties).has(id));
   const isSame = (one: Columns, other: Columns): boolean =>
@@ -65,10 +73,17 @@ export const findMetKey = (
   const isGone = known.length > 0 && ours.length === 0;
   return isGone || [known, theirs].some((key) => isSame(key, base)) || isSame(ours, theirs)
     ? undefined
-    : { ours, theirs };
+    : { ours, theirs, isListNew: hasList === true && !hadList };
 };
 
 type Columns = readonly Field[];
+
+interface MetKey {
+  readonly ours: Columns;
+  readonly theirs: Columns;
+  /** Whether the source lists the columns of its key, and the one from here has only marks. */
+  readonly isListNew: boolean;
+}
 
 const markChangedKeys = ({ target, model }: ModelOfTarget, before: Model): Model =>
   (model.collections ?? []).reduce((changed, entity) => {
