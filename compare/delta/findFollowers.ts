@@ -37,9 +37,10 @@ export const findFollowers = (
     remakesTables ? (models.new.collections ?? []).flatMap(({ id }) => (known.has(id) ? id : [])) : [],
   );
   const switched = findSwitched(models);
-  const views = findViews(models);
+  const related = findRelatedOtherwise(models);
+  const views = findViews(models, related);
   const others = [
-    ...findKeysInUse(models),
+    ...findKeysInUse(models.new, related),
     ...switched,
     ...(remakesKeys ? findRelationships(models, known, new Set([...switched, ...remade])) : []),
     ...views,
@@ -187,9 +188,8 @@ const findInNamesakes = ({ old, new: present }: Versions<Model>): readonly Id[] 
   return now.flatMap((entity) => (isIn(entity) || isIn(indexById(known).get(entity.id) ?? entity) ? entity.id : []));
 };
 
-const findViews = (models: Versions<Model>): readonly Id[] => {
-  const related = findRelatedOtherwise(models);
-  return (models.new.views ?? []).flatMap(({ id, viewOn, properties = [], selectStatement }) => {
+const findViews = (models: Versions<Model>, related: ReadonlySet<Id>): readonly Id[] =>
+  (models.new.views ?? []).flatMap(({ id, viewOn, properties = [], selectStatement }) => {
     const paths = [
       ...(viewOn ? [[viewOn]] : []),
       ...properties.flatMap(({ refIdPath }) => (refIdPath ? [refIdPath] : [])),
@@ -199,12 +199,11 @@ const findViews = (models: Versions<Model>): readonly Id[] => {
     const isJoinedOtherwise = isJoined && paths.some(([source = '']) => related.has(source));
     return isJoinedOtherwise || paths.some((path) => isCalledOtherwise(models, path)) ? id : [];
   });
-};
 
 /** Tables in which a key takes several rows without a value only as long as no foreign key refers to it. */
-const findKeysInUse = (models: Versions<Model>): readonly Id[] =>
-  [...findRelatedOtherwise(models)].filter((id) =>
-    indexById(models.new.collections)
+const findKeysInUse = ({ collections }: Model, related: ReadonlySet<Id>): readonly Id[] =>
+  [...related].filter((id) =>
+    indexById(collections)
       .get(id)
       ?.properties?.some(({ quorvelanMeta }) => quorvelanMeta?.repeatsEmpty),
   );

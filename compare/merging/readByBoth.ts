@@ -97,13 +97,14 @@ const createTold = ({ base, sides }: Pick<ReadByBoth, 'base' | 'sides'>, id: Id)
     const known = before.get(digestPlace(place));
     return [...(later.get(digestPlace(place)) ?? [])].some((value) => !known?.has(value));
   };
-  let order: readonly string[] | undefined;
+  let order: ReadonlyMap<string, number> | undefined;
   return {
     hasSaid,
     hasSaidAnew: (statement) => hasSaid(statement) && !isIn(before, statement) && hasNews(statement.place),
     hasToldOf: (place) => [earlier, later].every((said) => said.has(digestPlace(place))),
     isNoted: (statement) => isIn(earlier, statement) || isIn(later, statement),
-    findOrder: (place) => (order ??= [...earlier.keys()]).indexOf(digestPlace(place)),
+    findOrder: (place) =>
+      (order ??= new Map([...earlier.keys()].map((each, index) => [each, index]))).get(digestPlace(place)) ?? -1,
   };
 };
 

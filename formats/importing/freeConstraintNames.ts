@@ -23,8 +23,11 @@ export const freeConstraintNames = (target: TargetConfigs, model: Model, readIds
     const list = (some: readonly Entity[]) =>
       some.flatMap(listConstraintNames).flatMap(({ name, isIndex }) => (isIndex ? [] : name));
     const { read = [], others = [] } = Object.groupBy(tables, ({ id }) => (readIds.has(id) ? 'read' : 'others'));
+    const ofOthers = list(others);
+    // Most often all tables were read, and going through thousands of them takes a while.
+    if (ofOthers.length === 0) return [];
     const taken = new Set(list(read).map((name) => name.toLowerCase()));
-    if (!list(others).some((name) => taken.has(name.toLowerCase()))) return [];
+    if (!ofOthers.some((name) => taken.has(name.toLowerCase()))) return [];
     const siblings = list(tables).map((name) => ({ name }));
     const nameApart = createNameChecker({ fieldKeyword: 'name', siblings, ignoresCase: true });
     return others.map((table) =>

@@ -5,7 +5,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit } from '../../model/objects.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import { collectIds, replaceIds } from '../../model/replaceIds.ts';
 import { digestPlace, listNotedPlaces, placeOfField } from '../../model/sourceDigest.ts';
@@ -67,10 +67,11 @@ export function* withIdsFromNames(
           list === 'relationships'
             ? [getRelationshipKey(item as RelationshipRecord, idOf)]
             : [container, item].map((each) => (each ? getObjectName(each, 'technical') : ''));
+        const firstId = getIdFromName(model, list, path);
         const makeId = (suffix: string): Id =>
-          getIdFromName(model, list, [...path.slice(0, -1), `${path.at(-1)}${suffix}`]);
+          suffix ? getIdFromName(model, list, [...path.slice(0, -1), `${path.at(-1)}${suffix}`]) : firstId;
         // A migration has tables of the model, under their ids.
-        const objectId = taken.has(item.id) && isUuid(item.id) ? item.id : makeId('');
+        const objectId = taken.has(item.id) && isUuid(item.id) ? item.id : firstId;
         give(item.id, makeId);
         nameContent(item, item, { objectId, path: '' });
         yield;
@@ -134,8 +135,10 @@ const getIdWithin = (objectId: Id, path: string): Id => {
 
 /** Creates a check whether something had this id that a source has told of, and that isn't in the model any more. */
 const createDeletedCheck = (model: Model): ((id: Id) => boolean) => {
+  const sourceDigests = model.quorvelanMeta?.sourceDigests ?? {};
+  if (isBlank(sourceDigests)) return () => false;
+
   let places: ReadonlySet<string> | undefined;
   return (id) =>
-    Object.hasOwn(model.quorvelanMeta?.sourceDigests ?? {}, id) ||
-    (places ??= listNotedPlaces(model)).has(digestPlace(placeOfField(id)));
+    Object.hasOwn(sourceDigests, id) || (places ??= listNotedPlaces(model)).has(digestPlace(placeOfField(id)));
 };

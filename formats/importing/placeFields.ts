@@ -13,7 +13,7 @@ import { omit, pick, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
-import { findEntry, getSourceNotes, readDigest } from '../../model/sourceDigest.ts';
+import { findEntry, getSourceNotes } from '../../model/sourceDigest.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField, listTypes, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
@@ -444,7 +444,7 @@ const takeOverShown = (scope: Scope, { whole, told, read }: Lifting): void => {
   const { search, own } = scope;
   const notes = Object.entries(getSourceNotes(search.model, own.id));
   const isShown = ({ id }: Field): boolean => {
-    const sources = notes.filter(([, text]) => readDigest(text).has(placeOf(`id ${id}`)));
+    const sources = notes.filter(([, text]) => findEntry(text, placeOf(`id ${id}`)));
     return sources.length > 0 && sources.every(([source]) => source.startsWith(markOfDocuments));
   };
   const shown = whole && told.length > 0 ? listBelow(scope, whole.place.item).filter(isShown) : [];

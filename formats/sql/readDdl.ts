@@ -230,12 +230,19 @@ const convertScripts = async (
 
 /** Creates a function that finds the only one of several scripts that knows the names in a warning. */
 const createPlacer = (scripts: Scripts): ((warning: ReadWarning) => ReadWarning) => {
-  const texts = memoize(({ commands }: ReadScript) => JSON.stringify(commands).toLowerCase());
+  const listTexts = memoize(
+    ({ commands }: ReadScript) =>
+      new Set<string>(
+        JSON.stringify(commands)
+          .toLowerCase()
+          .match(/"[^"\\]*(?:\\.[^"\\]*)*"/g),
+      ),
+  );
   return (warning) => {
     const { place, message, names = [...message.matchAll(/"([^"]+)"/g)].map(([, name = '']) => name) } = warning;
     if (scripts.length === 1 || place?.file !== undefined) return warning;
     const known = names.map((name) => JSON.stringify(name.split('.').at(-1)).toLowerCase());
-    const [only, ...others] = scripts.filter((script) => known.some((name) => texts(script).includes(name)));
+    const [only, ...others] = scripts.filter((script) => known.some((name) => listTexts(script).has(name)));
     return only?.path && others.length === 0 ? { ...warning, place: { ...place, file: only.path } } : warning;
   };
 };

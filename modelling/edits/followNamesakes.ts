@@ -91,16 +91,14 @@ const pairFields = (
   const others = getChildren(after, place.newPath);
   if (fields === others || passed.has(holders)) return [];
 
-  const left = new Set(others);
   const describe = (version: Model, field: Field): string =>
     `${getNameInDatabase(field)} ${typeOf(getShownDefinition(version, field))}`;
+  const left = Map.groupBy(others, (field) => describe(after, field));
   return fields.flatMap((before): readonly Pair[] => {
-    const wanted = describe(model, before);
-    const now = [...left].find((field) => describe(after, field) === wanted);
+    const now = left.get(describe(model, before))?.shift();
     const names = [...place.names, getNameInDatabase(before)].filter(Boolean);
     const pair = { oldPath: [...oldPath, before.id], newPath: [...newPath, now?.id ?? before.id], names, before, now };
     if (!now) return [pair];
-    left.delete(now);
     return [pair, ...pairFields({ model, after }, path, new Set([...passed, holders]), pair)];
   });
 };

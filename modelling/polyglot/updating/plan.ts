@@ -57,12 +57,13 @@ export interface Plan {
 }
 
 /** Whoever derives an object from the same definition has the same. */
-const createIdFrom =
-  (model: Model) =>
-  (definitionId: Id): Id => {
+const createIdFrom = (model: Model): ((definitionId: Id) => Id) => {
+  const taken = new Set(listObjectIds(model));
+  return (definitionId) => {
     const id = getAssociatedId(definitionId, model.id);
-    return listObjectIds(model).includes(id) ? getNewGuid() : id;
+    return taken.has(id) ? getNewGuid() : id;
   };
+};
 
 export const makePlan = (request: UpdateRequest): Plan => {
   const { model, source, skipped, kept, createId = createIdFrom(model) } = request;

@@ -3,6 +3,7 @@ import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
+import type { Model } from '../../../model/model.ts';
 import { getProperty } from '../../../model/objects.ts';
 import { listFields } from '../../../model/treeWalks.ts';
 import { type FieldAtPath, removeFromKeys, removeFromViews } from '../../../modelling/edits/removeFieldUses.ts';
@@ -19,15 +20,21 @@ export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: rea
     .filter(({ length }) => length > 1)
     .flatMap((path) => {
       const field = getItemByPath(model, path) as Field | undefined;
-      return field ? [{ name: getName(field), loss: findLoss(source, { field, path }) }] : [];
+      return field ? [{ field, path, loss: findLoss(source, { field, path }) }] : [];
     });
+  const areInViews = isAnyInViews(
+    model,
+    fields.filter(({ loss }) => loss === 'nothing'),
+  );
 
   return Object.entries(getQuestions(target))
     .flatMap(([loss, question]) => {
-      if (!fields.some((field) => field.loss === loss)) return [];
+      const isAsked = fields.some((each) => each.loss === loss) || (loss === 'dependencies' && areInViews);
+      if (!isAsked) return [];
       // This question is about all selected fields, so it also names those that take nothing along.
       const named = loss === 'dependencies' ? [loss, 'nothing'] : [loss];
-      return `${question}\n${fields.flatMap((field) => (named.includes(field.loss) ? field.name : [])).join(', ')}`;
+      const names = fields.flatMap((each) => (named.includes(each.loss) ? getName(each.field) : []));
+      return `${question}\n${names.join(', ')}`;
     })
     .join('\n\n');
 };
@@ -38,18 +45,20 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
   if (field.quorvelanMeta?.resetInsteadOfDelete) return 'content';
   if (findUsers(source.model, field, path).length > 0) return 'references';
   const isChecked = withoutChecks(source.model, [path]) !== source.model;
-  const isShownByView = removeFromViews(source.model, [path]) !== source.model;
-  // In DynamoDB, a view may have the attributes of its table as its key.
-  const isKeyOfView = source.model.views?.some((view) =>
-    ['partitionKey', 'sortKey'].some((key) => [getProperty(view, key)].flat().includes(field.id)),
-  );
-  return isChecked ||
-    isShownByView ||
-    isKeyOfView ||
-    hasDependencies(source, field) ||
-    isShownInKey(source, { field, path })
+  return isChecked || hasDependencies(source, field) || isShownInKey(source, { field, path })
     ? 'dependencies'
     : 'nothing';
+};
+
+/** Whether views show any of these fields. All are looked for at once: a model may have thousands of columns in views. */
+const isAnyInViews = (model: Model, fields: readonly FieldAtPath[]): boolean => {
+  const paths = fields.map(({ path }) => path);
+  if (removeFromViews(model, paths) !== model) return true;
+  // In DynamoDB, a view may have the attributes of its table as its key.
+  const ids = new Set<unknown>(fields.map(({ field }) => field.id));
+  return (model.views ?? []).some((view) =>
+    ['partitionKey', 'sortKey'].some((key) => [getProperty(view, key)].flat().some((id) => ids.has(id))),
+  );
 };
 
 /** Keys may also mean what a reference shows, and a derived entity shows those of its polyglot model. */

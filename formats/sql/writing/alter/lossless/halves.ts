@@ -159,7 +159,7 @@ const createTables = (jobs: Jobs, delta: Delta) => {
         const fields = (entity.properties ?? [])
           .filter(({ id }) => own.has(id))
           .map((field) => ({ ...field, required: false }));
-        return known ? { ...keepWhole(known), properties: [...(keepWhole(known).properties ?? []), ...fields] } : [];
+        return known ? { ...known, properties: [...mapList(known.properties ?? [], keepType), ...fields] } : [];
       }
       if (!pair || !known) return entity;
       const records = { old: known, new: entity };
