@@ -1,8 +1,7 @@
-import type { JSONPath } from 'jsonc-parser';
 import type { TextFile } from '../../common/channels/plugins.ts';
 import { getFirstRow, isRecord, listRows } from '../../model/objects.ts';
 import type { NewItemKind } from '../../model/itemKinds.ts';
-import { type Fault, findMistyped, findUnknown, type KeysOf, listParts, tell } from './findFaults.ts';
+import { type Fault, findMistyped, findUnknown, type KeysOf, listParts, type Part, tell } from './findFaults.ts';
 import { type DefaultsSection, levelFiles, type PluginConfigTree } from './pluginTree.ts';
 import { keysOfInput, keysOfPackage, keysOfProperty, keysOfReading, keysOfTab, keysOfType } from './settingKeys.ts';
 
@@ -31,11 +30,6 @@ export const checkKeys = (
     }),
   ];
 };
-
-interface Part {
-  readonly value: unknown;
-  readonly at: JSONPath;
-}
 
 const checkPackageKeys = (file: unknown): readonly Fault[] => [
   // Node.js has a key that resembles one of these.

@@ -138,7 +138,13 @@ export const isInLevelFolder = (path: string): boolean =>
   /^properties_pane\/[^/]+\/[^/]+\.json$/.test(path) && Object.hasOwn(levelFiles, path.split('/')[1] ?? '');
 
 /** Whether the file is the code that reads servers or files. Only its name is needed: a configuration may lead to it. */
-export const isReadingCode = (path: string): boolean => /^reverse_engineering\/(?:.+\/)?api\.js$/.test(path);
+const isReadingCode = (path: string): boolean => /^reverse_engineering\/(?:.+\/)?api\.js$/.test(path);
+
+/** The file as `readPluginTree` and `checkPluginTree` need it, or nothing. Its text is only read if they use it. */
+export const listReadFile = (path: string, readText: () => string): readonly TextFile[] => {
+  if (isReadingCode(path)) return [{ path, text: '' }];
+  return isPluginFile(path) || isInLevelFolder(path) ? [{ path, text: readText() }] : [];
+};
 
 export const skippedNames = new Set(['node_modules', '.git', '.vscode']);
 

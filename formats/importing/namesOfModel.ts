@@ -9,7 +9,7 @@ import { withNote } from '../../model/systemData.ts';
 import { digestPlace, digestStatement, digestValue, findEntry, type Digest } from '../../model/sourceDigest.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
+import { getName, listSpellings } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { getDefinitionByReference } from '../../modelling/navigation.ts';
 import { isFormerName, listNotes, placeOf, type NotedSource } from '../reading/objectNotes.ts';
@@ -176,8 +176,7 @@ export const createSpeller = (
   const twins = new Set(ignoresCase ? listTwins(incoming.map(keyOf)) : []);
   return (item) => {
     if (!ignoresCase || item.isCaseSensitive || twins.has(keyOf(item).toLowerCase())) return [item];
-    const name = getObjectName(item, 'technical');
-    return [...new Set([name, name.toLowerCase(), name.toUpperCase()])].map((code) => ({ ...item, code }));
+    return listSpellings(getObjectName(item, 'technical')).map((code) => ({ ...item, code }));
   };
 };
 

@@ -5,11 +5,13 @@ import { getFirstRow, isRecord, listOrEmpty, textOf } from '../../model/objects.
 
 // A plugin's answer has the form that its author took for right. A part in another form would be read as an empty one.
 
-/** Describes the first part of a plugin's answer that has another form. Whatever it leaves out is fine. */
-export const describeFault = (answer: unknown, shape: Shape, name: string): string | undefined =>
-  tellFirst(findFormFaults(answer, shape, { name, at: [] }));
+/** Throws for the first part of a plugin's answer that has another form. Whatever it leaves out is fine. */
+export const checkAnswer = (answer: unknown, shape: Shape, name: string): void => {
+  const fault = tellFirst(findFormFaults(answer, shape, { name, at: [] }));
+  if (fault) throw new Error(fault);
+};
 
-/** The same for a description of an entity. */
+/** Describes the first such part in a description of an entity, which can be left out alone. */
 export const describePackageFault = (
   row: Readonly<Record<string, unknown>>,
   { schema, isNamed }: { readonly schema: unknown; readonly isNamed: boolean },

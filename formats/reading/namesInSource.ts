@@ -11,7 +11,7 @@ import { digestPlace, digestStatement, findEntry, getSourceNotes, placeOfColumn 
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import type { View } from '../../model/view.ts';
-import { getName } from '../../modelling/items/idToNames.ts';
+import { getName, listSpellings } from '../../modelling/items/idToNames.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { isFormerName, listNotes, markOfDocuments, note, placeOf, readNotes } from './objectNotes.ts';
 import type { Renamed } from './reader.ts';
@@ -52,8 +52,7 @@ const findByName = <Item extends TreeItem>(
 };
 
 /** As it is written, and as databases store names without quotes. */
-export const listCases = (name = ''): readonly string[] =>
-  name ? [...new Set([name, name.toLowerCase(), name.toUpperCase()])] : [];
+export const listCases = (name = ''): readonly string[] => (name ? listSpellings(name) : []);
 
 /** Two sources may call a table otherwise. */
 interface Named<Item> {

@@ -1,6 +1,7 @@
 import { memoize } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { textOrEmpty } from '../../model/objects.ts';
+import { listSpellings } from '../../modelling/items/idToNames.ts';
 import { type DialectRecord, dialectRecords } from './dialects.ts';
 
 export interface SqlDialect extends DialectRecord {
@@ -39,7 +40,7 @@ export const foldName = (target: TargetConfigs, name: unknown): string =>
 
 /** The name as it is written, and as databases store it without quotes. */
 export const spellName = (target: TargetConfigs, name: string): readonly string[] =>
-  areNamesWithoutCase(target) ? [...new Set([name, name.toLowerCase(), name.toUpperCase()])] : [name];
+  areNamesWithoutCase(target) ? listSpellings(name) : [name];
 
 /** Finds the dialect in a database's full name with its maker and version: "Microsoft SQL Server 2008". */
 export const findDialectIn = (fullName: string): SqlDialect | undefined =>

@@ -4,9 +4,7 @@ import { succeeds } from '../../common/succeeds.ts';
 import { buildTarget } from '../../config/plugins/buildTarget.ts';
 import { checkPluginTree, checkTypesAreComplete } from '../../config/plugins/checkPluginTree.ts';
 import {
-  isInLevelFolder,
-  isReadingCode,
-  isPluginFile,
+  listReadFile,
   type PackageFile,
   type PluginConfigTree,
   readPluginTree,
@@ -160,10 +158,7 @@ const writePackageFile = ({ path, package: packageFile }: PluginPlace): Promise<
 
 /** Throws if the plugin could be installed, but not loaded. */
 const checkPlugin = (files: UnpackedFiles, expectedName?: string): PluginConfigTree => {
-  const texts = [...files].flatMap(([path, content]) => {
-    if (isReadingCode(path)) return { path, text: '' };
-    return isPluginFile(path) || isInLevelFolder(path) ? { path, text: new TextDecoder().decode(content) } : [];
-  });
+  const texts = [...files].flatMap(([path, content]) => listReadFile(path, () => new TextDecoder().decode(content)));
   const tree = readPluginTree(texts);
   const { name } = tree.package as Partial<PackageFile>;
   if (typeof name !== 'string' || !/^[\w-][\w.-]*$/.test(name))

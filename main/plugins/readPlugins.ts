@@ -1,13 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { FolderContent, PluginReading, PluginsContent, TextFile } from '../../common/channels/plugins.ts';
-import {
-  isInLevelFolder,
-  isPluginFile,
-  isReadingCode,
-  type PackageFile,
-  skippedNames,
-} from '../../config/plugins/pluginTree.ts';
+import { listReadFile, type PackageFile, skippedNames } from '../../config/plugins/pluginTree.ts';
 import { writeLog } from '../log/writeLog.ts';
 import { isCompatible } from './compatibility.ts';
 import { findPluginFolders, findPlugins, getCustomizationsFolder, getPluginsFolder } from './pluginFolders.ts';
@@ -104,7 +98,6 @@ const readFiles = (root: string, folder = ''): readonly TextFile[] => {
   return readdirSync(join(root, folder), { withFileTypes: true }).flatMap((entry): readonly TextFile[] => {
     const path = folder ? `${folder}/${entry.name}` : entry.name;
     if (entry.isDirectory()) return skippedNames.has(entry.name) ? [] : readFiles(root, path);
-    if (isReadingCode(path)) return [{ path, text: '' }];
-    return isPluginFile(path) || isInLevelFolder(path) ? [{ path, text: readFileSync(join(root, path), 'utf8') }] : [];
+    return listReadFile(path, () => readFileSync(join(root, path), 'utf8'));
   });
 };

@@ -14,6 +14,11 @@ export const getNameInDatabase = (
 export const nameInSmallLetters = (item: Parameters<typeof getNameInDatabase>[0]): string =>
   getNameInDatabase(item).toLowerCase();
 
+/** A name as it is written, and as databases store it without quotes. */
+export const listSpellings = (name: string): readonly string[] => [
+  ...new Set([name, name.toLowerCase(), name.toUpperCase()]),
+];
+
 /** Ids and names as a list, which is much quicker to make than a record with thousands of keys. */
 export const listNames = (
   items: readonly TreeItem[] | undefined,

@@ -1,7 +1,7 @@
 import type { Peer } from '../../common/messages/peer.ts';
 import { getDatabaseConfig, getReScenario } from '../../config/connections/reverseEngineering.ts';
 import type { Shape } from '../../config/plugins/findFaults.ts';
-import { describeFault } from '../../formats/pluginPackages/answerFaults.ts';
+import { checkAnswer } from '../../formats/pluginPackages/answerFaults.ts';
 import { readPackages } from '../../formats/pluginPackages/readPackages.ts';
 import type {
   ContainerListing,
@@ -84,8 +84,7 @@ export const openPluginDatabase = (context: ServiceContext, application: Peer): 
       });
       const rows = [packages].flat(2).filter(Boolean);
       const shape: Shape = { 'an object or a list of them': ['getDbCollectionsData'] };
-      const fault = describeFault({ getDbCollectionsData: rows }, shape, 'api.js');
-      if (fault) throw new Error(fault);
+      checkAnswer({ getDbCollectionsData: rows }, shape, 'api.js');
       return readPackages({ packages, info, relationships, usesDocuments: probabilisticSchema }, request, report);
     },
     close: async () => void (await unlessUndefined(callAsIs('disconnect'))),
@@ -97,14 +96,12 @@ type Row = Readonly<Record<string, unknown>>;
 /** A list in another form would be read as an empty one, and nobody would know why. */
 const readRows = (method: string, answer: unknown, shape: Shape): readonly Row[] => {
   const rows = [answer ?? []].flat().filter((row) => row !== null);
-  const fault = rows.map((row) => describeFault(row, shape, method)).find(Boolean);
-  if (fault) throw new Error(fault);
+  for (const row of rows) checkAnswer(row, shape, method);
   return listRows(rows);
 };
 
 const readNames = (method: string, answer: unknown): readonly string[] => {
-  const fault = describeFault({ [method]: answer }, { 'a list': [method] }, 'api.js');
-  if (fault) throw new Error(fault);
+  checkAnswer({ [method]: answer }, { 'a list': [method] }, 'api.js');
   return listTexts(answer);
 };
 

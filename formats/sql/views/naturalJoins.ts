@@ -6,7 +6,7 @@ import { textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase } from '../../../modelling/items/idToNames.ts';
 import { asOwnItem } from '../../../modelling/polyglot/asOwnItem.ts';
-import { locateTokens, quoteLike } from '../writing/expressions.ts';
+import { locateTokens, quoteLike, replaceParts } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
 import { findSources, readClauses } from '../writing/queries.ts';
 import { findSourcesOfView } from '../writing/renameInQueries.ts';
@@ -59,10 +59,7 @@ export const writeNaturalJoins = (view: View, { model, before }: Edit): View => 
       text: ` USING (${names.map((name) => quoteLike(query, name)).join(', ')})`,
     },
   ]);
-  const selectStatement = changes
-    .toSorted((one, other) => other.start - one.start)
-    .reduce((written, { start, end, text }) => written.slice(0, start) + text + written.slice(end), query);
-  return { ...view, selectStatement };
+  return { ...view, selectStatement: replaceParts(query, changes) };
 };
 
 interface Column {

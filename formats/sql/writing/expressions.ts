@@ -127,6 +127,15 @@ export const locateTokens = (sql: string): readonly PlacedToken[] =>
     isComment(token) ? [] : { token, start, end: start + token.length },
   );
 
+/** Writes other texts in some places of a query, of which none overlap. */
+export const replaceParts = (
+  sql: string,
+  changes: readonly (Pick<PlacedToken, 'start' | 'end'> & { readonly text: string })[],
+): string =>
+  changes
+    .toSorted((one, other) => other.start - one.start)
+    .reduce((written, { start, end, text }) => written.slice(0, start) + text + written.slice(end), sql);
+
 /** A text or a comment. */
 const isOpaque = (token: string): boolean => token.startsWith("'") || isComment(token);
 

@@ -1,4 +1,4 @@
-import { locateTokens } from './expressions.ts';
+import { locateTokens, replaceParts } from './expressions.ts';
 
 /** Writes the conditions that a query shows as numbers, for a database that has no truth values: `a > 1 AS large`. */
 export const writeTruthValues = (sql: string): string => {
@@ -25,15 +25,7 @@ export const writeTruthValues = (sql: string): string => {
       { start: isInBrackets ? last.start : last.end, end: last.end, text: ' THEN 1 ELSE 0 END' },
     );
   }
-  let copied = 0;
-  const parts = changes
-    .toSorted((one, other) => one.start - other.start)
-    .map(({ start, end, text }) => {
-      const before = sql.slice(copied, start);
-      copied = end;
-      return before + text;
-    });
-  return parts.join('') + sql.slice(copied);
+  return replaceParts(sql, changes);
 };
 
 /** Whether it compares something itself, and not only in a pair of brackets within it. */

@@ -3,8 +3,7 @@ import { findNameProperty, isCode, isName } from '../../../config/levels/textPro
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
-import { isRecordOrList } from '../../../common/records.ts';
-import { getProperty, isRecord, textOf } from '../../../model/objects.ts';
+import { getProperty, listRows, textOf } from '../../../model/objects.ts';
 import { filterInSlices, type Filter } from '../rows/filterRows.ts';
 import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
@@ -128,8 +127,8 @@ const getNamedLists = memoize((descriptors: readonly PropertyDescriptor[]) =>
 );
 
 const listNames = ({ fieldKeyword = '', structure = [] }: PropertyDescriptor, item: object): readonly string[] => {
-  const rows = getProperty(item, fieldKeyword);
-  if (!isRecordOrList(rows)) return [];
+  const rows = listRows(getProperty(item, fieldKeyword));
+  if (rows.length === 0) return [];
   const keyword = findNameProperty(structure)?.fieldKeyword ?? '';
-  return [rows].flat().flatMap((row) => (isRecord(row) ? (textOf(row[keyword]) ?? []) : []));
+  return rows.flatMap((row) => textOf(row[keyword]) ?? []);
 };

@@ -134,12 +134,15 @@ const createSuccessor = (job: DdlJob, { view, state, missing, alter, dropped }: 
   // The statement of a deactivated view is a comment already.
   if (missing.length === 0) return [...asComments(job, dropped), ...(statement ? [change] : [])];
 
-  const keyOfLost = state === 'goes' ? 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
-  const keyOfUnjoined = listUnjoined(view).length > 0 ? 'SCRIPTS___UNJOINED_VIEW_STAYS' : keyOfLost;
-  const keyOfStaying = losesQuery(view) ? 'SCRIPTS___VIEW_KEEPS_QUERY' : keyOfUnjoined;
-  const key = state === 'goes' ? keyOfLost : keyOfStaying;
-  const reason = getText(key, { view: nameFully(view), names: missing.join(', ') });
+  const reason = getText(chooseReason({ view, state }), { view: nameFully(view), names: missing.join(', ') });
   return asComments(job, [...dropped, change], reason);
+};
+
+/** Why the new view has to wait for a person. */
+const chooseReason = ({ view, state }: Pick<Successor, 'view' | 'state'>) => {
+  if (state === 'goes') return 'SCRIPTS___OLD_NAMES_IN_DELETED_VIEW';
+  if (losesQuery(view)) return 'SCRIPTS___VIEW_KEEPS_QUERY';
+  return listUnjoined(view).length > 0 ? 'SCRIPTS___UNJOINED_VIEW_STAYS' : 'SCRIPTS___OLD_NAMES_IN_QUERY';
 };
 
 const warnOfLostRights = (views: readonly SqlView[]): readonly Step[] => {
