@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
+import { followNames } from '../../formats/following/followNames.ts';
 import type { Document } from '../../model/document.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Field } from '../../model/field.ts';
+import { mapFields } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
-import { changePropertyDifference } from '../visual/decisions.ts';
+import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { changePropertyDifference, decideFor } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -69,4 +73,25 @@ test('a column that one person deletes from a view is gone, whatever it computes
     const [merged] = atOnce(mergeModels(comparison, decisions)).model.views!;
     expect(merged!.selectStatement).toBe('SELECT id FROM orders');
   }
+});
+
+test('a column that one person deletes, and a merge keeps, is in a view of all columns once', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE orders (id int, total int, note int);
+    GO
+    CREATE VIEW v AS SELECT * FROM orders`);
+  const path = [model.collections![0]!.id, model.collections![0]!.properties![2]!.id];
+  const type = (before: Model): Model => {
+    const views = before.views!.map((view) => ({ ...view, selectStatement: 'SELECT * FROM orders WHERE id > 5' }));
+    return followNames({ target, model: { ...before, views }, before });
+  };
+  const deleted = followNames({ target, model: withoutItems({ target, model }, [path]), before: model });
+  const described = mapFields(model, (field) => (field.id === path[1] ? { ...field, description: 'for us' } : field));
+  const [base, left, right] = [model, type(deleted), described].map((each) => ({ model: each, layout: emptyLayout }));
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, base!));
+  const note = comparison.differences.filter(({ item }) => item.id === path[1]);
+  const decided = decideDependents(comparison, decideFor(decisions, note, 'right'), note);
+  const [view] = atOnce(mergeModels(comparison, decided)).model.views!;
+  expect(view!.selectStatement).toBe('SELECT * FROM orders WHERE id > 5');
+  expect(view!.properties!.map(({ name }) => name)).toEqual(['id', 'total', 'note']);
 });

@@ -134,12 +134,12 @@ const arrange = (given: Arrangement): readonly (number | NewItem)[] | Obstacle =
   return wanted;
 };
 
-/** Creates a test whether a new field shows a column that a table has got just now, and that a star stands for. */
-const createStarTest = ({ model, view, read, places }: Arrangement): ((field: Field) => boolean) => {
-  const listStarred = ({ columns = [] }: Partial<ReadColumns> = {}) => columns.filter(({ isOfStar }) => isOfStar);
-  const known = new Set(listStarred(read).map(identify));
+/** Creates a test whether a new field shows a column that a star stands for, and that has had no field yet. */
+const createStarTest = ({ model, view, places }: Arrangement): ((field: Field) => boolean) => {
+  const known = new Set([...places.values()].map(identify));
+  const { columns = [] } = readView(model, view) ?? {};
   const shown = pairFields(
-    listStarred(readView(model, view)).filter((column) => !known.has(identify(column))),
+    columns.filter((column) => column.isOfStar && !known.has(identify(column))),
     listShownFields(model, view).filter(({ id }) => !places.has(id)),
   );
   return ({ id }) => shown.some((field) => field?.id === id);
