@@ -50,8 +50,7 @@ const generate = (item: TreeItem, given: Walk): unknown => {
 
   const { type } = getStandardType(sampling.target, field);
   if (type !== 'object' && type !== 'array') {
-    const isInPoint = range && (type === 'number' || type === 'integer');
-    const value = getScalar(isInPoint ? { ...range, ...field } : field, sampling, variant);
+    const value = getScalar(isInPoint(field, walk) ? { ...range, ...field } : field, sampling, variant);
     sampling.spent.letters += textOf(value)?.length ?? 0;
     return value;
   }
@@ -60,6 +59,9 @@ const generate = (item: TreeItem, given: Walk): unknown => {
   if (type === 'array') return Array.isArray(content) ? content : generateList(field, { ...walk, entered });
   return isRecord(content) ? content : generateRecord(field, { ...walk, entered });
 };
+
+const isInPoint = (field: TreeItem, { range, sampling }: Walk): boolean =>
+  range !== undefined && ['number', 'integer'].includes(getStandardType(sampling.target, field).type ?? '');
 
 /** The first type of a field. If that is null, a later type for which a person has given a value. */
 const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
@@ -170,8 +172,11 @@ const getRuledName = ({ id, propertyNames }: TreeItem, { sampling, variant }: Wa
 /** Nothing for an optional array that can't be filled, because its items belong to a definition around it. */
 const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefined => {
   const { items } = groupChildren(walk.sampling.target, field);
-  const least = Math.min(toCount(field.minItems) ?? 0, 1000);
   const last = items.at(-1) ?? { id: field.id, type: 'any' };
+  // Where a model was read from documents, one item stands for both numbers of a point, with a sample of one of them.
+  const isPoint = isInPoint(last, walk);
+  const least = Math.min(toCount(field.minItems) ?? (isPoint ? 2 : 0), 1000);
+  const further = isPoint ? omit(last, ['sample']) : last;
   const contained = listContained(field, last, walk.sampling);
   const values: unknown[] = [];
   const seen = new Set<string>();
@@ -191,7 +196,7 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
 
   (contained.length > 0 ? items.slice(0, -1) : items).forEach(add);
   for (const item of contained) if (!isExhausted(walk.sampling)) add(item);
-  while (values.length < least && !isExhausted(walk.sampling) && add(last));
+  while (values.length < least && !isExhausted(walk.sampling) && add(further));
   if (values.length === 0 && least > 0 && !field.required && field !== walk.sampling.root) return undefined;
 
   return values.slice(0, toCount(field.maxItems));

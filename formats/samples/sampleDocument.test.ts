@@ -413,7 +413,7 @@ test('several documents fit the indexes of their collection', async () => {
       { id: 'tenant', sample: 'shop' },
       { id: 'number', type: 'numeric', sample: 5 },
       { id: 'place', type: 'array', properties: [{ id: 'x', type: 'numeric', arrayItem: true } as Field] },
-      { id: 'globe', type: 'array', properties: [{ id: 'y', type: 'numeric', arrayItem: true } as Field] },
+      { id: 'globe', type: 'array', properties: [{ id: 'y', type: 'numeric', arrayItem: true, sample: 151 } as Field] },
     ],
     mongoDbTarget,
   );
@@ -432,6 +432,7 @@ test('several documents fit the indexes of their collection', async () => {
   ) as [unknown[], unknown[], unknown[], number[][], number[][]];
   expect([mails, tenants, numbers].map((values) => new Set(values).size)).toEqual([30, 1, 30]);
   expect(mails[0]).toBe('anna@example.org');
+  expect([...places, ...globes].every(({ length }) => length === 2)).toBe(true);
   expect(places.flat().every((value) => value >= 0 && value < 3)).toBe(true);
-  expect(globes.flat().every((value) => Math.abs(value) <= 90)).toBe(true);
+  expect(globes.every(([, latitude = 0]) => Math.abs(latitude) <= 90)).toBe(true);
 });
