@@ -4,7 +4,6 @@ import {
   type PutItemInput,
   type UpdateTableInput,
 } from '@aws-sdk/client-dynamodb';
-import type { DynamoDbConnection } from '../../../config/connections/builtInConnections.ts';
 import { shortenList } from '../../../common/shortenList.ts';
 import type { ApplyRequest, ApplyResult } from '../../../formats/databases/service.ts';
 import { type Command, readProgram } from '../../../formats/dynamoDb/readProgram.ts';
@@ -97,13 +96,13 @@ const doing: Readonly<Record<Command['name'], string>> = {
 type Lack = keyof typeof lacks;
 
 /** Collects what fails since a local server only has tables. Anywhere else, it is a failure. */
-const createLacks = ({ connection }: DynamoDbServer) => {
+const createLacks = ({ isLocal }: DynamoDbServer) => {
   const found = new Map<Lack, Set<string>>();
   return {
     mayLack:
       (what: Lack, name: string) =>
       (error: unknown): void => {
-        if (!(connection as DynamoDbConnection).useLocalDynamodb) throw error;
+        if (!isLocal) throw error;
         found.set(what, (found.get(what) ?? new Set()).add(name));
       },
     listLacks: () => [...found].map(([what, names]) => `${lacks[what]}: ${shortenList([...names]).join(', ')}`),

@@ -13,6 +13,8 @@ export interface DynamoDbServer extends ServiceContext {
   readonly tables: DynamoDB;
   readonly scaling: ApplicationAutoScaling;
   readonly groups: ResourceGroups;
+  /** Whether it only has tables. */
+  readonly isLocal: boolean;
   close(): Promise<void>;
 }
 
@@ -40,7 +42,7 @@ export const connect = async (context: ServiceContext): Promise<DynamoDbServer> 
       error,
     );
   }
-  return { ...context, tables, scaling, groups, close };
+  return { ...context, tables, scaling, groups, isLocal: Boolean(connection.useLocalDynamodb), close };
 };
 
 /** A local server accepts any keys, but the client sends nothing without some. */

@@ -1,7 +1,7 @@
 import { getProperty } from '../../../model/objects.ts';
 import { createServer } from 'node:http';
 import { DescribeTableCommand } from '@aws-sdk/client-dynamodb';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { dynamoDbTarget as target } from '../../../config/builtInTargets.ts';
 import { importParts } from '../../../formats/importing/importParts.ts';
 import type { Entity } from '../../../model/entity.ts';
@@ -92,8 +92,32 @@ test('the index of a view is read as that view, and applied again with its chang
   expect(merged.collections![0]!.indexes).toMatchObject([{ name: 'byHash' }]);
 });
 
-test('a capacity that auto scaling manages stays as it is, for indexes, too', async () => {
-  const units = (read: number, write: number) => ({ ReadCapacityUnits: read, WriteCapacityUnits: write });
+const units = (read: number, write: number) => ({ ReadCapacityUnits: read, WriteCapacityUnits: write });
+const scaled = (ResourceId: string, side: string) => ({ ResourceId, ScalableDimension: `dynamodb:any:${side}` });
+const scaling = {
+  ScalableTargets: [
+    scaled('table/orders', 'ReadCapacityUnits'),
+    scaled('table/orders/index/byHash', 'WriteCapacityUnits'),
+  ],
+};
+const noRight = { __type: 'AccessDeniedException', message: 'No right' };
+
+test.each([
+  { what: 'that auto scaling manages stays as it is', answer: scaling, table: units(80, 6), index: units(7, 50) },
+  {
+    what: 'is only raised where nobody may ask for auto scaling',
+    answer: noRight,
+    table: units(80, 6),
+    unlowered: ['orders', 'orders.byHash'],
+  },
+  {
+    what: 'is the model’s on a local server',
+    isLocal: true,
+    answer: noRight,
+    table: units(10, 6),
+    index: units(7, 7),
+  },
+])('a capacity $what, for indexes, too', async ({ answer, isLocal = false, table, index: ofIndex, unlowered = [] }) => {
   const KeySchema = [{ AttributeName: 'buyer', KeyType: 'HASH' }];
   const index = { IndexName: 'byHash', KeySchema: [{ AttributeName: 'hash', KeyType: 'HASH' }], IndexStatus: 'ACTIVE' };
   const Table = {
@@ -111,7 +135,6 @@ test('a capacity that auto scaling manages stays as it is, for indexes, too', as
     ],
   };
   const updates: unknown[] = [];
-  const scaled = (ResourceId: string, side: string) => ({ ResourceId, ScalableDimension: `dynamodb:any:${side}` });
   await using server = await startJsonServer(({ headers, body }) => {
     const name = String(headers['x-amz-target']).split('.')[1]!;
     if (name === 'UpdateTable') updates.push(JSON.parse(body));
@@ -119,28 +142,33 @@ test('a capacity that auto scaling manages stays as it is, for indexes, too', as
       ListTables: { TableNames: ['orders'] },
       CreateTable: { __type: 'ResourceInUseException' },
       DescribeTable: { Table },
-      DescribeScalableTargets: {
-        ScalableTargets: [
-          scaled('table/orders', 'ReadCapacityUnits'),
-          scaled('table/orders/index/byHash', 'WriteCapacityUnits'),
-        ],
-      },
+      DescribeScalableTargets: answer,
       UpdateTable: {},
       PutItem: {},
     };
     return answers[name];
   });
-  await using database = await open(server);
+  vi.stubEnv('AWS_ENDPOINT_URL', `http://${server.host}:${server.port}`);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const account = { region: 'eu-west-1', accessKeyId: 'any', secretAccessKey: 'any' };
+  const connection = isLocal ? { useLocalDynamodb: true, host: server.host, port: server.port } : account;
+  await using database = await openService(dynamoDbService, { target, connection });
 
   const indexes = orders.indexes!.map((each) => ({ ...each, readCapacity: 7, writeCapacity: 7 }));
-  await database.apply!({ script: await write({ ...orders, readCapacity: 10, writeCapacity: 6, indexes } as Entity) });
+  const script = await write({ ...orders, readCapacity: 10, writeCapacity: 6, indexes } as Entity);
+  const applied = await database.apply!({ script });
   expect(updates).toEqual([
     {
       TableName: 'orders',
-      ProvisionedThroughput: units(80, 6),
-      GlobalSecondaryIndexUpdates: [{ Update: { IndexName: 'byHash', ProvisionedThroughput: units(7, 50) } }],
+      ProvisionedThroughput: table,
+      ...(ofIndex && {
+        GlobalSecondaryIndexUpdates: [{ Update: { IndexName: 'byHash', ProvisionedThroughput: ofIndex } }],
+      }),
     },
   ]);
+  expect(applied).toEqual({
+    warnings: unlowered.map((name) => expect.stringMatching(`^${name}: The capacity isn’t lowered.* No right$`)),
+  });
 });
 
 test('what a local server lacks is named, and it gets all tables', async () => {

@@ -6,7 +6,9 @@ import type {
 } from '@aws-sdk/client-dynamodb';
 import type { Values } from '../../../formats/drafts/draft.ts';
 import { getNewGuid } from '../../../model/ids.ts';
-import { type DynamoDbServer, unlessLacking } from './connect.ts';
+import { pick } from '../../../model/objects.ts';
+import { getMessage } from '../serviceFailures.ts';
+import type { DynamoDbServer } from './connect.ts';
 
 const dimensions = { read: 'dynamodb:table:ReadCapacityUnits', write: 'dynamodb:table:WriteCapacityUnits' };
 
@@ -30,40 +32,50 @@ export const readScaling = async ({ scaling }: DynamoDbServer, { TableName }: Ta
   return Object.assign({}, ...sides);
 };
 
-/** The wanted table with the present capacity where auto scaling manages it: there, the model's is only for new tables. */
+/**
+ * The wanted table with the present capacity where auto scaling manages it: there, the model's is only for new tables.
+ * Where it can't be asked what it manages, nothing is lowered.
+ */
 export const keepScaledCapacity = async (
-  server: DynamoDbServer,
+  { scaling, isLocal }: DynamoDbServer,
   { TableName, ProvisionedThroughput: units, GlobalSecondaryIndexes: indexes = [] }: TableDescription,
-  wanted: CreateTableInput,
+  { wanted, warn }: { readonly wanted: CreateTableInput; readonly warn: (warning: string) => void },
 ): Promise<CreateTableInput> => {
   if (!wanted.ProvisionedThroughput || !units?.ReadCapacityUnits) return wanted;
 
   const idOf = (index?: string): string => `table/${TableName}${index === undefined ? '' : `/index/${index}`}`;
-  const { ScalableTargets = [] } = await server.scaling
-    .describeScalableTargets({
-      ServiceNamespace: 'dynamodb',
-      ResourceIds: [idOf(), ...indexes.map(({ IndexName }) => idOf(IndexName))],
-    })
-    .catch(unlessLacking(server, 'Scaling metadata error', { ScalableTargets: [] }));
+  const ResourceIds = [idOf(), ...indexes.map(({ IndexName }) => idOf(IndexName))];
+  let failure: string | undefined;
+  const { ScalableTargets = [] } = await scaling
+    .describeScalableTargets({ ServiceNamespace: 'dynamodb', ResourceIds })
+    .catch((error: unknown) => {
+      // A local server has no auto scaling, so its capacities are as people have set them.
+      if (!isLocal) failure = getMessage(error);
+      return { ScalableTargets: [] };
+    });
   const scaled = new Set(ScalableTargets.map((each) => `${each.ResourceId} ${each.ScalableDimension?.split(':')[2]}`));
   const keep = (
-    id: string,
-    present: Partial<ProvisionedThroughput> | undefined,
     asked: ProvisionedThroughput | undefined,
-  ): ProvisionedThroughput | undefined =>
-    asked && {
-      ...asked,
-      ...Object.fromEntries(
-        Object.entries({ ...present }).filter(([key, value]) => value && scaled.has(`${id} ${key}`)),
-      ),
-    };
+    present: Partial<ProvisionedThroughput> = {},
+    index?: string,
+  ): ProvisionedThroughput | undefined => {
+    if (!asked) return undefined;
+    const kept = (['ReadCapacityUnits', 'WriteCapacityUnits'] as const).filter((side) =>
+      failure === undefined ? scaled.has(`${idOf(index)} ${side}`) : Number(present[side]) > Number(asked[side]),
+    );
+    if (failure !== undefined && kept.length > 0) {
+      const name = [TableName, index].filter(Boolean).join('.');
+      warn(`${name}: The capacity isn’t lowered, since auto scaling may have raised it and can’t be asked: ${failure}`);
+    }
+    return { ...asked, ...pick(present, kept) };
+  };
 
   return {
     ...wanted,
-    ProvisionedThroughput: keep(idOf(), units, wanted.ProvisionedThroughput),
+    ProvisionedThroughput: keep(wanted.ProvisionedThroughput, units),
     GlobalSecondaryIndexes: wanted.GlobalSecondaryIndexes?.map((index) => {
       const present = indexes.find(({ IndexName }) => IndexName === index.IndexName)?.ProvisionedThroughput;
-      return { ...index, ProvisionedThroughput: keep(idOf(index.IndexName), present, index.ProvisionedThroughput) };
+      return { ...index, ProvisionedThroughput: keep(index.ProvisionedThroughput, present, index.IndexName) };
     }),
   };
 };

@@ -20,7 +20,7 @@ export const updateTable = async (
   { warn, mayLack, ...updating }: Updating,
 ): Promise<readonly string[]> => {
   const existing = await waitForTable(server, table.TableName);
-  const wanted = await keepScaledCapacity(server, existing, table);
+  const wanted = await keepScaledCapacity(server, existing, { wanted: table, warn });
   const { changes, warnings, dropped } = listChanges({ existing, wanted, ...updating });
 
   warnings.forEach(warn);
