@@ -116,6 +116,28 @@ test.each([
   },
 );
 
+test('a person fills a new column although its table waits for another name, and a column still has that of the new one', async () => {
+  const old = await modelOfDdl('CREATE TABLE s.gone (z int); CREATE TABLE s.a (x int);');
+  const [, a] = old.collections as [Entity, Entity];
+  const [x] = a.properties!;
+  const properties = [
+    { ...x!, name: 'y', code: 'y' },
+    { ...x!, id: 'new', required: true },
+  ];
+  const present = { ...old, collections: [{ ...a, collectionName: 'gone', code: 'gone', properties }] };
+  await database.clear();
+  await database.run(await writeDdl(old));
+  await database.run('INSERT INTO s.a VALUES (1)');
+  const script = await writeAlter(old, present, { matching: 'id' });
+  await expect(database.run(script), script).resolves.toBeUndefined();
+  await database.run('UPDATE s.a SET new_x = 2');
+  await expect(database.run(activate(script)), script).resolves.toBeUndefined();
+  expect((await database.readValues()).map(({ name, values }) => `${name} ${values}`)).toEqual([
+    's.gone.y 1',
+    's.gone.x 2',
+  ]);
+});
+
 test.each([
   ['its rows are numbered', 'y int IDENTITY(1, 1)', ', CONSTRAINT u UNIQUE (y)'],
   ['each row gets its own default', 'y uniqueidentifier NOT NULL DEFAULT NEWID()', ', CONSTRAINT u UNIQUE (y)'],

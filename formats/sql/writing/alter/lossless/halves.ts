@@ -6,6 +6,8 @@ import type { Id } from '../../../../../model/ids.ts';
 import { indexById } from '../../../../../model/indexById.ts';
 import { mapList, without } from '../../../../../model/lists.ts';
 import type { Model } from '../../../../../model/model.ts';
+import { omit } from '../../../../../model/objects.ts';
+import { nameKeys } from '../../../../../model/propertyRoles.ts';
 import { getLostNames, withNote } from '../../../../../model/systemData.ts';
 import type { View } from '../../../../../model/view.ts';
 import { convertReferenceToAttribute } from '../../../../../modelling/convert/references.ts';
@@ -14,6 +16,7 @@ import { isReference } from '../../../../../modelling/navigation.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { indexUsers } from '../../../../delta/definitionUse.ts';
 import { type Delta, replaceVersion, sortChanges } from '../../../../delta/delta.ts';
+import { findFreeName, getTakenNames } from '../../../../delta/madeUpNames.ts';
 import { nameFully, sortByNames, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { Column, ForeignKey, SchemaObject } from '../../sqlObjects.ts';
@@ -153,13 +156,14 @@ const createTables = (jobs: Jobs, delta: Delta) => {
       const known = before.get(entity.id);
       const pair = states.get(entity.id);
       if (waitingIds.has(entity.id)) {
-        const added = pair && known ? findUnfilled(present, pair) : [];
+        if (!known) return [];
+        const added = pair ? findUnfilled(present, pair) : [];
         unfilled.push(...added.map(({ name }) => `${nameFully(describeOne(jobs.inNewSchemas, entity.id))}.${name}`));
-        const own = indexById(added.map(({ properties }) => properties));
+        const own = new Map(added.map(({ name, properties }) => [properties.id, name]));
         const fields = (entity.properties ?? [])
           .filter(({ id }) => own.has(id))
-          .map((field) => ({ ...field, required: false }));
-        return known ? { ...known, properties: [...mapList(known.properties ?? [], keepType), ...fields] } : [];
+          .map((field) => ({ ...omit(field, nameKeys), name: own.get(field.id), required: false }) as Field);
+        return { ...known, properties: [...mapList(known.properties ?? [], keepType), ...fields] };
       }
       if (!pair || !known) return entity;
       const records = { old: known, new: entity };
@@ -189,12 +193,18 @@ const createTables = (jobs: Jobs, delta: Delta) => {
   };
 };
 
-/** New columns that a table needs values for before it can have its new name. */
-const findUnfilled = ({ provider }: DdlJob, pair: TableStates): readonly Column[] => {
+/**
+ * New columns that a table needs values for before it can have its new name. Until then, another one may still have
+ * theirs.
+ */
+const findUnfilled = ({ provider, model }: DdlJob, pair: TableStates): readonly Column[] => {
   const taken = new Set(pair.existing.columns.map(({ name }) => name.toLowerCase()));
-  return pairColumns(pair).flatMap((each) =>
-    needsFilling(each, provider) && each.new && !taken.has(each.new.name.toLowerCase()) ? each.new : [],
-  );
+  return pairColumns(pair).flatMap((each) => {
+    if (!each.new || !needsFilling(each, provider)) return [];
+    const { name } = each.new;
+    const isTaken = taken.has(name.toLowerCase());
+    return { ...each.new, name: isTaken ? findFreeName(`new_${name}`, getTakenNames(model)) : name };
+  });
 };
 
 /** Columns that stay as they are get the plain type if their own changes, or if another one needs its name. */
