@@ -87,11 +87,13 @@ test('a column that one person deletes, and a merge keeps, is in a view of all c
   };
   const deleted = followNames({ target, model: withoutItems({ target, model }, [path]), before: model });
   const described = mapFields(model, (field) => (field.id === path[1] ? { ...field, description: 'for us' } : field));
-  const [base, left, right] = [model, type(deleted), described].map((each) => ({ model: each, layout: emptyLayout }));
+  const collections = described.collections!.map((table) => ({ ...table, name: 'bills', code: 'bills' }));
+  const renamed = followNames({ target, model: { ...described, collections }, before: model });
+  const [base, left, right] = [model, type(deleted), renamed].map((each) => ({ model: each, layout: emptyLayout }));
   const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, base!));
   const note = comparison.differences.filter(({ item }) => item.id === path[1]);
   const decided = decideDependents(comparison, decideFor(decisions, note, 'right'), note);
   const [view] = atOnce(mergeModels(comparison, decided)).model.views!;
-  expect(view!.selectStatement).toBe('SELECT * FROM orders WHERE id > 5');
+  expect(view!.selectStatement).toBe('SELECT * FROM bills WHERE id > 5');
   expect(view!.properties!.map(({ name }) => name)).toEqual(['id', 'total', 'note']);
 });

@@ -8,6 +8,7 @@ import type { View } from '../../../model/view.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { isThere } from '../../../modelling/navigation.ts';
 import { quoteLike } from '../writing/expressions.ts';
+import { renameInView } from '../writing/renameInQueries.ts';
 import { arrangeItems, findObstacle, nameItems, type NewItem, type Obstacle } from './changeSelectList.ts';
 import { pairFields, type QueryColumn, type ReadColumns } from './queryColumns.ts';
 import { listShownFields, readView, withPresentIds } from './readView.ts';
@@ -135,9 +136,9 @@ const arrange = (given: Arrangement): readonly (number | NewItem)[] | Obstacle =
 };
 
 /** Creates a test whether a new field shows a column that a star stands for, and that has had no field yet. */
-const createStarTest = ({ model, view, places }: Arrangement): ((field: Field) => boolean) => {
+const createStarTest = ({ model, before, view, places }: Arrangement): ((field: Field) => boolean) => {
   const known = new Set([...places.values()].map(identify));
-  const { columns = [] } = readView(model, view) ?? {};
+  const { columns = [] } = readView(model, renameInView(view, { model, before })) ?? {};
   const shown = pairFields(
     columns.filter((column) => column.isOfStar && !known.has(identify(column))),
     listShownFields(model, view).filter(({ id }) => !places.has(id)),
