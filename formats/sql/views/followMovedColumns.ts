@@ -4,15 +4,18 @@ import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
-import { withChanges } from '../../../model/objects.ts';
+import { textOrEmpty, withChanges } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
 import { findChangedTrees } from '../../../modelling/edits/changedTrees.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { findColumnUses } from '../writing/columnUses.ts';
-import { quoteLike, replaceTokens } from '../writing/expressions.ts';
+import { quoteLike, replaceTokens, toName } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
 import { readClauses } from '../writing/queries.ts';
 import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
+import { removeItems } from './changeSelectList.ts';
+import { readView } from './readView.ts';
+import { readSelectList, type SelectItem } from './selectList.ts';
 
 /** Lets queries read columns that have moved from their new table, where a query reads that, too. */
 export const followMovedColumns = (model: Model, before: Model): Model => {
@@ -63,10 +66,16 @@ export const followInView = (view: View, { model, before }: Readonly<Record<'mod
   });
   const { tokens, named, uses } = findColumnUses(query, known);
   const clauses = readClauses(tokens);
-  // A star may show the column by itself now.
-  const showsStar = tokens.some(
-    (token, place) => token === '*' && /^(?:select|distinct|all|,|\.)$/i.test(tokens[place - 1] ?? ''),
-  );
+  const outer = readSelectList(query)?.select;
+  // There, a star may show the column by itself now.
+  const isInnerWithStar = (select: number | undefined): boolean =>
+    select !== outer &&
+    tokens.some(
+      (token, place) =>
+        token === '*' &&
+        clauses[place]?.select === select &&
+        /^(?:select|distinct|all|,|\.)$/i.test(tokens[place - 1] ?? ''),
+    );
   const texts = new Map<number, string>();
   for (const { place, name, owner, meant } of uses) {
     const [source, ...others] = new Set(meant);
@@ -77,7 +86,7 @@ export const followInView = (view: View, { model, before }: Readonly<Record<'mod
       (each) => each.known?.tableId === column.tableId && clauses[each.first]?.select === select,
     );
     // Half a query would show other rows.
-    if (!table || same.length > 0 || showsStar) return view;
+    if (!table || same.length > 0 || isInnerWithStar(select)) return view;
 
     const first = owner === undefined ? place : tokens[place - 3] === '.' ? place - 4 : place - 2;
     for (let each = first; each < place; each += 1) texts.set(each, '');
@@ -88,7 +97,27 @@ export const followInView = (view: View, { model, before }: Readonly<Record<'mod
     texts.set(place, `${written}.${quoteLike(query, column.name)}${isRenamed ? ` AS ${tokens[place]}` : ''}`);
   }
   if (texts.size === 0) return view;
-  return { ...view, selectStatement: replaceTokens(query, (_, place) => texts.get(place)) };
+  const written = leaveToStars(before, {
+    ...former,
+    selectStatement: replaceTokens(query, (_, place) => texts.get(place)),
+  });
+  return written === undefined ? view : { ...view, selectStatement: written };
+};
+
+/** The query without columns that a star of their new table shows, too. Undefined if it can't do without them. */
+const leaveToStars = (before: Model, view: View): string | undefined => {
+  const query = textOrEmpty(view.selectStatement);
+  const read = readView(before, view);
+  const { items = [] } = read?.list ?? {};
+  const isDoubled = ({ name, column }: SelectItem): boolean => {
+    const table = read?.tables.find(({ alias }) => alias === column?.owner);
+    const isNew = table?.owner && !listColumns(table.owner).has(column?.name ?? '');
+    const isStarred = items.some(({ star }) => star && (star.owner ?? table?.alias) === table?.alias);
+    return isNew === true && isStarred && toName(name) === column?.name;
+  };
+  const doubled = new Set(items.flatMap((item, place) => (isDoubled(item) ? place : [])));
+  const left = read && doubled.size > 0 ? removeItems(query, read, doubled) : query;
+  return left === query && doubled.size > 0 ? undefined : left;
 };
 
 const listColumns = (table: TreeItem): ReadonlyMap<string, Id> =>

@@ -21,6 +21,7 @@ CREATE TABLE places (country varchar(10));
 CREATE TABLE lines (id int REFERENCES products (id), place int, nr int, PRIMARY KEY (place, nr));
 CREATE TABLE shops (city varchar(10), zip varchar(10), CONSTRAINT home FOREIGN KEY (city, zip) REFERENCES customers (city, zip));
 CREATE VIEW both AS SELECT p.price, c.city FROM products p JOIN customers c ON c.id = p.id WHERE p.price > 3;
+CREATE VIEW taxes AS SELECT c.*, p.vat, p.vat * 2 AS twice FROM products p JOIN customers c ON c.id = p.id;
 `);
 
 const open = (model: Model) =>
@@ -41,7 +42,7 @@ test.each<[string, string, readonly string[], string | undefined]>([
       'CONSTRAINT [home] FOREIGN KEY ([city], [zip]) REFERENCES [dbo].[places] ([city], [zip])',
       'AS SELECT p.price FROM products p JOIN customers c ON c.id = p.id WHERE p.price > 3',
     ],
-    'both',
+    'both, taxes',
   ],
   [
     'products.price',
@@ -52,12 +53,18 @@ test.each<[string, string, readonly string[], string | undefined]>([
     ],
     'products: taxed',
   ],
-  ['products.vat', 'customers', ['[price] INT,'], 'products: taxed'],
+  // A star shows it there.
+  [
+    'products.vat',
+    'customers',
+    ['[price] INT,', 'AS SELECT c.*, c.vat * 2 AS twice FROM products p JOIN customers c ON c.id = p.id'],
+    'products: taxed',
+  ],
   [
     'customers.zip',
     'products',
     ['-- CREATE INDEX [by_place] ON [dbo].[customers] ([city])'],
-    'customers: by_place, customers: place, home',
+    'customers: by_place, customers: place, home, taxes',
   ],
   [
     'shops.city shops.zip',
