@@ -11,7 +11,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
 import { getProperty, pick } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
-import { isLostPart } from '../../modelling/keys/lostParts.ts';
+import { getRestingPart, isLostPart } from '../../modelling/keys/lostParts.ts';
 import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectIds } from '../../model/replaceIds.ts';
@@ -138,12 +138,17 @@ const withoutLostFields = ({ left, right, properties }: ComparedRow): readonly P
   const isLost = (id: Id): boolean => before.has(id) && !now.has(id);
   const reduce = (difference: PropertyDifference): readonly PropertyDifference[] => {
     const { oldValue, currentValue, parts } = difference;
-    if (!parts) return lacksOnly(isLost, currentValue, oldValue) ? [] : [difference];
+    if (!parts)
+      return lacksOnly(isLost, withRestingParts(currentValue), withRestingParts(oldValue)) ? [] : [difference];
     const own = parts.flatMap(reduce);
     return own.length > 0 ? [{ ...difference, parts: own }] : [];
   };
   return properties.flatMap(reduce);
 };
+
+/** A part of a key that rests until another file has its field again is the same part. */
+const withRestingParts = (list: unknown): unknown =>
+  Array.isArray(list) ? list.map((part: unknown) => getRestingPart(part) ?? part) : list;
 
 type IdTest = (id: Id) => boolean;
 

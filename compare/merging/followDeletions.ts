@@ -130,7 +130,7 @@ const decide = (
   const isMoved = loss.types.includes('moved') && row.types.includes('moved');
   const isInBase = indexById(comparison.base?.model.views).has(row.item.id);
   const ends = [
-    ...listLostEnds(row, loss, other).filter((key) => !isInBase || !queryKeys.has(key)),
+    ...listLostEnds(row, loss, { keeper, isKept }).filter((key) => !isInBase || !queryKeys.has(key)),
     ...listLostQueries(comparison, { row, loss }, otherSide[side]),
   ].map((key) => [key, side] as const);
   if (!isMoved && ends.length === 0) return undefined;
@@ -177,14 +177,15 @@ const listLostQueries = (
   return isConsequence({ target, left: base, right: version }, { left: before, right: row[refused] }) ? keys : [];
 };
 
-/** The properties in which a side has exactly what the deletion leaves. */
-const listLostEnds = (row: ComparedRow, loss: ComparedRow, side: 'left' | 'right'): readonly string[] => {
-  const left = new Map(loss.properties.flatMap(listEndDifferences).map(({ key, currentValue }) => [key, currentValue]));
+/** The properties in which a side has exactly what the deletion leaves. Where that goes, nobody has changed them besides. */
+const listLostEnds = (row: ComparedRow, loss: ComparedRow, { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>) => {
+  const lost = new Map(loss.properties.flatMap(listEndDifferences).map((each) => [each.key, each]));
   return row.properties
     .flatMap(listEndDifferences)
-    .filter(
-      ({ key, oldValue, currentValue }) =>
-        left.has(key) && isAlike(left.get(key), side === 'left' ? oldValue : currentValue),
-    )
+    .filter(({ key, oldValue, currentValue }) => {
+      const [kept, left] = keeper === 'left' ? [oldValue, currentValue] : [currentValue, oldValue];
+      const end = lost.get(key);
+      return end && isAlike(end.currentValue, left) && (isKept || isAlike(end.oldValue, kept));
+    })
     .map(({ key }) => key);
 };

@@ -19,6 +19,7 @@ import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { changePropertyDifference, decideFor } from '../visual/decisions.ts';
 import { compareVersions } from './compareVersions.ts';
 import { compareWithBase } from './compareWithBase.ts';
+import { followDeletions } from './followDeletions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 test.each([
@@ -123,33 +124,82 @@ const mergeAsProposed = (target: TargetConfigs, versions: Readonly<Record<'base'
   return { comparison, decisions, isAsked, merged: atOnce(mergeModels(comparison, decisions)).model };
 };
 
-test('a new key or index keeps its place when somebody else deletes one of its columns, with that marked', async () => {
-  const model = await modelOfDdl('CREATE TABLE t (id int, city int, zip int);');
-  const [entity] = model.collections!;
-  const [, city, zip] = entity!.properties!.map(({ id }) => id);
-  const parts = [{ keyId: city }, { keyId: zip }];
-  const added = {
-    Indxs: [
-      { id: 'both', indxName: 'ix_both', indxKey: parts },
-      { id: 'zip', indxName: 'ix_zip', indxKey: parts.slice(1) },
-    ],
-    uniqueKey: [{ id: 'unique', constraintName: 'uq', compositeUniqueKey: parts }],
-  };
-  const changed = { ...model, collections: [{ ...entity!, ...added }] };
-  const deleteZip = (from: Model): Model => withoutItems({ target: exampleTarget, model: from }, [[entity!.id, zip!]]);
-  const [base, one, other] = [model, changed, deleteZip(model)].map((each) => ({ model: each, layout: emptyLayout }));
+test.each(['new', 'longer'])(
+  'a %s key or index keeps its place when somebody else deletes one of its columns, with that marked',
+  async (kind) => {
+    const read = await modelOfDdl('CREATE TABLE t (id int, city int, zip int);');
+    const [entity] = read.collections!;
+    const [id, city, zip] = entity!.properties!.map(({ id }) => id);
+    const withKeys = (...columns: readonly unknown[]): Model => {
+      const parts = columns.map((keyId) => ({ keyId }));
+      const keys = {
+        Indxs: [
+          { id: 'both', indxName: 'ix_both', indxKey: parts },
+          { id: 'zip', indxName: 'ix_zip', indxKey: parts.slice(1) },
+        ],
+        uniqueKey: [{ id: 'unique', constraintName: 'uq', compositeUniqueKey: parts }],
+        primaryKey: [{ id: 'primary', constraintName: 'pk', compositePrimaryKey: parts }],
+      };
+      return { ...read, collections: [{ ...entity!, ...keys }] };
+    };
+    const model = kind === 'new' ? read : withKeys(city, zip);
+    const changed = kind === 'new' ? withKeys(city, zip) : withKeys(city, zip, id);
+    const deleteZip = (from: Model): Model =>
+      withoutItems({ target: exampleTarget, model: from }, [[entity!.id, zip!]]);
+    const [base, one, other] = [model, changed, deleteZip(model)].map((each) => ({ model: each, layout: emptyLayout }));
 
-  for (const sides of [
-    { left: one!, right: other! },
-    { left: other!, right: one! },
-  ]) {
-    const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, ...sides }, base!));
-    const row = comparison.differences.find(({ item }) => item.id === zip)!;
-    const merged = atOnce(mergeModels(comparison, new Map([...decisions, [row.key, { resolution: false }]]))).model;
-    const [expected, found] = [deleteZip(changed), merged].map(({ collections = [] }) =>
-      pick(collections[0]!, ['Indxs', 'uniqueKey']),
-    );
-    expect(found).toEqual(expected);
+    for (const sides of [
+      { left: one!, right: other! },
+      { left: other!, right: one! },
+    ]) {
+      const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, ...sides }, base!));
+      const row = comparison.differences.find(({ item }) => item.id === zip)!;
+      const decided = new Map([...decisions, [row.key, { resolution: false }]]);
+      const merged = atOnce(mergeModels(comparison, atOnce(followDeletions(comparison, decided, [row])))).model;
+      const [expected, found] = [deleteZip(changed), merged].map(({ collections = [] }) =>
+        pick(collections[0]!, ['Indxs', 'uniqueKey', 'primaryKey']),
+      );
+      expect(found).toEqual(expected);
+    }
+  },
+);
+
+test('an index that lacks a field of another file for now has what one person adds to it, also once the field is back', () => {
+  const zip = { keyId: 'zip' };
+  const resting = { name: 'zip', isLost: true, resting: zip };
+  const of = (fields: readonly string[], key: readonly object[]): Model => {
+    const person = field('person', 'document', {
+      properties: fields.map((name) => field(name, 'string')),
+      quorvelanMeta: { missingFields: fields.includes('zip') ? {} : { zip: 'zip' } },
+    });
+    const use = field('buyer', 'reference', {
+      refType: 'external',
+      ref: 'person',
+      refIdPath: ['model', 'files', 'person'],
+    });
+    const own = ['number', 'note'].map((name) => field(name, 'string'));
+    return modelOf([entity('orders', [...own, use], { indexes: [{ id: 'i', name: 'i', key }] })], {
+      externalDefinitions: { id: 'files', type: 'definitions', properties: [person] },
+    });
+  };
+  const [number, note] = [{ keyId: 'number' }, { keyId: 'note' }];
+  const present = of(['name', 'zip'], [number, zip]);
+  const missing = of(['name'], [number, resting]);
+  for (const [base, read, edited, expected] of [
+    [missing, present, of(['name'], [number, resting, note]), [number, zip, note]],
+    [present, missing, of(['name', 'zip'], [number, zip, note]), [number, resting, note]],
+  ] as const) {
+    for (const sides of [
+      { left: read, right: edited },
+      { left: edited, right: read },
+    ]) {
+      const { comparison, decisions } = mergeAsProposed(mongoDbTarget, { base, ...sides });
+      const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+      expect(conflicts.map(({ category }) => category)).not.toContain('collection');
+      const decided = decideFor(decisions, conflicts, sides.left === read ? 'left' : 'right');
+      const [orders] = atOnce(mergeModels(comparison, decided)).model.collections!;
+      expect(orders).toMatchObject({ indexes: [{ key: expected }] });
+    }
   }
 });
 

@@ -2,7 +2,7 @@ import type { StructurePath } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
 import { isRecordOrList } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
@@ -11,27 +11,39 @@ import { getProperty, inOrderOf, isRecord, listRows, omit, pick, withChanges } f
 import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
-import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
-import { findKeyListsIn, mapAllKeyRows, mapKeyRows, type KeyRow } from '../../modelling/keys/keyLinks.ts';
-import { isLostPart } from '../../modelling/keys/lostParts.ts';
+import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
+import {
+  findKeyListsIn,
+  getKeyLinksOf,
+  mapAllKeyRows,
+  mapKeyRows,
+  type KeyRow,
+} from '../../modelling/keys/keyLinks.ts';
+import { isLostPart, withPartsBack } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { listMissingIds } from '../../modelling/references/missingIds.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
+import { haveSameDefinitions } from './mergeItems.ts';
 import { createKeyTranslation } from './translateKeys.ts';
 
 /**
  * A key or an index is as one of the sides has it, or it isn't there. Without a column that wasn't taken, it would be
- * another one, and refuse rows that are right. Where one side has deleted a column that a new key of the other one names,
- * the key stays with that part marked as lost, as after a deletion in one window.
+ * another one, and refuse rows that are right. Where one side has deleted a column that a key of the other one names, the
+ * key stays with that part marked as lost, as after a deletion in one window.
  * @param base the version that both sides come from
  */
 export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly Model[], base?: Model): Model => {
   const translate = createKeyTranslation({ target, model }, sides);
-  const keepWhole = (entity: Entity): Entity => {
+  const missingIds = new Set(sides.flatMap((side) => [...(listMissingIds(side) ?? [])]));
+  // What a side has may name fields of a definition that the other one has changed.
+  const isSettled = haveSameDefinitions(model, sides);
+  const keepWhole = (merged: Entity): Entity => {
+    const entity = withPartsBack(merged, (id) => getShownIds(model, merged).has(id));
     const formers = sides.flatMap((side) => {
       const former = indexById(side.collections).get(entity.id);
       return former ? [getShownItem(side, former)] : [];
     });
-    if (formers.includes(entity)) return entity;
+    if (isSettled && formers.includes(entity)) return entity;
 
     const fieldIds = getShownIds(model, entity);
     const isThere = (id: Id): boolean => fieldIds.has(id);
@@ -48,11 +60,11 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
     return changeShownItem(model, entity, (shown) => {
       const named = change(shown);
       const versions = formers.map(change);
-      const before = base && indexById(base.collections).get(entity.id);
-      const former = base && before && getShownItem(base, before);
-      const lose = (row: KeyRow): KeyRow | undefined => (row.keyId && !isThere(row.keyId) ? undefined : row);
-      const marked = former && mapKeyRows({ target, item: named, category: 'collection', former, change: lose });
-      const isDeleted = (id: Id): boolean => former !== undefined && findFieldById(former, id) !== undefined;
+      const missing = [...getKeyLinksOf(target, named).keys()].filter((id) => !isThere(id));
+      const deleted = missing.flatMap((id) => (base && (getItemById(base, id) as Field | undefined)) ?? []);
+      const former = { ...named, properties: deleted };
+      const lose = (row: KeyRow): KeyRow | undefined => (indexById(deleted).has(row.keyId ?? '') ? undefined : row);
+      const marked = mapKeyRows({ target, item: named, category: 'collection', former, missingIds, change: lose });
       const structure = getConfigStructureByItemAndCategory({ target, item: named, category: 'collection' });
       const getTest = (keyword: string): KeyTest => ({ lists: findKeyListsIn(structure, keyword), isThere });
       const keys = Object.keys(named).filter((key) => isBroken(getProperty(named, key), getTest(key)));
@@ -63,10 +75,7 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
             const others = versions.map((version) => getProperty(version, key));
             const value = getProperty(named, key);
             const test = getTest(key);
-            const lost = listRows(getProperty(marked, key)).filter((row) => {
-              const whole = listRows(value).find(({ id }) => id === row['id']);
-              return isWhole(whole, { ...test, isThere: (id) => isThere(id) || isDeleted(id) });
-            });
+            const lost = listRows(getProperty(marked, key)).filter((row) => isWhole(row, test));
             const limit = structure.find(({ fieldKeyword }) => fieldKeyword === key)?.limit ?? Infinity;
             return [key, replaceBroken({ value, others, lost, test, limit })];
           }),
@@ -138,9 +147,12 @@ const replaceBroken = ({ value, others, lost, test, limit }: BrokenKeys): unknow
 
   const versions = others.map((list) => listRows(list));
   const rows = listRows(value).flatMap((row) => {
-    const whole = choose([row, ...versions.flatMap((list) => list.filter(({ id }) => id === row['id']))]);
-    if (whole) return withColumnsOf(row, whole, test);
-    return limit === 1 ? [] : lost.filter(({ id }) => id === row['id']);
+    const isSame = ({ id }: Values): boolean => id === row['id'];
+    const hasRoom = limit !== 1 || versions.every((list) => list.every(isSame));
+    const marked = hasRoom && !isWhole(row, test) && lost.find(isSame);
+    if (marked) return marked;
+    const whole = choose([row, ...versions.flatMap((list) => list.filter(isSame))]);
+    return whole ? withColumnsOf(row, whole, test) : [];
   });
   if (rows.length > 0 || limit !== 1) return rows;
   // Where an entity can have only one such key, that of the other side had to make room for this one.

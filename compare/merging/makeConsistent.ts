@@ -9,7 +9,7 @@ import { haveSameItems, mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import type { View } from '../../model/view.ts';
-import { definitionBlocks, listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
+import { listEntitiesAndViews, treeLists } from '../../model/modelParts.ts';
 import { pick, withChanges } from '../../model/objects.ts';
 import { relationshipEndKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
@@ -33,6 +33,7 @@ import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { keepKeysWhole } from './keepKeysWhole.ts';
+import { haveSameDefinitions } from './mergeItems.ts';
 import { separateDefinitions, withoutRepeatedIndexes } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
@@ -89,8 +90,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
  * the same.
  */
 const createChangeCheck = (model: Model, sides: readonly Model[]): ((item: TreeItem) => boolean) => {
-  const definitions = pick(model, definitionBlocks);
-  if (!sides.every((side) => isEqual(pick(side, definitionBlocks), definitions))) return () => true;
+  if (!haveSameDefinitions(model, sides)) return () => true;
 
   return (item) => {
     const relationships = relationshipsOf(model, item.id);

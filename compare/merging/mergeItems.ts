@@ -4,6 +4,8 @@ import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { definitionBlocks } from '../../model/modelParts.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
 import { placeKeys } from '../../model/propertyRoles.ts';
 import { withoutAddedMark } from '../../modelling/edits/moveField.ts';
@@ -107,6 +109,12 @@ const pickDifferent = (content: TreeItem, definition: Definition, keys: readonly
 
 export const isSameDefinition = (one: Definition, other: Definition | undefined): boolean =>
   one === other || isEqual(omit(one, ['definitionRefs']), other && omit(other, ['definitionRefs']));
+
+/** Whether references show the same in the merged model as on its sides. */
+export const haveSameDefinitions = (model: Model, sides: readonly Model[]): boolean => {
+  const definitions = pick(model, definitionBlocks);
+  return sides.every((side) => isEqual(pick(side, definitionBlocks), definitions));
+};
 
 /** A reference to the definition that shows this content. */
 export const withContent = <Reference extends TreeItem>(

@@ -4,7 +4,7 @@ import type { Definition, Definitions, Field } from '../../model/field.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, pick, textOrEmpty, withChanges } from '../../model/objects.ts';
+import { isRecord, omit, pick, withChanges } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { withNote } from '../../model/systemData.ts';
@@ -163,8 +163,7 @@ export const updateExternalAndCrossTargetDefinitions = (
 
 /** What names fields of other files rests while these are missing, and is back with them. */
 const withLinksBack = (model: Model): Model => {
-  const returnParts = (entity: Entity): Entity =>
-    withPartsBack(entity, ({ keyId }) => getShownIds(model, entity).has(textOrEmpty(keyId)));
+  const returnParts = (entity: Entity): Entity => withPartsBack(entity, (id) => getShownIds(model, entity).has(id));
   const { collections } = model;
   return restRelationships(withChanges(model, collections && { collections: mapList(collections, returnParts) }));
 };

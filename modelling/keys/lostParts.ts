@@ -3,6 +3,7 @@ import { mapValues } from '../../common/records.ts';
 import { getWrittenDialect } from '../../config/writtenDialect.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { getProperty, isRecord, listRows, textOrEmpty, withChanges } from '../../model/objects.ts';
 import { findFieldById } from '../fieldIndex.ts';
@@ -28,18 +29,23 @@ export const toRestingPart = (target: TargetConfigs, owner: TreeItem, part: Row)
 };
 
 /** The item with the resting parts of its keys whose fields are there again. */
-export const withPartsBack = <Item extends TreeItem>(item: Item, isThere: (part: Row) => boolean): Item =>
+export const withPartsBack = <Item extends TreeItem>(item: Item, isThere: (fieldId: Id) => boolean): Item =>
   findLostColumn(item) === undefined
     ? item
-    : mapParts(item, (_list, part) =>
-        isLostPart(part) && isRecord(part['resting']) && isThere(part['resting']) ? part['resting'] : part,
-      );
+    : mapParts(item, (_list, part) => {
+        const resting = getRestingPart(part);
+        return resting && isThere(textOrEmpty(resting['keyId'])) ? resting : part;
+      });
+
+/** What a part was before its field went missing, and is again once that is back. */
+export const getRestingPart = (part: unknown): Row | undefined =>
+  isLostPart(part) && isRecord(part['resting']) ? part['resting'] : undefined;
 
 /** The ids of the fields that such parts have named. */
-export const listRestingKeyIds = (item: TreeItem): readonly string[] => {
-  const ids: string[] = [];
-  withPartsBack(item, ({ keyId }) => {
-    ids.push(textOrEmpty(keyId));
+export const listRestingKeyIds = (item: TreeItem): readonly Id[] => {
+  const ids: Id[] = [];
+  withPartsBack(item, (id) => {
+    ids.push(id);
     return false;
   });
   return ids;
