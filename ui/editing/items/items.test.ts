@@ -7,6 +7,8 @@ import { changeLayout } from '../../store/layout.ts';
 import { listRows } from '../../../model/objects.ts';
 import { entityReplaced } from '../../store/mainModel.ts';
 import { getChangeAction } from '../changeActions.ts';
+import { modelOfDdl } from '../../../testing/exampleDdl.ts';
+import { exampleTarget } from '../../../testing/examplePlugin.ts';
 import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { addReference } from '../fields/addReferences.ts';
 import { cutPasteDroppedFields } from '../fields/moveFields.ts';
@@ -186,6 +188,18 @@ test('deleting fields asks where more would go with one of them, and names all',
   const [customers] = getState().mainModel.collections!;
   dispatch(entityReplaced({ ...customers!, indexes: [{ id: 'byCity', key: [{ keyId: 'city' }] }] }));
   expect(ask()).toMatch(/address$/);
+});
+
+test('deleting a column asks also where a view filters by it or adds it up, and not where nothing needs it', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE orders (id int, total int, paid int, note int);
+    GO
+    CREATE VIEW sums AS SELECT id, sum(total) AS sum FROM orders WHERE paid > 0 GROUP BY id`);
+  const [orders] = model.collections!;
+  const asked = orders!.properties!.filter(({ id }) =>
+    getMessageForFieldsDeleteModal({ target: exampleTarget, model }, [[orders!.id, id]]),
+  );
+  expect(asked.map(({ name }) => name)).toEqual(['id', 'total', 'paid']);
 });
 
 test('a column that is deleted, cut or dragged away takes along the checks and filtered indexes that name it, and a cut one finds them again', async () => {

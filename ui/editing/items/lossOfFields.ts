@@ -1,10 +1,12 @@
 import type { TargetConfigs } from '../../../config/target.ts';
 import { withoutChecks } from '../../../formats/deletion/withoutChecks.ts';
+import { withoutItems } from '../../../formats/deletion/withoutItems.ts';
 import { getTargetText } from '../../../config/texts/getText.ts';
 import type { Field } from '../../../model/field.ts';
 import type { IdPath } from '../../../model/ids.ts';
-import type { Model } from '../../../model/model.ts';
+import { indexById } from '../../../model/indexById.ts';
 import { getProperty } from '../../../model/objects.ts';
+import { getLostNames } from '../../../model/systemData.ts';
 import { listFields } from '../../../model/treeWalks.ts';
 import { type FieldAtPath, removeFromKeys, removeFromViews } from '../../../modelling/edits/removeFieldUses.ts';
 import type { ModelOfTarget } from '../../../modelling/edits/modelOfTarget.ts';
@@ -23,7 +25,7 @@ export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: rea
       return field ? [{ field, path, loss: findLoss(source, { field, path }) }] : [];
     });
   const areInViews = isAnyInViews(
-    model,
+    source,
     fields.filter(({ loss }) => loss === 'nothing'),
   );
 
@@ -50,14 +52,21 @@ const findLoss = (source: ModelOfTarget, { field, path }: FieldAtPath): Loss => 
     : 'nothing';
 };
 
-/** Whether views show any of these fields. All are looked for at once: a model may have thousands of columns in views. */
-const isAnyInViews = (model: Model, fields: readonly FieldAtPath[]): boolean => {
+/** Whether views need any of these fields. All are looked for at once: a model may have thousands of columns in views. */
+const isAnyInViews = ({ target, model }: ModelOfTarget, fields: readonly FieldAtPath[]): boolean => {
+  if (fields.length === 0 || !model.views?.length) return false;
   const paths = fields.map(({ path }) => path);
   if (removeFromViews(model, paths) !== model) return true;
   // In DynamoDB, a view may have the attributes of its table as its key.
   const ids = new Set<unknown>(fields.map(({ field }) => field.id));
-  return (model.views ?? []).some((view) =>
+  const isInKey = model.views.some((view) =>
     ['partitionKey', 'sortKey'].some((key) => [getProperty(view, key)].flat().some((id) => ids.has(id))),
+  );
+  if (isInKey) return true;
+  // A query may filter by a field that it doesn't show, or add it up.
+  const { views } = withoutItems({ target, model }, paths);
+  return model.views.some(
+    (view) => getLostNames(indexById(views).get(view.id) ?? view).length > getLostNames(view).length,
   );
 };
 
