@@ -43,9 +43,12 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
       if (difference) differences.set(item.id, difference);
     }
   }
-  const dialects = listWrittenDialects(target);
-  const remakesTables = dialects.some((dialect) => getDialectRules(dialect).remakesTables);
-  const followers = findFollowers(models, differences, { remakesKeys: dialects.length > 0, remakesTables });
+  const rules = listWrittenDialects(target).map(getDialectRules);
+  const followers = findFollowers(models, differences, {
+    remakesKeys: rules.length > 0,
+    remakesTables: rules.some(({ remakesTables }) => remakesTables),
+    hasKeyNamesInSchema: rules.some(({ hasKeyNamesInSchema }) => hasKeyNamesInSchema),
+  });
   for (const [id, difference] of followers) differences.set(id, difference);
 
   const groups = deltaGroups.map((group) => {

@@ -14,6 +14,7 @@ import { getFieldPaths } from '../../model/relationship.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { listUniqueKeys } from '../../modelling/keys/uniqueKeys.ts';
+import { listConstraintNames } from '../../modelling/names/constraintNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 
 type Differences = ReadonlyMap<Id, Difference>;
@@ -27,7 +28,7 @@ type Differences = ReadonlyMap<Id, Difference>;
 export const findFollowers = (
   models: Versions<Model>,
   given: Differences,
-  { remakesKeys, remakesTables }: FollowerOptions,
+  { remakesKeys, remakesTables, hasKeyNamesInSchema }: FollowerOptions,
 ): ReadonlyMap<Id, Difference> => {
   const definitions = findReferringDefinitions(models.new, given);
   const differences = new Map([...given, ...definitions]);
@@ -47,6 +48,7 @@ export const findFollowers = (
     ...findViewsAbove(models, known, [...views, ...remade]),
     ...findTypes(models),
     ...findInNamesakes(models),
+    ...(hasKeyNamesInSchema ? findSharedNames(models, known) : []),
   ].filter((id) => !known.has(id));
   return new Map([...definitions, ...entities, ...others.map((id) => [id, unchanged] as const)]);
 };
@@ -56,6 +58,8 @@ interface FollowerOptions {
   readonly remakesKeys: boolean;
   /** Whether the database may need a new table for a change, and with it everything that hangs on the old one. */
   readonly remakesTables: boolean;
+  /** Whether a database may refuse a key since another table of the schema has one of its name. */
+  readonly hasKeyNamesInSchema: boolean;
 }
 
 const unchanged: Difference = { keywords: [], fieldIds: new Set() };
@@ -186,6 +190,21 @@ const findInNamesakes = ({ old, new: present }: Versions<Model>): readonly Id[] 
   ];
   const isIn = ({ bucketId = '' }: Entity): boolean => ids.has(bucketId);
   return now.flatMap((entity) => (isIn(entity) || isIn(indexById(known).get(entity.id) ?? entity) ? entity.id : []));
+};
+
+/** Tables that have a key or a check by the name of one in a changed table: the script names both. */
+const findSharedNames = ({ old, new: present }: Versions<Model>, differences: Differences): readonly Id[] => {
+  const before = indexById(old.collections);
+  const owners = (present.collections ?? []).flatMap((entity) =>
+    listConstraintNames(entity).flatMap(({ name, isIndex }) =>
+      isIndex ? [] : { id: entity.id, key: `${entity.bucketId} ${name.toLowerCase()}` },
+    ),
+  );
+  return [...Map.groupBy(owners, ({ key }) => key).values()].flatMap((group) =>
+    group.some(({ id }) => differences.has(id) || !before.has(id))
+      ? group.flatMap(({ id }) => (before.has(id) ? id : []))
+      : [],
+  );
 };
 
 const findViews = (models: Versions<Model>, related: ReadonlySet<Id>): readonly Id[] =>

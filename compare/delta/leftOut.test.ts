@@ -58,6 +58,16 @@ test.each([
   expect(warnings).toEqual([expect.stringMatching(warning)]);
 });
 
+test('who gives a key the name of another one is told, also if the table of that one stays as it is', async () => {
+  const old = await modelOfDdl(
+    'CREATE TABLE s.a (x int CONSTRAINT p PRIMARY KEY); CREATE TABLE s.b (x int CONSTRAINT q PRIMARY KEY);',
+  );
+  const present = JSON.parse(JSON.stringify(old).replace('"constraintName":"q"', '"constraintName":"p"')) as Model;
+  const warnings: string[] = [];
+  await writeDdl(compareModels(old, present), { format: 'mssql', warn: (warning) => void warnings.push(warning) });
+  expect(warnings).toEqual([expect.stringContaining(': s.p ("a", "b").')]);
+});
+
 const bin = (key: string): string =>
   `CREATE TABLE s.bin (id int NOT NULL, shelf int NOT NULL, CONSTRAINT pk PRIMARY KEY (${key}));
    CREATE TABLE s.stock (bin int, CONSTRAINT fk FOREIGN KEY (bin) REFERENCES s.bin (id));`;
