@@ -12,6 +12,7 @@ import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
 import { hasCompositeKey } from '../modelling/keys/fieldKeys.ts';
 import { getKeyLinks, getKeyLinksOf, type KeyRow, mapKeyRows } from '../modelling/keys/keyLinks.ts';
+import { exchangeNames } from '../modelling/names/namesInTexts.ts';
 import {
   getItemByPath,
   getItemByPathWithoutResolvedReferenceDiff,
@@ -50,10 +51,11 @@ export const findFaults = (
 
 /** What a text names and the model lacks is marked, and nothing else is. */
 const findOldMarks = (target: TargetConfigs, model: Model): readonly string[] => {
-  const marked = noteLostNames({ target, model });
+  const named = exchangeNames(model);
+  const marked = noteLostNames({ target, model: named });
   const compare = (now: readonly TreeItem[] = [], before: readonly TreeItem[] = []): readonly string[] =>
     now.flatMap((item, place) => (item === before[place] ? [] : `${item.id} has marks of what has changed since`));
-  return [...compare(marked.collections, model.collections), ...compare(marked.views, model.views)];
+  return [...compare(marked.collections, named.collections), ...compare(marked.views, named.views)];
 };
 
 export const findRepeatedIds = (model: Model): readonly string[] => {

@@ -478,7 +478,7 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     const { types, path, category, properties } = row;
     const change = changed.get(identify(row));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
-    if (types.includes('deleted')) return isNew || (change && isModified(withoutPinnedColor(change)));
+    if (types.includes('deleted')) return isNew || (change && isModified(withoutConsequences(change)));
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
     // Of what both have added under one name, one side may say nothing.
@@ -490,10 +490,15 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
   });
 };
 
-/** Whoever deletes a container leaves all others in the colours that they have shown so far. */
-const withoutPinnedColor = (row: ComparedRow): ComparedRow => ({
+/**
+ * Whoever deletes a container leaves all others in the colours that they have shown so far, and a relationship of a model
+ * that derives from another one now leads to the same fields on another way.
+ */
+const withoutConsequences = (row: ComparedRow): ComparedRow => ({
   ...row,
-  properties: row.properties.filter(({ key, oldValue }) => key !== 'backgroundColor' || oldValue !== undefined),
+  properties: row.properties.filter(
+    (each) => leadsElsewhere(each) && (each.key !== 'backgroundColor' || each.oldValue !== undefined),
+  ),
 });
 
 /**
