@@ -143,6 +143,27 @@ test('an index on what a use of a definition shows goes with that use, and back,
   expect(getState().mainModel.collections).toMatchObject([{ indexes: [{ id: torn!.id }, other, whole] }, {}]);
 });
 
+test('an index of a table that stands for another file’s lacks a column that becomes a definition', () => {
+  const address = field('address', 'document', { properties: [field('zip', 'string'), field('city', 'string')] });
+  const key = ['zip', 'city'].map((keyId) => ({ keyId, path: ['homes', 'address', keyId] }));
+  const homes = entity('homes', [], {
+    type: 'reference',
+    refType: 'external',
+    ref: 'address',
+    refIdPath: ['model', 'files', 'address'],
+    indexes: [{ id: 'i', name: 'i', key }],
+  });
+  const { dispatch, getState } = open(
+    modelOf([homes], {
+      definitions: { id: 'definitions', type: 'definitions', properties: [] },
+      externalDefinitions: { id: 'files', type: 'definitions', properties: [address] },
+    }),
+  );
+  dispatch(cutPasteDroppedFields({ paths: [['homes', 'address', 'zip']], targetPath: ['model', 'definitions'] }));
+  expect(getState().mainModel.definitions?.properties).toHaveLength(1);
+  expect(getState().mainModel.collections).toMatchObject([{ indexes: [{ key: [{ isLost: true }, key[1]] }] }]);
+});
+
 test('an index of a bucket goes on with a field that another kind of documents has now', () => {
   const [orders, hotels] = ['orders', 'hotels'].map((id) => entity(id, [field(`${id} city`, 'string')]));
   const indexes = [{ id: 'i', indxName: 'i', indxKey: [{ path: ['orders', 'orders city'], type: 'ascending' }] }];
