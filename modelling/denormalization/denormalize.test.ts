@@ -11,6 +11,7 @@ import { outlineParts } from '../../testing/outlineParts.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { changeField } from '../edits/fieldTree.ts';
 import { getEmptyModel } from '../items/newEntities.ts';
+import { setPrimaryMark } from '../keys/fieldKeys.ts';
 import { createModelSource } from '../lineage/sources.ts';
 import { readNamingOptions } from '../names/conventions/namingOptions.ts';
 import { denormalize } from './denormalize.ts';
@@ -120,6 +121,13 @@ test('a foreign key that is a primary key stays, with its relationship', () => {
 
   expect(collections?.[1]?.properties?.map(({ name }) => name)).toEqual(['id', 'a_id', 'a', 'name']);
   expect(relationships?.[0]?.id).toBe('a>b');
+});
+
+test('the copy of a key column may be empty where only the key forbids it', () => {
+  const model = changeField(createJoinedModel(['a>b']), ['a', 'a.id'], (field) => setPrimaryMark(field, true));
+  const copy = run(model).collections?.[1]?.properties?.find(({ name }) => name === 'a')?.properties?.[0];
+
+  expect(copy).toMatchObject({ name: 'id', required: false });
 });
 
 test('an index on a foreign key goes on with the copy of the key', () => {

@@ -12,7 +12,7 @@ import { getChildType } from '../fieldTypes/fieldTypes.ts';
 import { isJsonRootType, isJsonType } from '../fieldTypes/jsonTypes.ts';
 import { renewIds } from '../items/duplicate.ts';
 import { getArrayItem, getField } from '../items/newFields.ts';
-import { getCompositeKeywords } from '../keys/fieldKeys.ts';
+import { getCompositeKeywords, resetPrimaryKey } from '../keys/fieldKeys.ts';
 import { createFieldSource, type Origin, withFieldSource } from '../lineage/sources.ts';
 import { applyNamingOptions, type NamedItem } from '../names/coupledNames.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
@@ -101,7 +101,7 @@ export const copyField = (
   const [content = field] = isReference(field)
     ? (createReplacer({ target, model, isReplaced })({ id: '', properties: [field] }).properties ?? [])
     : [];
-  const [copy = field] = mapProperties([renewIds(content, { id }).item], (each) =>
+  const [copy = field] = mapProperties([resetPrimaryKey(renewIds(content, { id }).item)], (each) =>
     omit(asOwnField(each), [...notCopied, ...getCompositeKeywords(each)]),
   );
 

@@ -9,6 +9,7 @@ import { takeType } from '../columnTypes/takeType.ts';
 import { listJoined } from '../columnTypes/unsizedColumns.ts';
 import { getDefaultType } from '../fieldTypes/fieldTypes.ts';
 import { getField } from '../items/newFields.ts';
+import { resetPrimaryKey } from '../keys/fieldKeys.ts';
 import { hasSameWords } from '../names/splitWords.ts';
 import { createNameChecker } from '../names/uniqueNames.ts';
 import { hasTypeToJoin } from '../relationships/joinableTypes.ts';
@@ -190,7 +191,7 @@ const addForeignKey = (making: KeyMaking, link: Link, isPartOfKey: boolean) => {
   const { kind, parent, child, prefix, required = false, description } = link;
   const keys = ensureKeys(making, parent);
   const foreignKeys = keys.map((key) => ({
-    ...copyAs(getAssociatedId(key.id, link.id), omit(key, ofKeyOnly)),
+    ...copyAs(getAssociatedId(key.id, link.id), omit(resetPrimaryKey(key), ofKeyOnly)),
     ...nameForeignKey(child, isPartOfKey && kind === 'part' ? {} : prefix, key),
     ...(isPartOfKey ? asKey : { required }),
     ...(description && { description }),

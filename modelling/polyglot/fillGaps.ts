@@ -1,10 +1,11 @@
 import { isEqual } from '../../common/records.ts';
-import type { TreeItem } from '../../model/field.ts';
+import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mergeOrder } from '../../model/mergeThreeWay.ts';
 import { isBlank, isRecord, omit, pick } from '../../model/objects.ts';
 import { contentKeys, noteKeys, typeKeys } from '../../model/propertyRoles.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
+import { setPrimaryMark } from '../keys/fieldKeys.ts';
 
 /** Values that stay, although the other object has others. */
 export interface KeptValues {
@@ -31,7 +32,7 @@ export const fillGaps = <Item extends TreeItem>(own: Item, other: Item) => {
 };
 
 const withoutKey = (item: TreeItem): TreeItem => ({
-  ...omit(item, ['primaryKey', 'compositePrimaryKey', 'compositeKey']),
+  ...omit(setPrimaryMark(item as Field, false), ['primaryKey', 'compositePrimaryKey', 'compositeKey']),
   ...(item.properties && { properties: item.properties.map((field) => withoutKey(field) as typeof field) }),
 });
 
