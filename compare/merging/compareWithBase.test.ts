@@ -571,6 +571,16 @@ test('a field that one person has taken out of one of two references to the same
     expect(model.collections?.[0]?.properties).toMatchObject(changed);
 });
 
+test('a column is asked about where two people have written out the same definition, and one has changed it', () => {
+  const own = (type: string) => shopOf([entity('a', { properties: [text('city', { type }), text('zip')] })]);
+  const base = shopWithFile({ ...toAddress, properties: [] }, [text('street')]);
+
+  expect(mergeBothWays(base, own('string'), own('numeric')).map(({ conflicts }) => conflicts)).toEqual([
+    ['city'],
+    ['city'],
+  ]);
+});
+
 test('an entity of another file keeps the indexes that one person has given it, where it holds them', () => {
   const indexes = [{ id: 'index', name: 'byCity', indxName: 'byCity' }];
   const shopWith = (change: Partial<Entity> = {}) =>

@@ -12,12 +12,13 @@ import { getProperty, listRows, pick, textOrEmpty } from '../../model/objects.ts
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
-import { contentDecidingKeys } from '../visual/typeChanges.ts';
+import { contentDecidingKeys, findContentKey } from '../visual/typeChanges.ts';
 import {
   hasChanged,
   hasOtherHolder,
@@ -57,6 +58,8 @@ export const findConflicts = (
       add(listShared(target, withEdge(own, left), withEdge(other, right)));
       continue;
     }
+    if (isWrittenOut(own) && isWrittenOut(other))
+      add(listShared(target, own, other).filter((id) => id !== own.item.id));
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
     const isClash = areMovedApart(changes, own, other) || isWrittenApart(own, other) || met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
@@ -109,6 +112,10 @@ const nameKeys: ReadonlySet<string> = new Set(['name', 'collectionName']);
 const haveNames: ReadonlySet<ComparedRow['category']> = new Set(['bucket', 'collection', 'view', 'field']);
 
 const isAdded = ({ types }: ComparedRow): boolean => types.includes('added');
+
+/** Whether the side has replaced the reference to a definition by what that has in it. */
+const isWrittenOut = (row: ComparedRow): boolean =>
+  findContentKey(row) === 'refPath' && !row.stored && !isReference(row.right);
 
 /** The fields of a relationship stand beside it. */
 const withEdge = (row: ComparedRow, { graphConnections }: Model): ComparedRow => {

@@ -1,5 +1,6 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import { withChanges } from '../../model/objects.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
@@ -13,8 +14,15 @@ import { keepProperties, listKeys } from './keepProperties.ts';
  */
 export function* withoutFollowingLosses(comparison: Comparison): Sliced<Comparison> {
   const { target, left, right, root } = comparison;
+  // The copy of another file's definition goes with its last use, and not the other way round.
+  const isCopy = ([, blockId = '']: IdPath): boolean => blockId === left.model.externalDefinitions?.id;
   const paths = comparison.differences.flatMap(({ types, elsewhere, heldBy, goesWith, key, path }) =>
-    types.includes('deleted') && elsewhere === undefined && !heldBy && !goesWith && key === path.join('/')
+    types.includes('deleted') &&
+    elsewhere === undefined &&
+    !heldBy &&
+    !goesWith &&
+    key === path.join('/') &&
+    !isCopy(path)
       ? [path]
       : [],
   );
