@@ -232,6 +232,7 @@ const decide = (
     return isDeletion && !findKeeper(row, { losses }) ? { resolution: false } : undefined;
   }
   const keeper = findKeeper(row, { losses });
+  const isChanged = (key: string): boolean => changes.some((sides) => sides.some((side) => hasChanged(side, key)));
   const decideNearest = (difference: PropertyDifference): ReturnType<typeof decideProperty> => {
     const nearest = changes.find((sides) => sides.some((side) => hasChanged(side, difference.key)));
     // A reference that both sides have added, or filled an entity with, comes from the definition.
@@ -241,17 +242,18 @@ const decide = (
   // Who has changed a property that another one decides about has that one's say, unless somebody has changed that, too.
   const decideLeader = ({ key, decidedBy }: PropertyDifference): ReturnType<typeof decideProperty> => {
     const leader = row.properties.find((each) => each.key === decidedBy);
-    const isLeft =
-      leader &&
-      decideNearest(leader).length === 0 &&
-      !changes.some((sides) => sides.some((side) => hasChanged(side, leader.key)));
+    const isLeft = leader && decideNearest(leader).length === 0 && !isChanged(leader.key);
     return isLeft ? decided.flatMap(([changed, side]) => (changed === key ? [[leader.key, side]] : [])) : [];
   };
   const contentKey = findContentKey(row);
   const decided = row.properties.flatMap(decideNearest);
-  const properties = [...decided, ...row.properties.flatMap(decideLeader)].map(
+  const chosen = [...decided, ...row.properties.flatMap(decideLeader)].map(
     ([key, side]) => [key, (key === contentKey && keeper) || side] as const,
   );
+  // Whose definition is taken has also changed what only followed from that, such as a key without its columns.
+  const [, content] = chosen.find(([key]) => key === 'refPath' && key === contentKey) ?? [];
+  const following = row.properties.flatMap(({ key }) => (content && !isChanged(key) ? [[key, content] as const] : []));
+  const properties = [...following, ...chosen];
   return {
     // Where both have moved it, the place is a question.
     ...(types.includes('moved') && (isMovedHere || isMovedOnlyBy(ofRight, ofLeft)) && { moved: !isMovedHere }),

@@ -36,14 +36,16 @@ export const createKeyTranslation = ({ target, model }: ModelOfTarget, sides: re
   return (entityId: Id, row: KeyRow, holderId: Id): KeyRow | undefined => {
     const { keyId } = row;
     const printed = printRow(row, holderId);
-    const side = sides.find((each) => {
-      const entity = indexById(each.collections).get(entityId);
-      return entity && listRows(each)(entity).has(printed);
+    const ways = sides.flatMap((side) => {
+      const entity = indexById(side.collections).get(entityId);
+      const isHere = keyId && entity && listRows(side)(entity).has(printed);
+      const former = isHere ? findKeyPath(side, entityId, keyId, row.path) : undefined;
+      return former ? [{ side, former, path: findSameField(model, side, former) }] : [];
     });
-    const former = side && keyId ? findKeyPath(side, entityId, keyId, row.path) : undefined;
-    if (!side || !keyId || !former) return row;
+    const way = ways.find((each) => each.path) ?? ways[0];
+    if (!keyId || !way) return row;
 
-    const path = findSameField(model, side, former);
+    const { side, former, path } = way;
     if (path && row.path && isSamePath(path, row.path)) return row;
     if (path) return { ...omit(row, ['path']), keyId: path.at(-1) ?? '', ...(!isFoundByKey(model, path) && { path }) };
     const isOfOtherUse = findKeyPath(model, entityId, keyId) !== undefined;
