@@ -92,6 +92,19 @@ test('an index has the key that one person gives it when another one deletes a c
   }
 });
 
+test('a collection has the encryption key that one person has read from its server, whoever merges', () => {
+  const of = (keyId: string, others: object = {}): Model =>
+    modelOf([entity('people', [], { encryptMetadata: true, encryptMetadataOptions: { id: 'e', keyId }, ...others })]);
+  const [base, read, described] = [of('old'), of('new'), of('old', { description: 'All of them' })];
+  for (const [left, right] of [
+    [read, described],
+    [described, read],
+  ] as const) {
+    const { isAsked, merged } = mergeAsProposed(mongoDbTarget, { base, left, right });
+    expect([isAsked, merged]).toEqual([false, of('new', { description: 'All of them' })]);
+  }
+});
+
 test('two different sort keys of one table are asked about', () => {
   const table = (key: string): Model => {
     const fields = ['id', 'placed', 'paid'].map((id) => ({

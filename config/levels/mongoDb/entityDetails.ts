@@ -114,6 +114,23 @@ const mongoDbProperties = withChangeAction('changeCollectionProperty', {
     fieldType: 'select',
     options: ['Error', 'Warn'],
   },
+  // The validator on the server tells both.
+  encryptMetadata: {
+    fieldName: 'PROPERTIES_PANE___ENCRYPT_METADATA',
+    fieldKeyword: 'encryptMetadata',
+    fieldType: 'checkbox',
+    hidden: true,
+  },
+  encryptMetadataOptions: {
+    fieldName: 'PROPERTIES_PANE___ENCRYPTION_OPTIONS',
+    fieldKeyword: 'encryptMetadataOptions',
+    fieldType: 'block',
+    hidden: true,
+    structure: [
+      { fieldName: 'PROPERTIES_PANE___ENCRYPTION_KEY_ID', fieldKeyword: 'keyId', fieldType: 'text' },
+      { fieldName: 'PROPERTIES_PANE___ENCRYPTION_ALGORITHM', fieldKeyword: 'algorithm', fieldType: 'text' },
+    ],
+  },
 });
 
 /** Indexes and views have separate actions for a collation, but a collection uses its general one. */
@@ -135,6 +152,8 @@ export const mongoDbEntityDetails: readonly PropertyDescriptor[] = [
   mongoDbProperties.configString,
   mongoDbProperties.validationLevel,
   mongoDbProperties.validationAction,
+  mongoDbProperties.encryptMetadata,
+  mongoDbProperties.encryptMetadataOptions,
   ...collation,
   entityProperties.additionalProperties,
   entityProperties.fakerFunction,
