@@ -57,6 +57,10 @@ test.each([
     "SELECT a > 1 AND b IS NULL AS c, (d ~~ 'x%'::text) AS e FROM t AS u",
     "SELECT CASE WHEN a > 1 AND b IS NULL THEN 1 ELSE 0 END AS c, CASE WHEN d LIKE 'x%' THEN 1 ELSE 0 END AS e FROM t AS u",
   ],
+  [
+    'SELECT COALESCE((a > 1), false) AS c, sum((b = 1)) + max(((b = 2))::integer) AS d, sum(a) AS e',
+    'SELECT COALESCE(CASE WHEN a > 1 THEN 1 ELSE 0 END, 0) AS c, sum(CASE WHEN b = 1 THEN 1 ELSE 0 END) + max(CASE WHEN (b = 2) THEN 1 ELSE 0 END) AS d, sum(a) AS e',
+  ],
   ...[
     'SELECT x = a & ~b, ~a AS c FROM t, u AS v JOIN w AS y ON v.i = y.i CROSS APPLY f(y.i) AS z',
     'WITH q AS (SELECT a FROM t WHERE a = 1), r AS (SELECT a FROM q) SELECT COUNT(a) OVER (ORDER BY a) AS n FROM r AS s',

@@ -1,31 +1,52 @@
-import { locateTokens, replaceParts } from './expressions.ts';
+import { locateTokens, type PlacedToken, replaceParts } from './expressions.ts';
 
-/** Writes the conditions that a query shows as numbers, for a database that has no truth values: `a > 1 AS large`. */
+/**
+ * Writes the conditions that a query shows or counts as numbers, for a database that has no truth values: `a > 1 AS large`,
+ * `sum(a > 1)`.
+ */
 export const writeTruthValues = (sql: string): string => {
   if (!/\sas\b/i.test(sql)) return sql;
   const tokens = locateTokens(sql);
+  const read = (start: number, end: number): string =>
+    tokens
+      .slice(start, end)
+      .map(({ token }) => token)
+      .join('');
   /** Where what is shown begins, for each pair of brackets around the place. */
   const beginnings = [0];
-  const changes: { readonly start: number; readonly end: number; readonly text: string }[] = [];
-  for (const [place, { token }] of tokens.entries()) {
+  const changes = tokens.flatMap(({ token }, place) => {
+    const start = beginnings.at(-1) ?? 0;
+    const opening = read(start - 2, start);
+    // There, a condition that nobody can answer counts like a false one.
+    const isCounted =
+      token === ')'
+        ? /^(?:sum|max)\($/i.test(opening)
+        : /^(?:coalesce|ifnull)\(,(?:false|0)\)$/i.test(opening + read(place, place + 3));
+    const isShown = /^as$/i.test(token);
     if (token === '(') beginnings.push(place + 1);
     if (token === ')') beginnings.pop();
     if (/^(?:select|distinct|all|,)$/i.test(token)) beginnings[beginnings.length - 1] = place + 1;
-    if (!/^as$/i.test(token)) continue;
-
-    const shown = tokens.slice(beginnings.at(-1), place);
     // Only the next column is shown again, and no table.
-    beginnings[beginnings.length - 1] = tokens.length;
-    const [first, last] = [shown[0], shown.at(-1)];
-    const texts = shown.map((each) => each.token);
-    if (!first || !last || !isCondition(texts)) continue;
-    const isInBrackets = areBrackets(withoutInner(texts));
-    changes.push(
-      { start: first.start, end: isInBrackets ? first.end : first.start, text: 'CASE WHEN ' },
-      { start: isInBrackets ? last.start : last.end, end: last.end, text: ' THEN 1 ELSE 0 END' },
-    );
-  }
+    if (isShown) beginnings[beginnings.length - 1] = tokens.length;
+    return isShown || isCounted ? writeAsNumber(tokens.slice(start, place)) : [];
+  });
   return replaceParts(sql, changes);
+};
+
+const writeAsNumber = (shown: readonly PlacedToken[]) => {
+  const texts = shown.map(({ token }) => token);
+  // `(a > 1)::integer` is the same number.
+  const isCast =
+    /^::(?:integer|int|bigint|smallint)$/i.test(texts.slice(-3).join('')) &&
+    areBrackets(withoutInner(texts.slice(0, -3)));
+  const condition = isCast ? shown.slice(0, -3) : shown;
+  const [first, last, end] = [condition[0], condition.at(-1), shown.at(-1)];
+  if (!first || !last || !end || !isCondition(texts.slice(0, condition.length))) return [];
+  const isInBrackets = areBrackets(withoutInner(texts.slice(0, condition.length)));
+  return [
+    { start: first.start, end: isInBrackets ? first.end : first.start, text: 'CASE WHEN ' },
+    { start: isInBrackets ? last.start : last.end, end: end.end, text: ' THEN 1 ELSE 0 END' },
+  ];
 };
 
 /** Whether it compares something itself, and not only in a pair of brackets within it. */
