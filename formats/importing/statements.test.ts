@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { jsonTarget } from '../../config/builtInTargets.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import type { Entity } from '../../model/entity.ts';
 import { extendDigest } from '../../model/sourceDigest.ts';
@@ -20,6 +21,40 @@ const orders = {
   ],
 } as unknown as Entity;
 
+/** What documents and schemas have. */
+const letters = {
+  id: 'letters',
+  type: 'object',
+  properties: [
+    {
+      id: 'to',
+      name: 'to',
+      type: ['string', 'number'],
+      multipleTypes: [{ type: 'string', format: 'email' }, { type: 'number' }],
+    },
+    { id: 'TO', name: 'TO', type: 'string' },
+    { id: 'x', name: '^x', type: 'string', isPatternField: true },
+    {
+      id: 'pages',
+      name: 'pages',
+      type: 'array',
+      properties: [
+        { id: 'page', type: 'string', arrayItem: true },
+        { id: 'insert', type: 'object', arrayItem: true, properties: [] },
+      ],
+    },
+    {
+      id: 'any',
+      type: 'subschema',
+      choice: 'anyOf',
+      properties: [{ id: 'first', type: 'subschema', subschema: true, properties: [] }],
+    },
+    { id: 'if', type: 'subschema', conditional: 'if', properties: [] },
+    { id: 'either', type: 'object', multipleParentType: 'object' },
+  ],
+  definitions: { id: 'types', type: 'definitions', properties: [{ id: 'stamp', name: 'stamp', type: 'string' }] },
+} as unknown as Entity;
+
 test('what models note of their sources keeps its words, or the next import would take people’s values back', () => {
   const foreignKey = {
     id: 'fk',
@@ -31,6 +66,7 @@ test('what models note of their sources keeps its words, or the next import woul
   };
   const notes = [
     ...listStatements(exampleTarget, orders),
+    ...listStatements(jsonTarget, letters, { isSampled: true }),
     describeName(orders),
     note('schema', 'shop'),
     note('id total', '/field total'),
@@ -59,6 +95,20 @@ test('what models note of their sources keeps its words, or the next import woul
     '/field total type = {"type":"numeric","childType":"decimal","precision":8,"scale":2}',
     '/field total description = "net"',
     '/field home type = "#/definitions/address"',
+    '/ primary key = []',
+    ' type = {"type":"object"}',
+    '/field to type = {"type":["string","number"],"multipleTypes":[{"type":"string"},{"type":"number"}]}',
+    '/field to format = "email"',
+    '/field to 1 type = {"type":"string"}',
+    '/pattern ^x type = {"type":"string"}',
+    '/field pages type = {"type":"array"}',
+    '/field pages/item  type = {"type":"string"}',
+    '/field pages/item object type = {"type":"object"}',
+    '/choice anyof type = {"type":"subschema"}',
+    '/choice anyof/item subschema type = {"type":"subschema"}',
+    '/condition if type = {"type":"subschema"}',
+    '/alternative object type = {"type":"object"}',
+    '#/field stamp type = {"type":"string"}',
     '/ name = "orders"',
     '/ schema = "shop"',
     '/ id total = "/field total"',
@@ -71,6 +121,6 @@ test('what models note of their sources keeps its words, or the next import woul
     String.raw`/ foreign key ["a.",["a.x"],["b.y"]] = "/ foreign key [\"a.\",[\"a.x\"],[\"b.y\"]]"`,
   ]);
   expect(extendDigest('', notes)).toBe(
-    'UfwZz2XXIiUGNqOw9GQ99GQ97eWO7eWOyDYTBwc27Hfz8n7vW9kiW9kijXYPjXYPUDGUAxC1xdhEe1UA2kiRiF56QnmaoX58qJ82pL9MZSwhAYrHPnjC7xvV3F3XemX4C7jrYMEirjmSjiyH6Bl3oX58s4rtoX58-fuW62E5VsnGoX58skt49i9Nl2PB_9n3snGDsnGD',
+    'UfwZz2XXIiUGNqOw9GQ99GQ97eWO7eWOyDYTBwc27Hfz8n7vW9kiW9kijXYPjXYPUDGUAxC1xdhEe1UA2kiRiF56QnmaoX58qJ82pL9MZSwhAYrHPnjC7xvVUfwZZ01IOaFLcvJPDF1X1wOcEuZyCzvWTi2gCzvWnhlW6wFpU-IOCzvW9mBzNqOw7aghcZSnIcXwcZSnYSe0cZSnpgJQNqOwvP3aCzvW3F3XemX4C7jrYMEirjmSjiyH6Bl3oX58s4rtoX58-fuW62E5VsnGoX58skt49i9Nl2PB_9n3snGDsnGD',
   );
 });
