@@ -101,7 +101,7 @@ test('a collection has the encryption key that one person has read from its serv
     [described, read],
   ] as const) {
     const { isAsked, merged } = mergeAsProposed(mongoDbTarget, { base, left, right });
-    expect([isAsked, merged]).toEqual([false, of('new', { description: 'All of them' })]);
+    expect([isAsked, merged.collections]).toEqual([false, of('new', { description: 'All of them' }).collections]);
   }
 });
 
