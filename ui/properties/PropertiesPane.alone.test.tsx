@@ -116,6 +116,17 @@ test('who changes a definition at one of its uses sees which it is, and how many
   expect(getKind(['orders', 'home'])).toBe('Field');
 });
 
+test('a key whose field was deleted shows no id', () => {
+  const { mainModel } = store.getState();
+  const getKey = (id: string) => {
+    const views = mainModel.views?.map((view) => ({ ...view, viewOn: 'orders', partitionKey: ['orders', id] }));
+    act(() => store.dispatch(modelReplaced({ model: { ...mainModel, appTarget: 'DYNAMODB', views } })));
+    select('view', 'openOrders');
+    return inputOf('Partition key (hash)').value;
+  };
+  expect(['buyer', 'gone'].map(getKey)).toEqual(['buyer', '']);
+});
+
 test('a name that is left empty stays as it was', () => {
   const input = inputOf('Collection name');
   type(input, ' ');

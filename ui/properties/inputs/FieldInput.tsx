@@ -20,7 +20,9 @@ export const FieldInput = (props: InputProps) => {
   const path = toPath(value);
   const entityId: Id = getEntityOfKeys(owner, fieldKeyword);
   const field = path.length > 1 ? getItemByPath(model, path) : undefined;
-  const name = field ? getShownName(field, displayName) : getItemName(model, path.at(-1) ?? '', displayName);
+  // A path whose field was deleted names nothing.
+  const [onlyId = ''] = path.length === 1 ? path : [];
+  const name = field ? getShownName(field, displayName) : getItemName(model, onlyId, displayName);
 
   const choose = async () => {
     const chosenIds = path.slice(-1);
