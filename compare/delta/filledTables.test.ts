@@ -130,7 +130,7 @@ test('a person fills a new column although its table waits for another name, and
   await database.run('INSERT INTO s.a VALUES (1)');
   const script = await writeAlter(old, present, { matching: 'id' });
   await expect(database.run(script), script).resolves.toBeUndefined();
-  await database.run('UPDATE s.a SET new_x = 2');
+  await database.run('UPDATE s.a SET x_2 = 2');
   await expect(database.run(activate(script)), script).resolves.toBeUndefined();
   expect((await database.readValues()).map(({ name, values }) => `${name} ${values}`)).toEqual([
     's.gone.y 1',

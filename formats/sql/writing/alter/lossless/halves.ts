@@ -16,7 +16,7 @@ import { isReference } from '../../../../../modelling/navigation.ts';
 import { isItemActivated } from '../../../../writing/deactivated.ts';
 import { indexUsers } from '../../../../delta/definitionUse.ts';
 import { type Delta, replaceVersion, sortChanges } from '../../../../delta/delta.ts';
-import { findFreeName, getTakenNames } from '../../../../delta/madeUpNames.ts';
+import { findFreeName } from '../../../../delta/madeUpNames.ts';
 import { nameFully, sortByNames, toObjectKey } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import type { Column, ForeignKey, SchemaObject } from '../../sqlObjects.ts';
@@ -197,14 +197,11 @@ const createTables = (jobs: Jobs, delta: Delta) => {
  * New columns that a table needs values for before it can have its new name. Until then, another one may still have
  * theirs.
  */
-const findUnfilled = ({ provider, model }: DdlJob, pair: TableStates): readonly Column[] => {
-  const taken = new Set(pair.existing.columns.map(({ name }) => name.toLowerCase()));
-  return pairColumns(pair).flatMap((each) => {
-    if (!each.new || !needsFilling(each, provider)) return [];
-    const { name } = each.new;
-    const isTaken = taken.has(name.toLowerCase());
-    return { ...each.new, name: isTaken ? findFreeName(`new_${name}`, getTakenNames(model)) : name };
-  });
+const findUnfilled = ({ provider }: DdlJob, pair: TableStates): readonly Column[] => {
+  const taken = pair.existing.columns.map(({ name }) => name.toLowerCase());
+  return pairColumns(pair).flatMap((each) =>
+    needsFilling(each, provider) && each.new ? { ...each.new, name: findFreeName(each.new.name, taken) } : [],
+  );
 };
 
 /** Columns that stay as they are get the plain type if their own changes, or if another one needs its name. */
