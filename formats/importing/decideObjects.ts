@@ -31,7 +31,7 @@ import { isSampled, type Joining } from './joining.ts';
 import type { Edit, Sides } from './keepValues.ts';
 import { followMovedFields } from './movedFields.ts';
 import { listNames } from './namesOfModel.ts';
-import { asModel, listUsed, openReferences } from './openReferences.ts';
+import { asModel, listUsed, type OpenedParts, openReferences } from './openReferences.ts';
 import { findPartnersInPlace, withFieldNamesOf } from './partnersInPlace.ts';
 import { placeFields } from './placeFields.ts';
 import { withNotesInPlace } from './notesInPlace.ts';
@@ -140,6 +140,7 @@ export const decideObjects = async (
       hiddenIds,
       widened,
       successors,
+      openedFields,
       file: asModel(model, read),
     };
     return mapBreathing(decisions, (decision) => alignWithModel(model, decision, aligning), joining.breathe);
@@ -273,6 +274,7 @@ export const alignWithModel = <Item extends TreeItem>(
     readonly widened: Map<Id, TreeItem>;
     readonly file: Model;
     readonly successors: ReadonlyMap<Id, Id | undefined>;
+    readonly openedFields: OpenedParts['openedFields'];
   },
 ): Decision<Item> => {
   const { target, displayName } = joining;
@@ -290,7 +292,11 @@ export const alignWithModel = <Item extends TreeItem>(
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
   const inOwnWords = told ?? decision.item;
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
-  const placesInFile = listFormerPlaces(target, { own: shown, read: inOwnWords }, { model, digest, renamed });
+  const placesInFile = listFormerPlaces(
+    target,
+    { own: shown, read: inOwnWords },
+    { model, digest, renamed, opened: joining.openedFields },
+  );
   const moved = followMovedFields(
     { own: shown, read: inOwnWords },
     { ...joining, model, digest, places: placesInFile },

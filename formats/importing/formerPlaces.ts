@@ -24,11 +24,12 @@ import { getPlaceKey, joinPlace, listPlaces, type Places, stateType } from './st
  * definitions stand between these names by now. Alternatives have no names, only numbers, so another one in front of them
  * would make all of them news.
  * @param renamed where definitions have been that have another name now
+ * @param opened the fields that refer to definitions in the file, and have their content here
  */
 export const listFormerPlaces = (
   target: TargetConfigs,
   { own, read: item }: Sides<TreeItem, TreeItem>,
-  { model, digest, renamed }: { readonly model: Model; readonly digest: Digest; readonly renamed: Places },
+  { model, digest, renamed, opened }: Former,
 ): Places => {
   const placesNow = listPlaces(item);
   if (digest.isEmpty) return placesNow;
@@ -90,26 +91,32 @@ export const listFormerPlaces = (
     if (definitions) move(definitions, [`${to}#`]);
   };
   move(item, ['']);
-  separateOthers(target, { item, places, placesAnew, digest });
+  separateOthers(target, { item, places, placesAnew, digest, opened });
   return places;
 };
 
-interface Found {
+interface Former {
+  readonly model: Model;
+  readonly digest: Digest;
+  readonly renamed: Places;
+  readonly opened: ReadonlyMap<Id, unknown>;
+}
+
+interface Found extends Pick<Former, 'digest' | 'opened'> {
   readonly item: TreeItem;
   readonly places: Map<Id, string>;
   /** Where the fields would be if nothing had been noted of them. */
   readonly placesAnew: Places;
-  readonly digest: Digest;
 }
 
 /**
  * A document that is one of several by now, or has its own content beside a definition, may share names with others. What
  * has another type there is new.
  */
-const separateOthers = (target: TargetConfigs, { item, places, placesAnew, digest }: Found): void => {
+const separateOthers = (target: TargetConfigs, { item, places, placesAnew, digest, opened }: Found): void => {
   const fields = [...indexFields(item).values()].flatMap(({ field }) => (isNamed(field) ? field : []));
   for (const [place = '', alike] of Map.groupBy(fields, ({ id }) => places.get(id))) {
-    const isSaid = (field: Field): boolean => digest.hasSaid(stateType(target, field, place));
+    const isSaid = (field: Field): boolean => opened.has(field.id) || digest.hasSaid(stateType(target, field, place));
     if (alike.length < 2 || !alike.some(isSaid)) continue;
     for (const field of without(alike, isSaid))
       for (const id of [field.id, ...indexFields(field).keys()]) places.set(id, placesAnew.get(id) ?? '');

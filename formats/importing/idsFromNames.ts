@@ -49,6 +49,7 @@ export function* withIdsFromNames(
         const nameRow = (): string => {
           if (!isRow(entry)) return '';
           if (keyword === 'properties') return `/${getPlaceKey(entry as unknown as Field)}`;
+          if (keyword === 'definitions') return '#';
           const name = getGivenName(target, entry) ?? printSubject(entry, { target, places: listPlaces(object) });
           return ` ${keyword} ${name}`;
         };

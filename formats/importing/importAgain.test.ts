@@ -1507,12 +1507,20 @@ test.each([true, false])(
   },
 );
 
-test.each(['zip > open', 'open > zip', 'open > copy', 'zip > open > copy'])(
+test.each([
+  'zip > open',
+  'open > zip',
+  'open > copy',
+  'zip > open > copy',
+  // One use of the definition around it has its content in place, too.
+  'use > open > copy',
+  'use > open in use > copy in use',
+])(
   'an unchanged schema changes nothing where people have renamed fields of a definition that is in place elsewhere: %s',
   async (edits) => {
     const refer = (name: string) => ({ $ref: `#/definitions/${name}` });
     const content = {
-      ...schema({ customer: refer('customer'), to: refer('address') }),
+      ...schema({ customer: refer('customer'), payer: refer('customer'), to: refer('address') }),
       definitions: {
         customer: { type: 'object', properties: { email: { type: 'string' }, address: refer('address') } },
         address: { ...address, properties: { ...address.properties, city: { type: 'string' } }, required: ['zip'] },
@@ -1524,13 +1532,20 @@ test.each(['zip > open', 'open > zip', 'open > copy', 'zip > open > copy'])(
     const path = [id, definitions!.id];
     const [customer, type] = definitions!.properties!;
     const place = [...path, customer!.id, customer!.properties![1]!.id];
+    const use = [id, imported.collections![0]!.properties![0]!.id];
+    const inUse = (model: Model) => [...use, getItemByPath(model, use)!.properties![1]!.id];
     const rename = (at: readonly string[], name: string) => (model: Model) =>
       changeItemAt(model, at, (item) => ({ ...item, name }));
+    const renameCopy = (model: Model, at: readonly string[]) =>
+      rename([...at, getItemByPath(model, at)!.properties![0]!.id], 'code')(model);
     const zipId = type!.properties![0]!.id;
     const changes: Readonly<Record<string, (model: Model) => Model>> = {
       zip: rename([...path, type!.id, zipId], 'postcode'),
       open: (model) => replaceReferenceByAttributes(jsonTarget, model, place),
-      copy: (model) => rename([...place, getItemByPath(model, place)!.properties![0]!.id], 'code')(model),
+      copy: (model) => renameCopy(model, place),
+      use: (model) => replaceReferenceByAttributes(jsonTarget, model, use),
+      'open in use': (model) => replaceReferenceByAttributes(jsonTarget, model, inUse(model)),
+      'copy in use': (model) => renameCopy(model, inUse(model)),
     };
     const edited = edits.split(' > ').reduce((model, name) => changes[name]!(model), imported);
     const again = await mergeOrder(jsonTarget, edited, content);
@@ -1575,3 +1590,41 @@ test.each([jsonTarget, mongoDbTarget])(
     }
   },
 );
+
+test('a schema is read again where people have put a definition that contains itself in place, in itself and elsewhere', async () => {
+  const category = {
+    type: 'object',
+    properties: { name: { type: 'string' }, parent: { $ref: '#/definitions/category' } },
+  };
+  const content = { ...schema({ sells: { $ref: '#/definitions/category' } }), definitions: { category } };
+  const imported = await mergeOrder(jsonTarget, { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' }, content);
+  const [{ id, properties, definitions } = { id: '' }] = imported.collections ?? [];
+  const [type] = definitions!.properties!;
+  const edited = [
+    [id, definitions!.id, type!.id, type!.properties![1]!.id],
+    [id, properties![0]!.id],
+  ].reduce((model, path) => replaceReferenceByAttributes(jsonTarget, model, path), imported);
+  expect((await mergeOrder(jsonTarget, edited, content)).collections).toEqual(edited.collections);
+});
+
+test('a definition stays one where its file has its content in place, and something else in the definition itself', async () => {
+  const refer = (name: string) => ({ $ref: `#/definitions/${name}` });
+  const objectOf = (properties: object) => ({ type: 'object', properties });
+  const write = (customer: object, account: object) => ({
+    ...schema({ buyer: customer, account: refer('account') }),
+    definitions: { customer: objectOf({ account }), account: objectOf({ no: { type: 'string' } }) },
+  });
+  const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
+  const known = await mergeOrder(jsonTarget, empty, write(refer('customer'), refer('account')));
+  const next = write(objectOf({ account: refer('account') }), objectOf({ no: { type: 'number' } }));
+  expect((await mergeOrder(jsonTarget, known, next)).collections).toEqual(known.collections);
+});
+
+test('the fields of definitions have the same ids for whoever reads another version of their schema', async () => {
+  const empty = { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' };
+  const readIds = async (definitions: object) => {
+    const { collections } = await mergeOrder(jsonTarget, empty, { ...schema({}), definitions });
+    return collections![0]!.definitions!.properties![0]!.properties!.map(({ id }) => id);
+  };
+  expect(await readIds({ address })).toEqual(await readIds({ address, country: { type: 'string' } }));
+});

@@ -22,6 +22,7 @@ export const joinEdge = (
     hiddenIds: new Set(),
     file: model,
     successors: new Map(),
+    openedFields: new Map(),
     widened: new Map(),
   });
   pairIds(aligned.arranged ?? own, aligned.item, joining);

@@ -57,6 +57,10 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   if (!isReference(own)) {
     const isInPlace =
       isReference(read) && Boolean(own.properties?.length) && getHeldType(target, own) === getHeldType(target, now);
+    // A definition that contains itself may have its own content in place.
+    const way = `${own.id} ${now.id}`;
+    if (isInPlace && openedIds.has(way)) return [];
+    if (isInPlace) openedIds.add(way);
     return tellContent(scope, keeping, { place, read: isInPlace ? putInPlace(scope, { own, read }, now) : read });
   }
   if (isReference(read) && !isOwnOfObject(own, read)) return tellContent(scope, keeping, { place, read });
@@ -182,7 +186,7 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
   const { joining, changed, said, toldWords, search } = scope;
   const { target } = joining;
   const own = look(scope, place.item) as Field;
-  if (said.has(own.id)) return true;
+  if (said.has(own.id)) return !isReference(own);
 
   const read = toldWords?.takeOverField(own, given) ?? given;
   keeping.places.set(own.id, keeping.places.get(given.id) ?? '');
