@@ -6,7 +6,10 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
+import { indexFields } from '../fieldIndex.ts';
+import { getName } from '../items/idToNames.ts';
 import { isReference } from '../navigation.ts';
+import { listLinkedDefinitions } from './readModels.ts';
 
 export interface OpenedModel {
   readonly model: Model;
@@ -45,5 +48,9 @@ export const openReferencesTo = (target: TargetConfigs, model: Model, ids: Reado
       }),
     }),
   });
-  return { model: opened, definitionIds };
+  // Keys still name the fields of the definitions.
+  const names = listLinkedDefinitions(model).flatMap((definition) =>
+    [...indexFields(definition).values()].map(({ field }) => [field.id, getName(field)]),
+  );
+  return { model: { ...opened, idToNameHashTable: Object.fromEntries(names) }, definitionIds };
 };
