@@ -11,9 +11,7 @@ import { closeButton, showMessageBox } from '../dialogs/messageBox.ts';
 /** In milliseconds. What has a button takes longer to reach. */
 const shownFor = { words: 4000, button: 10_000 };
 
-/**
- * The last notice. It disappears by itself after some seconds. There is room for one line: a button shows the others.
- */
+/** The last notice. It disappears by itself after some seconds. Where its text has several lines, a button shows them. */
 export const Toast = () => {
   const dispatch = useWindowDispatch();
   const { text, isError, folder, remedy, canUndo, count } = useWindowState(({ toast }) => toast);
@@ -22,9 +20,13 @@ export const Toast = () => {
   if (shown.count !== count) setShown({ count, steps });
   // After another edit, the button would take back that one.
   const isUndoable = canUndo === true && shown.steps === steps;
+  const isUndone = canUndo === true && shown.steps > steps;
   const [line = '', ...details] = text.split('\n');
   const hasButton = Boolean(folder ?? remedy) || isUndoable || details.length > 0;
   const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isUndone) dispatch(toastHidden());
+  }, [isUndone, dispatch]);
   useEffect(() => {
     if (!text) return undefined;
     // Opened anew it lies above a dialog that has opened since.
@@ -54,13 +56,7 @@ export const Toast = () => {
         </button>
       )}
       {text && isUndoable && (
-        <button
-          type="button"
-          onClick={() => {
-            dispatch(undo);
-            dispatch(toastHidden());
-          }}
-        >
+        <button type="button" onClick={() => void dispatch(undo)}>
           {getText('TOOLBAR___UNDO')}
         </button>
       )}
