@@ -105,7 +105,7 @@ export const findLosslessTable = (job: DdlJob, given: Given): LosslessTable => {
       ...Object.fromEntries(
         listsOfKeys.map((list) => {
           const { waiting, kept } = lists;
-          const rows = listRows(now[list]).filter((row) => !waiting.some((item) => isRow(item, list, row)));
+          const rows = listRows(now[list]).filter((row) => !waiting.some((item) => item.row === row));
           return [
             list,
             [...rows, ...kept.filter((item) => item.list === list).map(({ row }) => renameInRow(row, rename))],
@@ -122,9 +122,6 @@ const listsOfKeys = [
   'chkConstr',
   'Indxs',
 ] as const satisfies readonly PlaceInModel['list'][];
-
-const isRow = (item: PlaceInModel, list: string, row: Properties): boolean =>
-  item.list === list && (item.row === row || (row['id'] !== undefined && item.row['id'] === row['id']));
 
 const renameInRow = (row: Properties, rename: (sql: string) => string): Properties =>
   ['constrExpression', 'indxFilterExpression'].reduce((result, keyword) => {
