@@ -95,11 +95,17 @@ const squareName = /(?<![\w\])"])\[[\p{L}_@#]/u;
 
 /**
  * Whether `[a]` may be a list with one column, and not a name: in a query that has such brackets nowhere around the name
- * of a table or of a shown column, nor around what it compares with a value or sorts by.
+ * of a table or of a shown column, nor around what it compares with a value or sorts by. A view shows no list by itself.
  */
 export const mayHaveLists = (sql: string): boolean =>
-  /\bselect\b/i.test(sql) &&
-  !/(?:\b(?:from|join|as|by)\s*|\.)\[|\[\w+\]\s*(?:[<>=]+\s*['\d]|(?:not )?(?:like|between)\b)/i.test(sql);
+  sql.includes('[') && /\bselect\b/i.test(sql) && !namesInBrackets.some((sign) => sign.test(sql));
+
+const namesInBrackets: readonly RegExp[] = [
+  /(?:\b(?:from|join|as|by)\s*|\.)\[/i,
+  /\[\w+\]\s*(?:[<>=]+\s*['\d]|(?:not )?(?:like|between)\b)/i,
+  /\bselect\s(?:(?:(?!\bfrom\b)[^()])*,)?\s*\[[a-z_][\w ]*\]\s*(?:[,=]|from\b)/i,
+  /(?<![\w\])"])\[[a-z_][\w ]*\]\s*from\b/i,
+];
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
 

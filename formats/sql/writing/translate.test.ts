@@ -103,6 +103,13 @@ test.each([
   ['SELECT [a] FROM [dbo].[t]', 'SELECT a FROM dbo.t'],
   ['SELECT [day], name AS [value] FROM t', 'SELECT day, name AS value FROM t'],
   ["SELECT [day] FROM t WHERE [state] = 'new'", "SELECT day FROM t WHERE state = 'new'"],
+  ['SELECT id, [day], name FROM t', 'SELECT id, day, name FROM t'],
+  ['SELECT nvl(id, 0) AS id, [unit price] FROM t', 'SELECT nvl(id, 0) AS id, "unit price" FROM t'],
+  ['SELECT [sum] = a + b, most = max([a]) FROM t', 'SELECT a + b AS sum, max(a) AS most FROM t'],
+  [
+    'SELECT a = b, c[i], f(a, [b], c) AS d, [a] AS e, c[1] FROM t',
+    'SELECT a = b, c[i], f(a, [b], c) AS d, [a] AS e, c[1] FROM t',
+  ],
   ["SELECT [a] AS list, b[0], ['x'] FROM t", "SELECT [a] AS list, b[0], ['x'] FROM t"],
   ['a::text || now()', 'a::text || CURRENT_TIMESTAMP'],
   ["date_format(a,'%d.%m.%Y')", "TO_CHAR(a,'DD.MM.YYYY')"],
@@ -144,7 +151,7 @@ test('what a person wrote for the database itself comes out as it is', async () 
     ],
     snowflake: [
       String.raw`'it\'s now()' || $$it's newid()$$`,
-      "SELECT [a], v:now FROM t // it's\n, LOCALTIMESTAMP(3)",
+      "SELECT [a] AS c, v:now FROM t // it's\n, LOCALTIMESTAMP(3)",
       'sum(nvl(a, 0))::numeric + SYSDATE ()',
       'SELECT CAST(a AS datetime), b FROM t FETCH FIRST 5 ROWS ONLY',
     ],

@@ -1,5 +1,6 @@
 import { type DateWriter, withPlainTime, writeDatesBy } from './dateFormats.ts';
-import { mayHaveLists } from './expressions.ts';
+import { readSelectList } from '../views/selectList.ts';
+import { mayHaveLists, replaceParts } from './expressions.ts';
 import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
 import type { Quote } from './sqlObjects.ts';
@@ -52,7 +53,8 @@ const noNames: NamesOfModel = {
 export const translate = (given: string, dialect: Dialect, names: NamesOfModel = noNames): string => {
   const { columns, unquoted } = names;
   const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
-  const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, given));
+  const named = hasSquareBrackets || !given.includes('[') ? given : nameBehind(given);
+  const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, named));
   const keepsBrackets = hasSquareBrackets || (dialect.hasLists && mayHaveLists(sql));
   const quoted: string[] = [];
   const aliases = new Set(quotesKeepCase ? sql.match(/(?<=\bas\s)"[^"]*"/gi) : []);
@@ -78,22 +80,36 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
     return part.startsWith("'") ? `'${number}'` : `"${number}"`;
   });
   const shown = dialect.lacksTruthValues ? writeTruthValues(code) : code;
-  const named =
+  const withColumns =
     columns.size === 0
       ? shown
       : shown.replace(/(?<![\w"'])[a-z_]+(?![\w(])/gi, (word) =>
           columns.has(word.toLowerCase()) ? `"${quoted.push(word) - 1}"` : word,
         );
   // Db2's word for `||`.
-  const withSigns = named.replace(joinWord, ' || ');
+  const withSigns = withColumns.replace(joinWord, ' || ');
   // What joins with `||` hasn't been written for SQL Server.
-  const isOfDb2 = withSigns !== named || (dialect.joinsByPlus && named.includes('||'));
+  const isOfDb2 = withSigns !== withColumns || (dialect.joinsByPlus && withColumns.includes('||'));
   const joined = isOfDb2 ? withSigns.replace(textFunction, '($1)::varchar') : withSigns;
   const readName = (name: string): string =>
     name.startsWith('"') ? (quoted[Number(name.slice(1, -1))]?.replaceAll(/^["`[]|["`\]]$/g, '') ?? '') : name;
   return wordings
     .reduce(reword, dialect.joinsByPlus ? joinAsTexts(joined, names, readName) : joined)
     .replace(/'(\d+)'|"(\d+)"/g, (_, text: string, name: string) => quoted[Number(text ?? name)] ?? '');
+};
+
+/** In SQL Server, the name of a shown column may stand before it: `SELECT [sum] = a + b`. */
+const nameBehind = (sql: string): string => {
+  const { items = [] } = mayHaveLists(sql) ? {} : (readSelectList(sql) ?? {});
+  const changes = items.flatMap(({ start, end, label, name = '' }) =>
+    label?.start === start
+      ? [
+          { start, end: label.end, text: '' },
+          { start: end, end, text: ` AS ${name}` },
+        ]
+      : [],
+  );
+  return replaceParts(sql, changes);
 };
 
 const reword = (text: string, [from, to, unless]: Wording): string => {
