@@ -21,6 +21,7 @@ import { compareVersions } from './compareVersions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { followDeletions } from './followDeletions.ts';
 import { mergeModels } from './mergeModels.ts';
+import { decideSingleMarks } from './singleMarks.ts';
 
 test.each([
   ['PRIMARY KEY (a, b)', 'PRIMARY KEY (a, plant), UNIQUE (b, plant)'],
@@ -121,9 +122,18 @@ test('two different sort keys of one table are asked about', () => {
       collections![0]!.properties!.flatMap(({ id, sortKey }) => (sortKey ? id : []));
     expect([isAsked, listSortKeys(merged)]).toEqual([key === 'paid', ['placed']]);
     if (key !== 'paid') continue;
-    const [row] = comparison.differences.filter(({ item }) => item.id === key);
-    const decided = changePropertyDifference(decisions, row!, 'sortKey', 'right');
-    expect(listSortKeys(atOnce(mergeModels(comparison, decided)).model)).toEqual([key]);
+    // It is one question, whichever of both columns is answered last.
+    let decided = decisions;
+    for (const [id, side, expected] of [
+      ['paid', 'right', 'paid'],
+      ['placed', 'left', 'placed'],
+      ['paid', 'right', 'paid'],
+    ] as const) {
+      const row = comparison.differences.find(({ item }) => item.id === id)!;
+      decided = decideSingleMarks(comparison, changePropertyDifference(decided, row, 'sortKey', side), [row]);
+      expect([...decided.values()].flatMap(({ met = [] }) => met)).toEqual([]);
+      expect(listSortKeys(atOnce(mergeModels(comparison, decided)).model)).toEqual([expected]);
+    }
   }
 });
 

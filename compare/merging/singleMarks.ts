@@ -5,7 +5,10 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { getProperty, omit } from '../../model/objects.ts';
-import type { ComparedRow, Decisions } from '../visual/comparison.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
+import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
+import { decideFor, getPropertyResolution } from '../visual/decisions.ts';
+import { hasChanged } from './sideChanges.ts';
 
 /** The marks that only one field of an entity can have, such as that of the sort key. */
 export const listSingleMarks = memoize((target: TargetConfigs): readonly string[] =>
@@ -38,3 +41,23 @@ export const withSingleMarks = (
       field !== chosen && marked.includes(field) ? (omit(field, [keyword]) as Field) : field,
     );
   }, fields);
+
+/** Such a mark is one value of the entity: who decides about it in one of these fields does so in all of them. */
+export const decideSingleMarks = (
+  { target, differences }: Comparison,
+  given: Decisions,
+  rows: readonly ComparedRow[],
+): Decisions => {
+  let decisions = given;
+  for (const keyword of listSingleMarks(target)) {
+    const isDecided = (row: ComparedRow): boolean =>
+      hasChanged(row, keyword) && !given.get(row.key)?.met?.includes(keyword);
+    for (const row of rows.filter(isDecided)) {
+      const side = getPropertyResolution(given, row, keyword) === 'left' ? 'left' : 'right';
+      const isBeside = ({ path }: ComparedRow): boolean => isSamePath(path.slice(0, -1), row.path.slice(0, -1));
+      const others = differences.filter((each) => hasChanged(each, keyword) && isBeside(each));
+      decisions = decideFor(decisions, others, side, () => [keyword]);
+    }
+  }
+  return decisions;
+};

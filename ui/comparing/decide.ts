@@ -16,6 +16,7 @@ import {
   withLeftOut,
 } from '../../compare/visual/decisions.ts';
 import { queryKeys } from '../../compare/merging/consequences.ts';
+import { decideSingleMarks } from '../../compare/merging/singleMarks.ts';
 import type { Thunk } from '../store/store.ts';
 import type { Id } from '../../model/ids.ts';
 import { canMerge, comparedFileChanged, getChoiceId, getShownFile, type ShownFile } from './comparing.ts';
@@ -130,13 +131,14 @@ export const getPropertySide = (
 export const pressPropertyBox = (row: ComparedRow, difference: PropertyDifference, side: Side): Thunk =>
   function pressPropertyBoxAction(dispatch, getState) {
     const file = getShownFile(getState());
-    if (!file) return;
-    const { decisions } = file;
+    if (!file?.comparison) return;
+    const { comparison, decisions } = file;
     const isOpen = isAmong(listUndecided(file, row), difference);
     const taken = isOpen ? undefined : getPropertySide(decisions, row, difference);
     const isTaken = taken === side || taken === 'both';
     const wanted = isTaken ? otherSide[side] : difference.allowsBoth && !isOpen ? 'both' : side;
-    const decided = changePropertyDifference(decisions, row, difference.key, wanted);
+    const changed = changePropertyDifference(decisions, row, difference.key, wanted);
+    const decided = decideSingleMarks(comparison, changed, [row]);
     const columns = queryKeys.has(difference.key) && !row.isConflict ? listColumns(row) : [];
     dispatch(comparedFileChanged({ decisions: wanted === 'both' ? decided : decideFor(decided, columns, wanted) }));
   };

@@ -1,6 +1,7 @@
 import { atOnce } from '../../common/breathe.ts';
 import { memoizeWith } from '../../common/memoize.ts';
 import { followDeletions } from '../../compare/merging/followDeletions.ts';
+import { decideSingleMarks } from '../../compare/merging/singleMarks.ts';
 import type { ComparedRow, Comparison, Decisions } from '../../compare/visual/comparison.ts';
 import {
   getDifferenceResolution,
@@ -17,7 +18,12 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
  * What goes with objects, or comes with them, follows the decision about them, as when a person deletes them. What a
  * taken object can't be without comes along: its container, the tables that it joins or shows, and their columns.
  */
-export const decideDependents = (comparison: Comparison, given: Decisions, rows: readonly ComparedRow[]): Decisions => {
+export const decideDependents = (
+  comparison: Comparison,
+  decisions: Decisions,
+  rows: readonly ComparedRow[],
+): Decisions => {
+  const given = decideSingleMarks(comparison, decisions, rows);
   const gone = listGone(comparison, given);
   const taken = rows.filter((row) => isMoveOnly(row) || getDifferenceResolution(given, row));
   const missing = new Set(taken.flatMap((row) => listNeededBy(comparison, given, row)).filter((id) => gone.has(id)));
