@@ -50,7 +50,7 @@ const generate = (item: TreeItem, given: Walk): unknown => {
 
   const { type } = getStandardType(sampling.target, field);
   if (type !== 'object' && type !== 'array') {
-    const value = getScalar(isInPoint(field, walk) ? { ...range, ...field } : field, sampling, variant);
+    const value = getScalar({ ...limitPoint(field, walk), ...field }, sampling, variant);
     sampling.spent.letters += textOf(value)?.length ?? 0;
     return value;
   }
@@ -60,8 +60,12 @@ const generate = (item: TreeItem, given: Walk): unknown => {
   return isRecord(content) ? content : generateRecord(field, { ...walk, entered });
 };
 
-const isInPoint = (field: TreeItem, { range, sampling }: Walk): boolean =>
-  range !== undefined && ['number', 'integer'].includes(getStandardType(sampling.target, field).type ?? '');
+/** What an index on places wants of a value in one. A text says there what kind of place it is. */
+const limitPoint = (field: TreeItem, { range, sampling }: Walk): Partial<TreeItem> | undefined => {
+  const { type = '' } = getStandardType(sampling.target, field);
+  if (type === 'string') return range && { enum: ['Point'] };
+  return ['number', 'integer'].includes(type) ? range : undefined;
+};
 
 /** The first type of a field. If that is null, a later type for which a person has given a value. */
 const pickType = (field: TreeItem, { target }: Sampling): TreeItem => {
@@ -174,7 +178,7 @@ const generateList = (field: TreeItem, walk: Walk): readonly unknown[] | undefin
   const { items } = groupChildren(walk.sampling.target, field);
   const last = items.at(-1) ?? { id: field.id, type: 'any' };
   // Where a model was read from documents, one item stands for both numbers of a point, with a sample of one of them.
-  const isPoint = isInPoint(last, walk);
+  const isPoint = limitPoint(last, walk) !== undefined;
   const least = Math.min(toCount(field.minItems) ?? (isPoint ? 2 : 0), 1000);
   const further = isPoint ? omit(last, ['sample']) : last;
   const contained = listContained(field, last, walk.sampling);

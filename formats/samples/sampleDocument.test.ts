@@ -413,7 +413,19 @@ test('several documents fit the indexes of their collection', async () => {
       { id: 'tenant', sample: 'shop' },
       { id: 'number', type: 'numeric', sample: 5 },
       { id: 'place', type: 'array', properties: [{ id: 'x', type: 'numeric', arrayItem: true } as Field] },
-      { id: 'globe', type: 'array', properties: [{ id: 'y', type: 'numeric', arrayItem: true, sample: 151 } as Field] },
+      {
+        id: 'globe',
+        type: 'document',
+        properties: [
+          { id: 'kind', name: 'type', type: 'string' },
+          {
+            id: 'position',
+            name: 'coordinates',
+            type: 'array',
+            properties: [{ id: 'y', type: 'numeric', arrayItem: true, sample: 151 } as Field],
+          },
+        ],
+      },
     ],
     mongoDbTarget,
   );
@@ -429,10 +441,11 @@ test('several documents fit the indexes of their collection', async () => {
   );
   const [mails, tenants, numbers, places, globes] = [0, 1, 2, 3, 4].map((field) =>
     documents.map((document) => (document as Record<string, unknown>)[`f${field}`]),
-  ) as [unknown[], unknown[], unknown[], number[][], number[][]];
+  ) as [unknown[], unknown[], unknown[], number[][], { type: string; coordinates: number[] }[]];
   expect([mails, tenants, numbers].map((values) => new Set(values).size)).toEqual([30, 1, 30]);
   expect(mails[0]).toBe('anna@example.org');
-  expect([...places, ...globes].every(({ length }) => length === 2)).toBe(true);
-  expect(places.flat().every((value) => value >= 0 && value < 3)).toBe(true);
-  expect(globes.every(([, latitude = 0]) => Math.abs(latitude) <= 90)).toBe(true);
+  expect(places.every((place) => place.length === 2 && place.every((value) => value >= 0 && value < 3))).toBe(true);
+  const isOnGlobe = ([longitude, latitude = 100, ...others]: number[]) =>
+    longitude === 151 && Math.abs(latitude) <= 90 && others.length === 0;
+  expect(globes.every(({ type, coordinates }) => type === 'Point' && isOnGlobe(coordinates))).toBe(true);
 });
