@@ -41,6 +41,23 @@ test('what was noted on a column that is gone is named, also if another one has 
   expect(metChanges).toEqual([expect.stringMatching(/here:\ncustomers\.fax: Description "Ours"$/)]);
 });
 
+test('a column that is no key here, and none any more where its source has moved it, has lost nothing', () => {
+  const source = withFields(text('fax'));
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source });
+  const edited = changeChildren(model, [model.collections![0]!.id, 'customers'], (fields) =>
+    fields.map((field) => ({ ...field, primaryKey: field.id === 'fax' })),
+  );
+  const [customers] = source.collections!;
+  const [key, ...properties] = customers!.properties!;
+  const keyless = { ...key!, primaryKey: false };
+  const collections = [
+    { ...customers!, properties },
+    { ...orders!, properties: [...orders!.properties!, keyless] },
+  ];
+  const { metChanges } = deriveOrUpdate({ target, model: edited, polyglotModel: { ...source, collections } });
+  expect(metChanges ?? []).toEqual([]);
+});
+
 test('what was said of a relationship that was drawn here is named when it goes with its column', () => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: withFields(text('fax')) });
   const [parentCollection, childCollection] = model.collections!.map(({ id }) => id) as [string, string];

@@ -51,7 +51,8 @@ export const compareOwnValues = (before: Model, after: Model): ComparedValues =>
     if (!object) return false;
     // Keys and indexes have messages of their own.
     if (!getOriginId(object) || isGroup(each.value) || getCompositeKeywords(each.item).includes(each.key)) return true;
-    const shown = each.path.length > 1 ? findShown(after, object, each.item.id) : undefined;
+    // It may have moved to another object, which says the same of it.
+    const shown = each.path.length > 1 ? (findShown(after, object, each.item.id) ?? find(each.path)?.item) : undefined;
     const value = shown && getProperty(shown, each.key);
     return (
       staying.has(identify(each)) ||
