@@ -2,9 +2,9 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { listKeywords } from '../../config/levels/listKeywords.ts';
 import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
-import type { Holder } from './fieldRows.ts';
+import { getRowKey, type Holder } from './fieldRows.ts';
 
 /** A kind of group whose fields are marked in diagrams: indexes, or the parts of a structured key. */
 interface IndexAbbreviation {
@@ -14,7 +14,10 @@ interface IndexAbbreviation {
   readonly erdIndexSimple: boolean;
 }
 
-/** Returns the positions of each field in the entity's indexes: "I1.2" is the second key of the first index. */
+/**
+ * Returns the positions of each field in the entity's indexes: "I1.2" is the second key of the first index. Of a
+ * definition that the entity uses several times, an id means the first use. Other uses are listed by the whole path.
+ */
 export const getIndexMarks = memoizeWith((entity: Holder, target: TargetConfigs): ReadonlyMap<Id, string> => {
   const places = getIndexAbbreviations(target).flatMap((abbreviation) => markKeys(entity, abbreviation));
   const byField = Map.groupBy(places, ([id]) => id);
@@ -70,4 +73,7 @@ const getKeys = (group: object): readonly Id[] =>
   Object.entries(group)
     .toSorted(([one], [other]) => kinds.indexOf(one) - kinds.indexOf(other))
     .flatMap(([, keys]): readonly unknown[] => (Array.isArray(keys) ? keys : []))
-    .flatMap((key) => (isRecord(key) && typeof key['keyId'] === 'string' ? [key['keyId']] : []));
+    .flatMap((key) => {
+      if (!isRecord(key) || typeof key['keyId'] !== 'string') return [];
+      return Array.isArray(key['path']) ? getRowKey(key['path'] as IdPath) : key['keyId'];
+    });

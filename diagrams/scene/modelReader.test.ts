@@ -84,6 +84,18 @@ test('indexes are marked although the target does not say how', () => {
   expect(box?.list.getTexts(1).marks).toBe('I1.2');
 });
 
+test('of several uses of a definition, those are marked that are in an index', () => {
+  const path = ['orders', 'to', 'address', 'city'];
+  const indexes = [[{ keyId: 'city' }], [{ keyId: 'city', path }]].map((key, index) => ({ id: String(index), key }));
+  const properties = ['from', 'to', 'via'].map((id) => referTo('address', id));
+  const [box] = show(
+    { ...model, collections: [{ ...orders, properties, indexes }] },
+    { displayName: 'business' },
+  ).boxes;
+
+  expect([1, 3, 5].map((row) => box?.list.getTexts(row).marks)).toEqual(['I1', 'I2', '']);
+});
+
 test('a derived entity shows its own indexes on the fields of its definition', () => {
   const definition = { id: 'source', type: 'object', properties: orders.properties };
   const derived: Entity = {

@@ -6,6 +6,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { sortCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
+import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getFieldKey, isInPrimaryKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
@@ -22,7 +23,7 @@ import type { DisplayOptions } from '../../model/layout.ts';
 import type { ConfiguredCell } from '../layout/fieldRowStyles.ts';
 import { getRowCells, getValueByItem } from './configuredCells.ts';
 import { findEntityIcon } from './entityIcon.ts';
-import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
+import { type FieldReader, getRowKey, type Holder, type RowQuestion } from './fieldRows.ts';
 import { getIndexMarks } from './indexMarks.ts';
 import type { DiagramReader } from './scene.ts';
 import { isSwitchedOff } from './sceneBoxes.ts';
@@ -99,9 +100,15 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     const question = { field, entity, definition: getDefinitionByReference(field, model, 'shown'), context };
     return configured.map((cell) => getValueByItem(cell, question));
   };
+  const getIndexMark = ({ entity, field, path }: RowQuestion): string => {
+    const marks = getIndexMarks(getContent(entity), target);
+    const ofFirstUse = marks.get(field.id);
+    const isMeant = ofFirstUse !== undefined && isFoundByKey(getSurroundings(model, entity), path);
+    return joinCells(isMeant ? [ofFirstUse] : noTexts, marks.get(getRowKey(path)) ?? '');
+  };
   const getMark = (cell: string | ConfiguredCell, question: RowQuestion): string | undefined => {
     if (typeof cell !== 'string') return getConfigured([cell], question)[0];
-    if (cell === 'indexes') return getIndexMarks(getContent(question.entity), target).get(question.field.id);
+    if (cell === 'indexes') return getIndexMark(question);
     return cell === 'refType' ? getReferenceSign(question.field, model) : undefined;
   };
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
