@@ -66,7 +66,10 @@ const keepRelationshipsWhole = ({ before, model }: Edit, moves: readonly MovedFi
     const parentField = getFieldPaths(former.parentField).map(follow);
     const childField = getFieldPaths(former.childField).map(follow);
     const [parents, children] = [parentField, childField].map((end) => new Set(end.map(([id]) => id)));
-    const isWhole = [...parentField, ...childField].every((path) => isThere(model, path));
+    // What has become a definition, or a field of an edge, has left its relationships.
+    const isWhole = [...parentField, ...childField].every(
+      (path) => indexById(model.collections).has(path[0] ?? '') && isThere(model, path),
+    );
     if (!isWhole || parents?.size !== 1 || children?.size !== 1) return relationship;
     return joinOwnersOfFields({ ...relationship, parentField, childField });
   };

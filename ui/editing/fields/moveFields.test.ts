@@ -143,6 +143,28 @@ test('an index on what a use of a definition shows goes with that use, and back,
   expect(getState().mainModel.collections).toMatchObject([{ indexes: [{ id: torn!.id }, other, whole] }, {}]);
 });
 
+test('a relationship between whole tables doesn’t follow columns that become definitions', () => {
+  const columns = [field('buyer', 'string'), field('city', 'string')];
+  const bought = {
+    id: 'bought',
+    name: 'bought',
+    level: 'entity' as const,
+    parentCollection: 'people',
+    parentField: [['people', 'id']],
+    childCollection: 'orders',
+    childField: [['orders', 'buyer']],
+  };
+  const { dispatch, getState } = open(
+    modelOf([entity('people', [field('id', 'string')]), entity('orders', columns)], {
+      relationships: [bought],
+      definitions: { id: 'definitions', type: 'definitions', properties: [] },
+    }),
+  );
+  const paths = columns.map(({ id }) => ['orders', id]);
+  dispatch(cutPasteDroppedFields({ paths, targetPath: ['model', 'definitions'], losses: 'known' }));
+  expect(getState().mainModel.relationships).toMatchObject([{ childCollection: 'orders', childField: [] }]);
+});
+
 test('an index of a table that stands for another file’s lacks a column that becomes a definition', () => {
   const address = field('address', 'document', { properties: [field('zip', 'string'), field('city', 'string')] });
   const key = ['zip', 'city'].map((keyId) => ({ keyId, path: ['homes', 'address', keyId] }));
