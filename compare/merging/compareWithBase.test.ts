@@ -147,6 +147,15 @@ test('a person is asked where one side has renamed something to what the other s
   ]);
 });
 
+test('nobody is asked about a name that one person has given twice, whoever merges', () => {
+  const [base, one, other] = [
+    [entity('a')],
+    [entity('a', { collectionName: 'b' }), entity('b')],
+    [entity('a'), entity('b')],
+  ].map((each) => shopOf(each));
+  expect(mergeBothWays(base!, one!, other!).map(({ conflicts }) => conflicts)).toEqual([[], []]);
+});
+
 test('each side’s changes are taken from it, and only what both have changed is in conflict', () => {
   const base = shopOf(['a', 'b', 'c', 'd', 'e'].map((id) => entity(id)));
   // Renames a, deletes b, adds own, describes d, deletes e.

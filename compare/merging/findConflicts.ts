@@ -86,18 +86,23 @@ const withNames = (
   return named === right ? row : { ...row, properties: compareProperties({ target, category, left, right: named }) };
 };
 
-/** One side may have added something, or renamed it, to a name that the other side has given to something else. */
+/**
+ * One side may have added something, or renamed it, to a name that the other side has given to something else. A side that
+ * has that under this name, too, knows of both.
+ */
 const findNamesakes = (target: TargetConfigs, { left, right }: BothChanges): readonly Id[] => {
-  const ignoresCase = areNamesWithoutCase(target);
-  const listNames = (row: ComparedRow): readonly string[] =>
-    nameAnew(row).map((name) => (ignoresCase ? name.toLowerCase() : name));
-  const named = new Map([...left.rows.values()].flatMap((row) => listNames(row).map((name) => [name, row.item.id])));
-  return [...right.rows.values()].flatMap((row) =>
-    listNames(row).flatMap((name) => {
-      const id = named.get(name);
-      return id && id !== row.item.id ? [id, row.item.id] : [];
-    }),
-  );
+  const fold = areNamesWithoutCase(target) ? (name: string) => name.toLowerCase() : String;
+  const listNamed = ({ rows }: SideChanges) =>
+    Map.groupBy(
+      [...rows.values()].flatMap((row) => nameAnew(row).map((name) => ({ name: fold(name), id: row.item.id }))),
+      ({ name }) => name,
+    );
+  const theirs = listNamed(right);
+  return [...listNamed(left)].flatMap(([name, named]) => {
+    const others = theirs.get(name) ?? [];
+    const isShared = named.some(({ id }) => others.some((other) => other.id === id));
+    return others.length === 0 || isShared ? [] : [...named, ...others].map(({ id }) => id);
+  });
 };
 
 /** The name, and the place in which it must be the only one. */
