@@ -18,7 +18,7 @@ import { followContainerKeys } from '../../modelling/edits/containerKeyFields.ts
 import { changeField } from '../../modelling/edits/fieldTree.ts';
 import { repairLinksOfMany } from '../../modelling/edits/repairLinks.ts';
 import { withoutObjects } from '../../modelling/edits/withoutObjects.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
@@ -263,10 +263,7 @@ const restoreShownFields = (view: View, sides: readonly Model[], isLost: PathTes
   mapFieldsBelow(view, (field) => {
     if (!field.refIdPath || !isLost(field.refIdPath)) return field;
 
-    const others = sides.flatMap((side) => {
-      const former = indexById(side.views).get(view.id);
-      return (former && findFieldById(former, field.id)) ?? [];
-    });
+    const others = sides.flatMap((side) => getItemById(side, field.id) ?? []);
     const other = others.find(({ refIdPath }) => refIdPath && !isLost(refIdPath));
     return other ? { ...field, ...pick(other, shownThroughKeys) } : field;
   });
