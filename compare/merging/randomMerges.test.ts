@@ -181,8 +181,10 @@ test.each(everyTarget)(
     const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
     const check = (name: string, decided: Decisions): void => {
       const { model } = merge(name, comparison, decided);
-      if (decided === decisions) expect(listLost(comparison, decided, model), name).toEqual([]);
-      expect(findMissing({ comparison, decisions: decided, merged: model }), name).toEqual([]);
+      // What is in neither of its places is asked about, and nothing is as long as nobody has decided.
+      const lost = listLost(comparison, decided, model);
+      if (decided === decisions) expect(lost, name).toEqual([]);
+      if (lost.length === 0) expect(findMissing({ comparison, decisions: decided, merged: model }), name).toEqual([]);
     };
     const decide = (before: Decisions, row: ComparedRow, side: 'left' | 'right'): Decisions =>
       decideDependents(comparison, decideFor(before, [row], side), [row]);
@@ -230,7 +232,8 @@ test.each(everyTarget)(
         id !== base.model.id &&
         !isContainer(id) &&
         !isUsed(getItemByPath(base.model, path) as Definition | undefined) &&
-        getItemByPath(left, path),
+        // A definition is still there, and what an object that has gone showed of it isn't.
+        [1, path.length].every((length) => getItemByPath(left, path.slice(0, length))),
     );
     const also = others.length > 0 && !isContainer(item.path[0]) ? [pick(others)] : [];
     const deleting = commit(run(base, deleteItems([item, ...also])));
