@@ -95,16 +95,18 @@ const squareName = /(?<![\w\])"])\[[\p{L}_@#]/u;
 
 /**
  * Whether `[a]` may be a list with one column, and not a name: in a query that has such brackets nowhere around the name
- * of a table or of a shown column, nor around what it compares with a value or sorts by. A view shows no list by itself.
+ * of a table or of a shown column, nor around a reserved word, or what it compares, computes with or sorts by. A view shows
+ * no list by itself.
  */
 export const mayHaveLists = (sql: string): boolean =>
   sql.includes('[') && /\bselect\b/i.test(sql) && !namesInBrackets.some((sign) => sign.test(sql));
 
 const namesInBrackets: readonly RegExp[] = [
   /(?:\b(?:from|join|as|by)\s*|\.)\[/i,
-  /\[\w+\]\s*(?:[<>=]+\s*['\d]|(?:not )?(?:like|between)\b)/i,
+  /(?<![\w\])"])\[\w+\]\s*(?:[-+*/%<>=]|(?:not\s+)?(?:like|between|in)\b|is\b)|[-+*/%<>]\s*\[[a-z_]/i,
   /\bselect\s(?:(?:(?!\bfrom\b)[^()])*,)?\s*\[[a-z_][\w ]*\]\s*(?:[,=]|from\b)/i,
   /(?<![\w\])"])\[[a-z_][\w ]*\]\s*from\b/i,
+  /\[(?:by|column|default|for|group|order|primary|table|to|unique|with)\]/i,
 ];
 
 const tokenPattern = new RegExp(String.raw`(?:"[^"]*")+|\x60[^\x60]*\x60|${opaque.source}|[\p{L}\p{N}_$#@]+|\S`, 'gu');
