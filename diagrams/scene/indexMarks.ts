@@ -2,9 +2,9 @@ import type { PropertyDescriptor } from '../../config/descriptors/propertyDescri
 import { listKeywords } from '../../config/levels/listKeywords.ts';
 import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { TargetConfigs } from '../../config/target.ts';
-import type { Id, IdPath } from '../../model/ids.ts';
+import type { IdPath } from '../../model/ids.ts';
 import { isRecord } from '../../model/objects.ts';
-import { getRowKey, type Holder } from './fieldRows.ts';
+import type { Holder } from './fieldRows.ts';
 
 /** A kind of group whose fields are marked in diagrams: indexes, or the parts of a structured key. */
 interface IndexAbbreviation {
@@ -14,16 +14,21 @@ interface IndexAbbreviation {
   readonly erdIndexSimple: boolean;
 }
 
-/**
- * Returns the positions of each field in the entity's indexes: "I1.2" is the second key of the first index. Of a
- * definition that the entity uses several times, an id means the first use. Other uses are listed by the whole path.
- */
-export const getIndexMarks = memoizeWith((entity: Holder, target: TargetConfigs): ReadonlyMap<Id, string> => {
-  const places = getIndexAbbreviations(target).flatMap((abbreviation) => markKeys(entity, abbreviation));
-  const byField = Map.groupBy(places, ([id]) => id);
+/** The position of a field in an index: "I1.2" is the second key of the first one. */
+export interface IndexMark {
+  readonly text: string;
+  /** Where the entity has the field, if it isn't the first use of a definition that has that. */
+  readonly path?: IdPath;
+}
 
-  return new Map([...byField].map(([id, texts]) => [id, texts.map(([, text]) => text).join(' ')]));
-});
+/** Returns the positions of each field in the entity's indexes. */
+export const getIndexMarks = memoizeWith(
+  (entity: Holder, target: TargetConfigs): ReadonlyMap<unknown, readonly IndexMark[]> =>
+    Map.groupBy(
+      getIndexAbbreviations(target).flatMap((abbreviation) => markKeys(entity, abbreviation)),
+      ({ keyId }) => keyId,
+    ),
+);
 
 const getIndexAbbreviations = memoize((target: TargetConfigs): readonly IndexAbbreviation[] => {
   const ofEntities = target.collectionLevelConfigJSON.find(({ structure }) => structure[0]?.erdIndexAbbr)?.structure;
@@ -43,17 +48,23 @@ const readMark = ({
 }: PropertyDescriptor): readonly IndexAbbreviation[] =>
   erdIndexAbbr && fieldKeyword ? [{ abbr: erdIndexAbbr, fieldKeyword, erdIndexSimple }] : [];
 
+interface Key {
+  readonly keyId?: unknown;
+  readonly path?: IdPath;
+}
+
 const markKeys = (
   entity: Holder,
   { abbr, fieldKeyword, erdIndexSimple }: IndexAbbreviation,
-): readonly (readonly [Id, string])[] => {
+): readonly (Key & IndexMark)[] => {
   const groups = getGroups(entity, fieldKeyword).map(getKeys);
-  if (erdIndexSimple) return groups.flat().map((id, index) => [id, `${abbr}${index + 1}`]);
+  if (erdIndexSimple) return groups.flat().map((key, index) => ({ ...key, text: `${abbr}${index + 1}` }));
 
   return groups.flatMap((keys, group) =>
-    keys.map(
-      (id, index) => [id, keys.length > 1 ? `${abbr}${group + 1}.${index + 1}` : `${abbr}${group + 1}`] as const,
-    ),
+    keys.map((key, index) => ({
+      ...key,
+      text: keys.length > 1 ? `${abbr}${group + 1}.${index + 1}` : `${abbr}${group + 1}`,
+    })),
   );
 };
 
@@ -69,11 +80,8 @@ const getGroups = (entity: Holder, fieldKeyword: string): readonly object[] => {
 /** Some indexes have separate lists of keys for different purposes. */
 const kinds = ['partitionKey', 'sortKey', 'nonKeyAttributes'];
 
-const getKeys = (group: object): readonly Id[] =>
+const getKeys = (group: object): readonly Key[] =>
   Object.entries(group)
     .toSorted(([one], [other]) => kinds.indexOf(one) - kinds.indexOf(other))
     .flatMap(([, keys]): readonly unknown[] => (Array.isArray(keys) ? keys : []))
-    .flatMap((key) => {
-      if (!isRecord(key) || typeof key['keyId'] !== 'string') return [];
-      return Array.isArray(key['path']) ? getRowKey(key['path'] as IdPath) : key['keyId'];
-    });
+    .filter((key): key is Key => isRecord(key) && typeof key['keyId'] === 'string');

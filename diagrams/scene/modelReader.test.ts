@@ -96,19 +96,15 @@ test('of several uses of a definition, those are marked that are in an index', (
   expect([1, 3, 5].map((row) => box?.list.getTexts(row).marks)).toEqual(['I1', 'I2', '']);
 });
 
-test('a derived entity shows its own indexes on the fields of its definition', () => {
+test.each([
+  ['vodaravo', { referenceDiff: { indexes: orders.indexes! } }],
+  ['external', { indexes: orders.indexes! }],
+] as const)('an entity shows its own indexes on the fields of its definition: %s', (refType, own) => {
   const definition = { id: 'source', type: 'object', properties: orders.properties };
-  const derived: Entity = {
-    id: 'orders',
-    collectionName: 'Orders',
-    type: 'reference',
-    refType: 'vodaravo',
-    ref: 'source',
-    refIdPath: ['vodaravo', 'source'],
-    referenceDiff: { indexes: orders.indexes! },
-  };
-  const vodaravoDefinitions = { id: 'vodaravo', properties: [definition] };
-  const [box] = show({ ...model, collections: [derived], vodaravoDefinitions }, { displayName: 'business' }).boxes;
+  const reference = { type: 'reference', refType, ref: 'source', refIdPath: ['model', 'block', 'source'] };
+  const derived: Entity = { id: 'orders', collectionName: 'Orders', ...reference, ...own };
+  const block = { [`${refType}Definitions`]: { id: 'block', properties: [definition] } };
+  const [box] = show({ ...model, collections: [derived], ...block }, { displayName: 'business' }).boxes;
 
   expect([0, 1].map((row) => box?.list.getTexts(row).marks)).toEqual(['I1.1', 'I1.2']);
 });

@@ -6,12 +6,17 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { sortCompositeKeys } from '../../modelling/keys/compositeKeys.ts';
+import { isSamePath } from '../../modelling/itemPaths.ts';
 import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getFieldKey, isInPrimaryKey, isPrimaryKeySortable } from '../../modelling/keys/keyMarks.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { resolveEntityReferenceDiff, withOwnDefinitionsOf } from '../../modelling/references/polyglot.ts';
-import { isCrossTargetReference, isExternalReference } from '../../modelling/references/referenceKinds.ts';
+import {
+  isCrossTargetReference,
+  isExternalReference,
+  isReferenceToPolyglot,
+} from '../../modelling/references/referenceKinds.ts';
 import { findKeyFault } from '../../modelling/relationships/keyFault.ts';
 import { measureItem } from '../../modelling/labels/measureItem.ts';
 import { getNameOfShownField, getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -23,8 +28,8 @@ import type { DisplayOptions } from '../../model/layout.ts';
 import type { ConfiguredCell } from '../layout/fieldRowStyles.ts';
 import { getRowCells, getValueByItem } from './configuredCells.ts';
 import { findEntityIcon } from './entityIcon.ts';
-import { type FieldReader, getRowKey, type Holder, type RowQuestion } from './fieldRows.ts';
-import { getIndexMarks } from './indexMarks.ts';
+import type { FieldReader, Holder, RowQuestion } from './fieldRows.ts';
+import { getIndexMarks, type IndexMark } from './indexMarks.ts';
 import type { DiagramReader } from './scene.ts';
 import { isSwitchedOff } from './sceneBoxes.ts';
 
@@ -100,15 +105,16 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
     const question = { field, entity, definition: getDefinitionByReference(field, model, 'shown'), context };
     return configured.map((cell) => getValueByItem(cell, question));
   };
-  const getIndexMark = ({ entity, field, path }: RowQuestion): string => {
-    const marks = getIndexMarks(getContent(entity), target);
-    const ofFirstUse = marks.get(field.id);
-    const isMeant = ofFirstUse !== undefined && isFoundByKey(getSurroundings(model, entity), path);
-    return joinCells(isMeant ? [ofFirstUse] : noTexts, marks.get(getRowKey(path)) ?? '');
+  const getIndexMarksAt = (question: RowQuestion): string => {
+    const { entity, field } = question;
+    const isMeant = ({ path }: IndexMark): boolean =>
+      path ? isSamePath(path, question.path) : isFoundByKey(getSurroundings(model, entity), question.path);
+    const marks = getIndexMarks(getContent(entity), target).get(field.id) ?? [];
+    return marks.flatMap((mark) => (isMeant(mark) ? mark.text : [])).join(' ');
   };
   const getMark = (cell: string | ConfiguredCell, question: RowQuestion): string | undefined => {
     if (typeof cell !== 'string') return getConfigured([cell], question)[0];
-    if (cell === 'indexes') return getIndexMark(question);
+    if (cell === 'indexes') return getIndexMarksAt(question);
     return cell === 'refType' ? getReferenceSign(question.field, model) : undefined;
   };
   const namesDefinitions = checkStrictlyFeatureByPath(target, 'showReferenceDefinitionNameInsteadOfType') === true;
@@ -124,7 +130,7 @@ export const createFieldReader = ({ target, model, display }: ReaderRequest): Fi
   };
   // A derived entity stores its indexes as differences from its definition.
   const getContent = (entity: Holder): Holder =>
-    (isReference(entity) && resolveEntityReferenceDiff({ model, reference: entity })) || entity;
+    (isReferenceToPolyglot(entity) && resolveEntityReferenceDiff({ model, reference: entity })) || entity;
   const getType = (question: RowQuestion): string => {
     if (on.hideDataTypes || !hasType) return '';
     const typed = findTypedField(model, question);
