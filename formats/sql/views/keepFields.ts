@@ -1,4 +1,6 @@
 import type { Field } from '../../../model/field.ts';
+import { getNewGuid } from '../../../model/ids.ts';
+import { indexById } from '../../../model/indexById.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit, pick, textOrEmpty } from '../../../model/objects.ts';
 import type { View } from '../../../model/view.ts';
@@ -28,9 +30,14 @@ export const keepFieldsOfQuery = (model: Model, old: View, changed: View): reado
   }
 
   const { properties = [] } = changed;
+  const taken = indexById([...known]);
+  // The ids of a query's fields are made of their places, which others may have had before.
+  const added = properties.flatMap((field) =>
+    kept.has(field) ? [] : taken.has(field.id) ? { ...field, id: getNewGuid() } : field,
+  );
   const others = mergeViewFields(
     old.properties?.filter((field) => !known.has(field)),
-    properties.filter((field) => !kept.has(field)),
+    added,
   ).values();
   // Nobody can leave a column out of a star.
   const starred = new Set(columns.flatMap(({ field, isOfStar }) => (isOfStar ? field : [])));

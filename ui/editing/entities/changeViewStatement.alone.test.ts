@@ -166,6 +166,12 @@ test('what a new query still shows keeps what people have given it', { timeout: 
     [person, 'who', 'Ours'],
     [expect.any(String), 'id', undefined],
   ]);
+
+  await change('SELECT email AS mail, email AS copy FROM contact');
+  expect(list()).toEqual([
+    [mail, 'mail', 'Ours'],
+    [expect.not.stringContaining(mail!), 'copy', undefined],
+  ]);
 });
 
 test('the fields of a query also refer to those of derived entities', { timeout: 60_000 }, async () => {
