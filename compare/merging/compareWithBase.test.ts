@@ -597,7 +597,10 @@ test('an entity of another file keeps the indexes that one person has given it, 
   const referenceDiff = { properties: [{ id: 'street', description: 'With its number' }] };
 
   const merged = mergeBothWays(shopWith(), shopWith({ indexes }), shopWith({ referenceDiff }));
-  for (const { model } of merged) expect(model.collections?.[0]).toMatchObject({ indexes, referenceDiff });
+  for (const { model } of merged) {
+    expect(model.collections?.[0]?.indexes).toEqual(indexes);
+    expect(model.collections?.[0]?.referenceDiff).toEqual(referenceDiff);
+  }
 });
 
 test('a table that stands for a document of another file keeps the primary key that one person has given it', () => {

@@ -124,9 +124,12 @@ export const withContent = <Reference extends TreeItem>(
 ): Reference => {
   // Names aren't part of the differences.
   const ownNames = ['name', 'code'].filter((key) => getProperty(content, key) !== getProperty(definition, key));
-  const held = [...Object.keys(omit(reference, keysOfReference)), ...ownNames, ...placeKeys, 'refDescription'];
+  const own = Object.keys(omit(reference, keysOfReference));
+  const held = [...own, ...ownNames, ...placeKeys, 'refDescription'];
   const updated = inOrderOf(reference, { ...omit(reference, held), ...pick(content, held) });
-  const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...content };
+  // What the reference holds itself, such as a key, is no difference as well.
+  const shared = pick(definition, own);
+  const whole = { ...pick(definition, listKeysOfFields(reference, definition)), ...omit(content, own), ...shared };
   return withDifferencesOf(updated, { content: whole, definition }) as Reference;
 };
 
