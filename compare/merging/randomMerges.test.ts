@@ -222,11 +222,8 @@ test.each(everyTarget)(
     // Others that go as well take their part of what both are in, such as a relationship.
     // Containers and definitions leave something of themselves in the model, and another one's may be in two places.
     const left = run(base, deleteItems([item])).model;
-    // What a view shows comes back with it.
-    const needed = JSON.stringify(getItemByPath(base.model, item.path));
     const others = [...things, ...fields].filter(
       ({ path: [id = ''], path }) =>
-        !(item.category === 'view' && needed.includes(id)) &&
         !item.path.includes(path.at(-1) ?? '') &&
         id !== item.path[0] &&
         id !== base.model.id &&
@@ -244,7 +241,9 @@ test.each(everyTarget)(
       ? { ...base, model: changeItem(base.model, item, describe) }
       : withTexts(base, 'written there');
     const kept = commit(run(writing, deleteItems(also)));
-    if (!getItemByPath(kept.model, item.path)) return;
+    const [written, stays] = [commit(writing), kept].map(({ model }) => getItemByPath(model, item.path));
+    // What a view shows comes back with it.
+    if (!stays || (item.category === 'view' && !isEqual(stays, written))) return;
     const without = isDescribed ? deleting : commit(run(writing, deleteItems([item])));
 
     for (const sides of [
