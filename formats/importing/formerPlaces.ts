@@ -173,10 +173,15 @@ const listNumbered = (digest: Digest, place: string): readonly string[] => {
 
 const getDefinition = (place: string): string | undefined => /^#[/][^/]+/.exec(place)?.[0];
 
-/** How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null. */
+/**
+ * How else the source may have called what has no name: "one of" becomes "any of", and the items of a list may be null, or
+ * were references.
+ */
 const listOtherKeys = (field: Field, key: string): readonly string[] => {
   if (field.choice) return [key.replace(/(one|any)of$/, (_, word) => (word === 'one' ? 'anyof' : 'oneof'))];
-  return field.arrayItem ? ['multiple', 'any', ...listTypes(field)].map((type) => `/item ${type.toLowerCase()}`) : [];
+  return field.arrayItem
+    ? ['', 'multiple', 'any', ...listTypes(field)].map((type) => `/item ${type.toLowerCase()}`)
+    : [];
 };
 
 interface Alternatives {

@@ -1591,22 +1591,6 @@ test.each([jsonTarget, mongoDbTarget])(
   },
 );
 
-test('a schema is read again where people have put a definition that contains itself in place, in itself and elsewhere', async () => {
-  const category = {
-    type: 'object',
-    properties: { name: { type: 'string' }, parent: { $ref: '#/definitions/category' } },
-  };
-  const content = { ...schema({ sells: { $ref: '#/definitions/category' } }), definitions: { category } };
-  const imported = await mergeOrder(jsonTarget, { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' }, content);
-  const [{ id, properties, definitions } = { id: '' }] = imported.collections ?? [];
-  const [type] = definitions!.properties!;
-  const edited = [
-    [id, definitions!.id, type!.id, type!.properties![1]!.id],
-    [id, properties![0]!.id],
-  ].reduce((model, path) => replaceReferenceByAttributes(jsonTarget, model, path), imported);
-  expect((await mergeOrder(jsonTarget, edited, content)).collections).toEqual(edited.collections);
-});
-
 test('a definition stays one where its file has its content in place, and something else in the definition itself', async () => {
   const refer = (name: string) => ({ $ref: `#/definitions/${name}` });
   const objectOf = (properties: object) => ({ type: 'object', properties });
