@@ -104,7 +104,7 @@ export const mayHaveLists = (sql: string): boolean =>
 const namesInBrackets: readonly RegExp[] = [
   /(?:\b(?:from|join|as|by)\s*|\.)\[/i,
   /(?<![\w\])"])\[\w+\]\s*(?:[-+*/%<>=]|(?:not\s+)?(?:like|between|in)\b|is\b)|[-+*/%<>]\s*\[[a-z_]/i,
-  /\bselect\s(?:(?:(?!\bfrom\b)[^()])*,)?\s*\[[a-z_][\w ]*\]\s*(?:[,=]|from\b)/i,
+  /\bselect\s(?:(?:(?!\b(?:from|select)\b)[^()])*,)?\s*\[[a-z_][\w ]*\]\s*(?:[,=]|from\b)/i,
   /(?<![\w\])"])\[[a-z_][\w ]*\]\s*from\b/i,
   /\[(?:by|column|default|for|group|order|primary|table|to|unique|with)\]/i,
 ];

@@ -298,13 +298,25 @@ CREATE INDEX [i] ON [dbo].[t] ([b])
 GO`);
 });
 
-test.each(['a', '::a ', '(a', '[', 'from ', "'a' ", 'a.', '/*', '" ', 'now(', '()', 'a and ', ' between '])(
-  'a long run of "%s" hangs nobody',
-  (part) => {
-    const sql = part.repeat(200_000 / part.length);
-    expect([mssqlProvider, snowflakeProvider].map((provider) => provider.translate(sql) !== '')).toEqual([true, true]);
-  },
-);
+test.each([
+  'a',
+  '::a ',
+  '(a',
+  '[',
+  'from ',
+  "'a' ",
+  'a.',
+  '/*',
+  '" ',
+  'now(',
+  '()',
+  'a and ',
+  ' between ',
+  'select [a] ',
+])('a long run of "%s" hangs nobody', (part) => {
+  const sql = part.repeat(200_000 / part.length);
+  expect([mssqlProvider, snowflakeProvider].map((provider) => provider.translate(sql) !== '')).toEqual([true, true]);
+});
 
 test('SQL Server joins numbers and dates as texts, and leaves columns that are texts as they are', async () => {
   const columns = `code varchar(9), n int, "order" date,

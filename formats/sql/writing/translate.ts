@@ -53,7 +53,7 @@ const noNames: NamesOfModel = {
 export const translate = (given: string, dialect: Dialect, names: NamesOfModel = noNames): string => {
   const { columns, unquoted } = names;
   const { wordings, quoteName, quotedParts, hasSquareBrackets, quotesKeepCase, spokenTexts } = dialect;
-  const named = hasSquareBrackets || !given.includes('[') ? given : nameBehind(given);
+  const named = hasSquareBrackets || !given.includes(']') ? given : nameBehind(given);
   const sql = readJsonBy(dialect.jsonReader, writeDatesBy(dialect.dateWriter, named));
   const keepsBrackets = hasSquareBrackets || (dialect.hasLists && mayHaveLists(sql));
   const quoted: string[] = [];
