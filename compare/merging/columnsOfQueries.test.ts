@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
+import { polyglotTarget } from '../../config/builtInTargets.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import { followNames } from '../../formats/following/followNames.ts';
 import type { Document } from '../../model/document.ts';
@@ -7,6 +8,9 @@ import { emptyLayout } from '../../model/layout.ts';
 import type { Field } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
+import { createLink } from '../../modelling/polyglot/links.ts';
+import { convertToPolyglot, dependOnPolyglot } from '../../modelling/polyglot/toPolyglot.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
@@ -96,4 +100,28 @@ test('a column that one person deletes, and a merge keeps, is in a view of all c
   const [view] = atOnce(mergeModels(comparison, decided)).model.views!;
   expect(view!.selectStatement).toBe('SELECT * FROM bills WHERE id > 5');
   expect(view!.properties!.map(({ name }) => name)).toEqual(['id', 'total', 'note']);
+});
+
+test('a view keeps a column that one person has moved before the model depends on a general one', async () => {
+  const model = await modelOfDdl(`
+    CREATE TABLE orders (id int, total int);
+    CREATE TABLE customers (nr int);
+    GO
+    CREATE VIEW v AS SELECT o.id, o.total FROM orders o JOIN customers c ON c.nr = o.id`);
+  const [orders, customers] = model.collections!;
+  const path = [orders!.id, orders!.properties![1]!.id];
+  const { model: moved } = moveField({ target, model }, path, { parentPath: [customers!.id] });
+  const followed = followNames({ target, model: moved, before: model });
+  const made = atOnce(convertToPolyglot({ target, polyglotTarget, model: followed, withViews: false }));
+  const derived = atOnce(dependOnPolyglot({ target, polyglotTarget, made, link: createLink(made.own, 'own.json') }));
+  const collections = model.collections!.map((table) => ({
+    ...table,
+    name: `${table.name}_1`,
+    code: `${table.code}_1`,
+  }));
+  const renamed = followNames({ target, model: { ...model, collections }, before: model });
+  const [base, left, right] = [model, derived, renamed].map((each) => ({ model: each, layout: emptyLayout }));
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left: left!, right: right! }, base!));
+  const [view] = atOnce(mergeModels(comparison, decisions)).model.views!;
+  expect(view!.selectStatement).toBe('SELECT o.id, c.total FROM orders_1 o JOIN customers_1 c ON c.nr = o.id');
 });

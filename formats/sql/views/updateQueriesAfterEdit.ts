@@ -1,7 +1,7 @@
 import { memoize } from '../../../common/memoize.ts';
 import { checkFeature } from '../../../config/features/features.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
-import { getAssociatedId, type Id, type IdPath } from '../../../model/ids.ts';
+import { getAssociatedId, type Id } from '../../../model/ids.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { haveSameItems, mapList, without } from '../../../model/lists.ts';
 import type { Model } from '../../../model/model.ts';
@@ -25,7 +25,7 @@ import { followMovedColumns } from './followMovedColumns.ts';
 import { writeNaturalJoins } from './naturalJoins.ts';
 import { noteLostNames } from './noteLostNames.ts';
 import type { ColumnSource } from './queryColumns.ts';
-import { readView } from './readView.ts';
+import { listShownFields, readView } from './readView.ts';
 
 interface Edit extends ModelOfTarget {
   readonly before: Model;
@@ -92,10 +92,13 @@ export const withoutMovedColumns = (model: Model, before: Model, follow = (view:
     if (!view.properties || moved.size === 0) return view;
 
     const { columns = [] } = readView(model, follow(view)) ?? {};
-    const isRead = ([ownerId, fieldId]: IdPath = []): boolean =>
-      columns.some(({ source }) => source?.owner.id === ownerId && source?.field.id === fieldId);
+    const shown = indexById(listShownFields(model, view));
+    const isRead = ({ id }: Field): boolean => {
+      const [ownerId, fieldId] = shown.get(id)?.refIdPath ?? [];
+      return columns.some(({ source }) => source?.owner.id === ownerId && source?.field.id === fieldId);
+    };
     return withChanges(view, {
-      properties: without(view.properties, (field) => moved.has(field) && !isRead(field.refIdPath)),
+      properties: without(view.properties, (field) => moved.has(field) && !isRead(field)),
     });
   });
   const changed = views.flatMap((view, place) => (view === model.views?.[place] ? [] : view.id));
