@@ -37,10 +37,13 @@ beforeEach(async () => {
 const reload = async () => {
   await page.waitForFunction(() => globalThis.measuring);
   await closeModel();
-  rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
+  removeBackups();
   await page.reload();
   await page.waitForSelector('.activity-bar');
 };
+/** One may just be on its way to the disk. */
+const removeBackups = () =>
+  rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true, maxRetries: 5 });
 const dispatch = (action: { readonly type: string; readonly payload?: unknown }) =>
   page.evaluate((sent) => globalThis.measuring!.store.dispatch(sent), action);
 /** As long as the page has something to finish, whoever reloads it is taken to close the window. */
@@ -420,7 +423,7 @@ test('closing the window asks about what is typed in a dialog, and whoever stays
   expect(await page.$eval('dialog textarea', ({ value }) => value)).toBe('An hour of work');
   await person.click('Apply');
   // The window was left for a moment, so there is a backup. The next page would offer it.
-  rmSync(join(folder, 'settings', 'backups'), { recursive: true, force: true });
+  removeBackups();
 });
 
 test('whoever closes the window while a diagram is being zoomed finds it as it was left', async () => {
