@@ -41,9 +41,13 @@ export const getPathOfMarkedField = (model: Model, path: IdPath): IdPath => {
   if (path.length === 2 && !isReference(indexById(model.collections).get(path[0] ?? ''))) return path;
 
   let isInPolyglot = false;
+  let above: TreeItem | undefined;
   for (let length = path[0] === model.id ? 2 : 1; length < path.length; length += 1) {
     const item = getItemByPath(model, path.slice(0, length));
-    if (!isReference(item)) continue;
+    // What follows a reference is its definition, which may refer to another one.
+    const isDefinition = isReference(above);
+    above = item;
+    if (!isReference(item) || isDefinition) continue;
 
     // Fields shown by a polyglot reference can differ there, so they have their own marks.
     if (isInPolyglot || !marksShownFields(item, model) || length + 1 === path.length) return path.slice(0, length);

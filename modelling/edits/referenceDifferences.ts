@@ -33,18 +33,19 @@ export const findChangedReference = (model: Model, path: IdPath): ChangedReferen
 
 /**
  * Changes the children of an item that such a reference shows, and stores in the reference how they differ from the
- * definition.
+ * definition. The change also gets the definitions on the way to the item, since one may refer to another.
  */
 export const changeInReference = <Reference extends TreeItem>(
   model: Model,
   { reference, fieldPath }: { readonly reference: Reference; readonly fieldPath: IdPath },
-  changeParent: (parent: TreeItem) => TreeItem,
+  changeParent: (parent: TreeItem, through: readonly TreeItem[]) => TreeItem,
   passed: readonly TreeItem[] = [],
 ): Reference => {
   const definition = getDefinitionByReference(reference, model, 'stored');
   // Definitions of a damaged file may lead back to themselves.
   if (!definition || passed.includes(definition)) return reference;
 
+  const through = [...passed, definition];
   const parentId = fieldPath.at(-1) ?? '';
   const findParent = (root: TreeItem): TreeItem | undefined =>
     fieldPath.length === 0
@@ -59,13 +60,13 @@ export const changeInReference = <Reference extends TreeItem>(
   if (isReference(definition)) {
     // A definition that refers to another one is shown here with its own differences.
     const shown = resolveDiff(definition, difference);
-    const changed = changeInReference(model, { reference: shown, fieldPath }, changeParent, [...passed, definition]);
+    const changed = changeInReference(model, { reference: shown, fieldPath }, changeParent, through);
     const { referenceDiff: inside } = changed;
     const referenceDiff = { ...omit(difference, ['referenceDiff']), ...(inside && { referenceDiff: inside }) };
     return changed === shown ? reference : filterRedundantReferenceDiff({ ...reference, referenceDiff });
   }
   const parent = findParent(resolveDiffOfTree(definition, difference));
-  const changed = parent && changeParent(parent);
+  const changed = parent && changeParent(parent, through);
   if (!changed || changed === parent) return reference;
 
   // A field that was moved here is stored as a whole. In its old place, the definition's field is marked as deleted.
@@ -89,11 +90,12 @@ export const mapMarkableFields = <Owner extends TreeItem>(model: Model, owner: O
     const reference = item.id === owner.id ? item : change(item, place);
     if (!marksShownFields(reference, model)) return reference;
 
-    const { id = '', definitions } = getDefinitionByReference(reference, model, 'stored') ?? {};
+    const { definitions } = getDefinitionByReference(reference, model, 'stored') ?? {};
     return (definitions?.properties?.length ? [[], [definitions.id]] : [[]]).reduce(
       (changed, fieldPath) =>
-        changeInReference(model, { reference: changed, fieldPath }, (content) => {
-          const properties = mapProperties(content.properties, change, { path: [...place.path, id, ...fieldPath] });
+        changeInReference(model, { reference: changed, fieldPath }, (content, through) => {
+          const path = [...place.path, ...through.map(({ id }) => id), ...fieldPath];
+          const properties = mapProperties(content.properties, change, { path });
           return properties === content.properties ? content : { ...content, properties };
         }),
       reference,

@@ -93,6 +93,46 @@ test('a polyglot entity keeps its relationships in its differences', () => {
   expect(withRelationships(populated, []).collections).toEqual([buyer]);
 });
 
+test('an entity that stands for a definition keeps them also if that refers to another one', () => {
+  const refer = (id: string, ref: string): Field => ({
+    id,
+    type: 'reference',
+    refType: 'external',
+    ref,
+    refIdPath: ['model', 'external', ref],
+  });
+  const buyer = { ...refer('buyer', 'customer'), collectionName: 'Buyer' } as Entity;
+  const home = ['buyer', 'customer', 'person', 'home'];
+  const linked = linkFields(
+    {
+      ...model,
+      collections: [buyer],
+      externalDefinitions: {
+        id: 'external',
+        properties: [
+          refer('customer', 'person'),
+          { id: 'person', type: 'document', properties: [text('a'), refer('home', 'address')] },
+          { id: 'address', type: 'document', properties: [text('city')] },
+        ],
+      },
+      relationships: [
+        { id: 'knows', name: 'knows', parentCollection: 'buyer', parentField: [['buyer', 'customer', 'person', 'a']] },
+        { id: 'lives', name: 'lives', parentCollection: 'buyer', parentField: [[...home, 'address', 'city']] },
+      ],
+    },
+    new Set(['buyer']),
+  );
+
+  expect(linked.collections?.[0]?.referenceDiff).toEqual({
+    referenceDiff: {
+      properties: [
+        { id: 'a', childRelationships: ['knows'] },
+        { id: 'home', childRelationships: ['lives'] },
+      ],
+    },
+  });
+});
+
 test('fields are joined when all their types allow it', () => {
   const several: Field = { id: 'a', type: 'multiple', multipleTypes: [text('b'), { id: 'c', type: 'boolean' }] };
   const document: Field = { id: 'd', type: 'document', childType: 'object' };
