@@ -173,13 +173,25 @@ const collectTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> 
     for (const key of ['properties', 'definitions']) collect(value[key]);
     if (Array.isArray(value)) value.forEach(collect);
   };
+  /** What the other side has deleted in it is decided by itself. */
+  const leaveOutRefused = (row: ComparedRow): void => {
+    for (const below of getOwnRows(row)) {
+      const isAsked = below.types.length > 0 && below.elsewhere === undefined;
+      if (isAsked && !getDifferenceResolution(decisions, below))
+        collectIds(below.item).forEach((id) => taken.delete(id));
+      else leaveOutRefused(below);
+    }
+  };
   const visit = (row: ComparedRow): void => {
     const { left, right, category, movedTo, types, goesWith } = row;
     // Copies of definitions of other files are dropped when nothing refers to them any longer.
     if (movedTo !== undefined || row.heading === 'externalDefinitions') return;
     const isOneSided = category !== 'heading' && !(left && right);
     if (isOneSided && (types.length > 0 || goesWith)) {
-      if (getDifferenceResolution(decisions, row)) collect(left ?? right);
+      if (getDifferenceResolution(decisions, row)) {
+        collect(left ?? right);
+        leaveOutRefused(row);
+      }
       return;
     }
     // What is in a definition of another model may be chosen, and the reference to it not.

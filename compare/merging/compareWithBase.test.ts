@@ -468,7 +468,7 @@ test('a definition that one person has moved into an entity, and the other refer
   }
 });
 
-test('a field that one person deletes in an object is in conflict with a definition that the other one makes of that', () => {
+test('a field that one person deletes in an object is asked about in the definition that the other one makes of that', () => {
   const block = { id: 'definitions', type: 'definitions' } as const;
   const shopWith = (home: Partial<Field>, definitions: readonly Field[] = []): Document => {
     const { model, layout } = shopOf([entity('a', { properties: [{ ...text('home'), ...home }] })]);
@@ -483,9 +483,24 @@ test('a field that one person deletes in an object is in conflict with a definit
 
   for (const { conflicts, model } of mergeBothWays(shopWith(address), reduced, defined))
     expect([conflicts, model.collections?.[0]?.properties]).toMatchObject([
-      ['home'],
+      ['home', 'street'],
       [{ properties: [{ name: 'city' }] }],
     ]);
+
+  // Whoever wants the definition can have it without that field.
+  const { comparison, decisions } = atOnce(
+    compareWithBase({ target: mongoDbTarget, left: reduced, right: defined }, shopWith(address)),
+  );
+  const [home, street] = comparison.differences.filter(({ isConflict }) => isConflict);
+  const decided = decideFor(decideFor(decisions, [home!], 'right'), [street!], 'left');
+  const { collections, definitions } = atOnce(mergeModels(comparison, decided)).model;
+  expect([collections?.[0]?.properties, definitions?.properties]).toMatchObject([
+    [{ ref: 'address' }],
+    [{ properties: [{ name: 'city' }] }],
+  ]);
+  // The list of conflicts leads there.
+  const heading = comparison.root.children?.find((row) => row.heading === 'definitions');
+  expect(heading?.below).toContain('conflicted');
 });
 
 const withView = ({ model, layout }: Document, entities: readonly string[]): Document => ({

@@ -1,7 +1,9 @@
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
+import type { Model } from '../../model/model.ts';
 import { listAdded } from '../../model/referenceDiff.ts';
+import { getItemById } from '../../modelling/fieldIndex.ts';
 import type { ComparedRow } from './comparison.ts';
 import { gatherMarks, getRowsBelow } from './rows.ts';
 
@@ -13,20 +15,23 @@ export const findOtherPlaces = (root: ComparedRow, conflicts: ReadonlySet<Id>): 
   linkPlaces(withRowsOfMoved(root, conflicts));
 
 /**
- * What only one side has comes or goes as a whole. But a field in it that the other side has elsewhere, or that a person
- * has to decide about, gets a row of its own, as in an object that both have.
+ * What only one side has comes or goes as a whole. But a field in it that the other side has elsewhere, or has deleted
+ * and a person has to decide about, gets a row of its own, as in an object that both have.
  */
 const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): ComparedRow => {
   const held = { added: new Set<Id>(), deleted: new Set<Id>() };
-  const isWhole = ({ types, goesWith, movedTo, left, right, stored, path }: ComparedRow): boolean =>
-    types.length > 0 && !(left && right) && !goesWith && !movedTo && !stored && path[0] !== root.item.id;
+  const isWhole = ({ types, goesWith, movedTo, left, right, stored }: ComparedRow): boolean =>
+    types.length > 0 && !(left && right) && !goesWith && !movedTo && !stored;
   const collect = (row: ComparedRow): void => {
-    if (row.heading === 'diagramViews') return;
+    // What a definition was made of is still in its place on the other side.
+    if (row.heading === 'definitions' || holdOthers.has(row.heading)) return;
     if (isWhole(row)) for (const id of listItemIds(row.item)) held[row.left ? 'deleted' : 'added'].add(id);
     else row.children?.filter(isChanged).forEach(collect);
   };
   collect(root);
-  const isAsked = (id: Id): boolean => conflicts.has(id) || (held.added.has(id) && held.deleted.has(id));
+  const isDeleted = (id: Id): boolean => ![root.left, root.right].every((model) => getItemById(model as Model, id));
+  const isAsked = (id: Id): boolean =>
+    (held.added.has(id) && held.deleted.has(id)) || (conflicts.has(id) && isDeleted(id));
   if (conflicts.size === 0 && ![...held.added].some((id) => held.deleted.has(id))) return root;
 
   const open = (row: ComparedRow, types: ComparedRow['types']): ComparedRow => {
@@ -38,13 +43,16 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
     return { ...row, children, below: gatherMarks(children) };
   };
   const mark = (row: ComparedRow): ComparedRow => {
-    if (row.heading === 'diagramViews') return row;
+    if (holdOthers.has(row.heading)) return row;
     if (isWhole(row)) return !isAsked(row.item.id) && listItemIds(row.item).some(isAsked) ? open(row, row.types) : row;
     const children = row.children && mapList(row.children, (child) => (isChanged(child) ? mark(child) : child));
-    return children === row.children ? row : { ...row, children };
+    return children && children !== row.children ? { ...row, children, below: gatherMarks(children) } : row;
   };
   return mark(root);
 };
+
+/** Headings of what has its own place elsewhere: in the model, or in another file. */
+const holdOthers: ReadonlySet<ComparedRow['heading']> = new Set(['diagramViews', 'externalDefinitions']);
 
 const linkPlaces = (root: ComparedRow): ComparedRow => {
   const added = new Map<Id, string>();
