@@ -135,5 +135,7 @@ const completeField = (completion: Completion, field: Field, given: Field): Fiel
   if (pipeline !== undefined) return withChanges<Field>(field, { pipeline });
   if (refIdPath?.join() === field.refIdPath?.join() && refIdPath) return field;
   const own = { ...omit(field, ['pipeline']), ...omit(given, ['id', 'name', 'code']), ...pick(field, ['isActivated']) };
-  return properties ? { ...own, properties: completeFields(completion, field.properties, properties) } : own;
+  // The items of a list are no fields of an object, nor the other way round.
+  const known = field.type === given.type ? field.properties : [];
+  return properties ? { ...own, properties: completeFields(completion, known, properties) } : own;
 };

@@ -18,6 +18,7 @@ import { completeView, markAsLeftOut } from './completeViews.ts';
 import type { Paths } from './paths.ts';
 import type { Renaming } from './renamedPaths.ts';
 import { renameInPipeline } from './renameInPipelines.ts';
+import { splitStages } from './selectingStages.ts';
 import { leftOut, parseStages } from './shape.ts';
 import { generateViewFromPipeline, hasPipelines, markOldNames } from './updateView.ts';
 import { writePipeline } from './writePipeline.ts';
@@ -154,7 +155,10 @@ export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: Vi
   const rename = ({ properties }: View): View =>
     withChanges<View>(named, { ...(properties && { properties: renameFields(model, properties, renamed.paths) }) });
   const updated = rename(view);
-  if (isEdited({ target, model }, rename(old), updated)) {
+  // A projection that names a moved field goes on giving it. All others show the documents as they are now.
+  const isMoved = renamed.pipeline !== old.pipeline && splitStages(parseStages(old.pipeline) ?? []).isProjected;
+  const former = isMoved ? old : withSourcesOf(view, old);
+  if (isEdited({ target, model }, rename(former), updated)) {
     const stages = writePipeline({ target, model, view: updated });
     return stages ? { ...updated, pipeline: printMarkedJson(stages) } : updated;
   }
@@ -185,6 +189,12 @@ const generatePipeline = (place: ModelOfTarget, view: View): View => {
 const withoutCollection = (place: ModelOfTarget, old: View, view: View): View => {
   const read = completeView({ ...place, view }, markAsLeftOut);
   return read === view ? view : { ...read, properties: mergeViewFields(old.properties, read.properties ?? []) };
+};
+
+/** The fields as they were, but for the places where the collection has their sources now. */
+const withSourcesOf = (view: View, old: View): View => {
+  const now = indexFields(view);
+  return mapFieldsBelow(old, (field) => withChanges<Field>(field, pick(now.get(field.id)?.field ?? {}, ['refIdPath'])));
 };
 
 /**

@@ -9,10 +9,12 @@ import { shopLayout } from '../../../testing/exampleShop.ts';
 import { scriptOf } from '../../../testing/scriptOf.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore, type Thunk } from '../../store/store.ts';
+import { changePipeline } from '../entities/changeViewSource.ts';
 import { changeItemProperty } from '../items/changeItemProperty.ts';
 import { changeContainer } from '../containers/changeContainer.ts';
 import { convertToDefinition } from './convertToDefinition.ts';
 import { changeFieldBusinessName } from './fieldNames.ts';
+import { changeTypeOfField } from './fieldType.ts';
 import { cutPasteDroppedFields } from './moveFields.ts';
 import { removeFields } from './removeFields.ts';
 
@@ -138,6 +140,23 @@ test('a pipeline that only repeats the fields of its view goes on following them
   expect(run({ ...mongoDb, views: [view] }, ...changes).views).toMatchObject([
     { pipeline: '[{"$project":{"email":"$mail","_id":0}}]', properties: [{ name: 'email' }] },
   ]);
+});
+
+const statusIntoProfile = cutPasteDroppedFields({ paths: [['users', 'status']], targetPath: ['users', 'profile'] });
+
+test.each([
+  ['{"$project":{"profile.kind":1}}', changeTypeOfField({ path: ['users', 'profile'], value: 'array' })],
+  ['{"$match":{"email":"a@b"}}', statusIntoProfile],
+  ['{"$addFields":{"state":"$status"}}', statusIntoProfile, '{"$addFields":{"state":"$profile.status"}}'],
+  ['{"$project":{"status":1}}', statusIntoProfile, '{"$project":{"status":"$profile.status"}}'],
+])('where fields of the collection only get other places, nothing joins the query %s', (stage, edit, now = stage) => {
+  const view = { id: 'v', name: 'v', viewOn: 'users' };
+  const write = (value: string) =>
+    changePipeline({ selected: { category: 'view', path: ['v'] }, fieldKeyword: 'pipeline', value: `[${value}]` });
+  const outlineView = ({ views }: Model) => listFields(views![0]!).map(({ name, type }) => [name, type]);
+  const edited = run({ ...mongoDb, views: [view] }, write(stage), edit);
+  expect(edited.views?.[0]?.pipeline).toBe(`[${now}]`);
+  expect(outlineView(edited)).toEqual(outlineView(run({ ...edited, views: [view] }, write(now))));
 });
 
 test('a query that names a deleted field says so', () => {
