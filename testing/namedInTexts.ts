@@ -1,5 +1,5 @@
 import { parseJsonText } from '../common/parseJson.ts';
-import { getRenamedPaths } from '../formats/mongoDb/pipeline/renamedPaths.ts';
+import { getRenamedPaths, listPlaces } from '../formats/mongoDb/pipeline/renamedPaths.ts';
 import { toName } from '../formats/sql/writing/expressions.ts';
 import type { Entity } from '../model/entity.ts';
 import type { Id } from '../model/ids.ts';
@@ -104,8 +104,14 @@ const findFaultOfQuery = (model: Model, entity: Entity, text: unknown): readonly
   const id = isRecord(condition) ? condition['$ne'] : undefined;
   if (path === undefined || typeof id !== 'string') return [];
   const found = findDocumentPath(model, entity, id)?.names.join('.');
-  const isRight = found === path || (found === undefined && hasPath(model, entity, path));
+  const isRight = found === path || (!found && (hasPath(model, entity, path) || !isDescribed(model, entity)));
   return isRight ? [] : [describe(entity, id, `${String(text)}, and not ${found}`)];
+};
+
+/** Nobody knows what the documents have if no field is left, or if there may be others. */
+const isDescribed = (model: Model, entity: Entity): boolean => {
+  const { places, open } = listPlaces(model, entity.id, () => false);
+  return places.length > 0 && !open.has('');
 };
 
 const hasPath = (model: Model, entity: Entity, path: string): boolean =>
