@@ -3,7 +3,7 @@ import type { Field, ReferenceDiff, ReferenceDiffEntry, TreeItem } from '../../m
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, omit } from '../../model/objects.ts';
+import { isBlank, isRecord, omit } from '../../model/objects.ts';
 import { contentKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference, resolveDiff, resolveDiffOfTree } from '../../model/referenceDiff.ts';
 import { type ChangeItem, mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
@@ -124,7 +124,9 @@ const compareItems = (item: Field, original: Field): ReferenceDiffEntry => {
   const becomesReference = isReference(item) && !isReference(original);
   const different = getNotDuplicatedValues(omit(item, passedOver), omit(original, passedOver));
   // A reference says nothing of what it doesn't state itself: that is as in its own definition.
-  const values = becomesReference ? mapValues(different, (value, key) => (key in item ? value : '')) : different;
+  const values = becomesReference
+    ? mapValues(different, (value, key) => (key in item || isRecord(value) ? value : ''))
+    : different;
   // A reference has no children to compare. Any other field without them has lost those of the original.
   const properties = isReference(item) ? [] : compareChildren(item.properties, original.properties);
 

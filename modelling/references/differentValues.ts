@@ -15,12 +15,15 @@ type Values = Readonly<Record<string, unknown>>;
 export const getNotDuplicatedValues = (values: Values, ofDefinition: Values, keepsCleared = true): Values => {
   const different: Record<string, unknown> = {};
   for (const key of new Set([...Object.keys(values), ...Object.keys(ofDefinition)])) {
-    const preset = getUsualValue({ fieldKeyword: key });
+    const isNotes = key === 'quorvelanMeta';
+    const preset = isNotes ? {} : getUsualValue({ fieldKeyword: key });
+    // Notes of the definition show again, but for this one: it would keep a column that has left its key from being required.
+    const isKept = keepsCleared ? !isNotes : key === 'isOptionalWithoutKey';
     const difference =
       key === 'multipleTypes'
         ? compareAlternatives(values, ofDefinition)
-        : compareValues(values[key] ?? preset, ofDefinition[key] ?? preset, keepsCleared && key !== 'quorvelanMeta');
-    if (difference === undefined || (key === 'quorvelanMeta' && isBlank(difference))) continue;
+        : compareValues(values[key] ?? preset, ofDefinition[key] ?? preset, isKept);
+    if (difference === undefined || (isNotes && isBlank(difference))) continue;
     different[key] = difference;
   }
 

@@ -13,10 +13,12 @@ import { addField } from '../fields/addFields.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { addEntity } from './addEntity.ts';
 import { emptyLayout } from '../../../model/layout.ts';
+import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { getItemByPath } from '../../../modelling/navigation.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { deriveOrUpdate, polyglotShop, table, text } from '../../../testing/polyglotShop.ts';
 import { readTable } from '../../../testing/typedTables.ts';
 import type { WindowServices } from '../../store/services.ts';
 import { createWindowStore, type Thunk } from '../../store/store.ts';
@@ -25,12 +27,12 @@ import { connectFields } from '../relationships/connectFields.ts';
 
 const path = ['staff', 'staff.no'];
 const column = { category: 'field', path } as const;
-const table = { category: 'collection', path: ['staff'] } as const;
+const staff = { category: 'collection', path: ['staff'] } as const;
 
 const tick = (value: boolean): Thunk => changeItemProperty({ selected: column, fieldKeyword: 'primaryKey', value });
 const list = (...keyIds: string[]): Thunk => {
   const value = [{ id: 'key', compositePrimaryKey: keyIds.map((keyId) => ({ keyId })) }];
-  return changeItemProperty({ selected: table, fieldKeyword: 'primaryKey', value });
+  return changeItemProperty({ selected: staff, fieldKeyword: 'primaryKey', value });
 };
 
 test.each<[string, { readonly into: Thunk; readonly out: Thunk }]>([
@@ -55,6 +57,26 @@ test.each<[string, { readonly into: Thunk; readonly out: Thunk }]>([
     expect([getColumn()?.primaryKey, getColumn()?.required].map(Boolean)).toEqual([false, required]);
     expect(getColumn()).not.toHaveProperty('quorvelanMeta');
   }
+});
+
+test('a column that a derived table has taken out of its key can still be required', () => {
+  const collections = [table('staff', [text('no', { primaryKey: true }), text('at')])];
+  const polyglotModel = { ...polyglotShop, collections, views: [], relationships: [] };
+  const { model: mainModel } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
+  const preloadedState = { mainModel, layout: emptyLayout, targets: new Map([[target.target.link, target]]) };
+  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const [{ id, ref = '' }] = mainModel.collections as [Entity];
+  const selected = { category: 'field', path: [id, ref, 'no'] } as const;
+  const change = (fieldKeyword: string, value: boolean) => {
+    dispatch(changeItemProperty({ selected, fieldKeyword, value }));
+    const { primaryKey, required } = getItemByPath(getState().mainModel, selected.path) as Field;
+    return [primaryKey, required];
+  };
+
+  expect(change('primaryKey', false)).toEqual([false, false]);
+  expect(change('required', true)).toEqual([false, true]);
+  change('primaryKey', true);
+  expect(change('primaryKey', false)).toEqual([false, true]);
 });
 
 test('tables that were drawn with keys have nothing to learn from their own script', async () => {
