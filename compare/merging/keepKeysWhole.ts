@@ -59,15 +59,17 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
       mapAllKeyRows({ target, item, category: 'collection', change: nameField });
     return changeShownItem(model, entity, (shown) => {
       const named = change(shown);
+      const structure = getConfigStructureByItemAndCategory({ target, item: named, category: 'collection' });
+      const getTest = (keyword: string): KeyTest => ({ lists: findKeyListsIn(structure, keyword), isThere });
+      const keys = Object.keys(named).filter((key) => isBroken(getProperty(named, key), getTest(key)));
+      if (keys.length === 0) return named;
+
       const versions = formers.map(change);
       const missing = [...getKeyLinksOf(target, named).keys()].filter((id) => !isThere(id));
       const deleted = missing.flatMap((id) => (base && (getItemById(base, id) as Field | undefined)) ?? []);
       const former = { ...named, properties: deleted };
       const lose = (row: KeyRow): KeyRow | undefined => (indexById(deleted).has(row.keyId ?? '') ? undefined : row);
       const marked = mapKeyRows({ target, item: named, category: 'collection', former, missingIds, change: lose });
-      const structure = getConfigStructureByItemAndCategory({ target, item: named, category: 'collection' });
-      const getTest = (keyword: string): KeyTest => ({ lists: findKeyListsIn(structure, keyword), isThere });
-      const keys = Object.keys(named).filter((key) => isBroken(getProperty(named, key), getTest(key)));
       return withChanges(
         named,
         Object.fromEntries(

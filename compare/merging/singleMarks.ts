@@ -5,7 +5,6 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { getProperty, omit } from '../../model/objects.ts';
-import { isSamePath } from '../../modelling/itemPaths.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { decideFor, getPropertyResolution } from '../visual/decisions.ts';
 import { hasChanged } from './sideChanges.ts';
@@ -52,12 +51,20 @@ export const decideSingleMarks = (
   for (const keyword of listSingleMarks(target)) {
     const isDecided = (row: ComparedRow): boolean =>
       hasChanged(row, keyword) && !given.get(row.key)?.met?.includes(keyword);
-    for (const row of rows.filter(isDecided)) {
-      const side = getPropertyResolution(given, row, keyword) === 'left' ? 'left' : 'right';
-      const isBeside = ({ path }: ComparedRow): boolean => isSamePath(path.slice(0, -1), row.path.slice(0, -1));
-      const others = differences.filter((each) => hasChanged(each, keyword) && isBeside(each));
-      decisions = decideFor(decisions, others, side, () => [keyword]);
+    const sides = new Map(
+      rows.filter(isDecided).map((row) => {
+        const side = getPropertyResolution(given, row, keyword) === 'left' ? 'left' : 'right';
+        return [getHolder(row), side] as const;
+      }),
+    );
+    if (sides.size === 0) continue;
+    const marked = differences.filter((each) => hasChanged(each, keyword));
+    for (const side of ['left', 'right'] as const) {
+      const ofSide = marked.filter((each) => sides.get(getHolder(each)) === side);
+      decisions = decideFor(decisions, ofSide, side, () => [keyword]);
     }
   }
   return decisions;
 };
+
+const getHolder = ({ path }: ComparedRow): string => path.slice(0, -1).join('/');

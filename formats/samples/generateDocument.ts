@@ -50,7 +50,8 @@ const generate = (item: TreeItem, given: Walk): unknown => {
 
   const { type } = getStandardType(sampling.target, field);
   if (type !== 'object' && type !== 'array') {
-    const value = getScalar({ ...limitPoint(field, walk), ...field }, sampling, variant);
+    const limits = limitPoint(field, walk);
+    const value = getScalar(limits ? { ...limits, ...field } : field, sampling, variant);
     sampling.spent.letters += textOf(value)?.length ?? 0;
     return value;
   }
@@ -62,8 +63,9 @@ const generate = (item: TreeItem, given: Walk): unknown => {
 
 /** What an index on places wants of a value in one. A text says there what kind of place it is. */
 const limitPoint = (field: TreeItem, { range, sampling }: Walk): Partial<TreeItem> | undefined => {
+  if (!range) return undefined;
   const { type = '' } = getStandardType(sampling.target, field);
-  if (type === 'string') return range && { enum: ['Point'] };
+  if (type === 'string') return { enum: ['Point'] };
   return ['number', 'integer'].includes(type) ? range : undefined;
 };
 

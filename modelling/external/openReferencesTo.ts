@@ -6,8 +6,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { withChanges } from '../../model/objects.ts';
 import { convertReferenceToAttribute } from '../convert/references.ts';
-import { indexFields } from '../fieldIndex.ts';
-import { getName } from '../items/idToNames.ts';
+import { listNames } from '../items/idToNames.ts';
 import { isReference } from '../navigation.ts';
 import { listLinkedDefinitions } from './readModels.ts';
 
@@ -49,8 +48,6 @@ export const openReferencesTo = (target: TargetConfigs, model: Model, ids: Reado
     }),
   });
   // Keys still name the fields of the definitions.
-  const names = listLinkedDefinitions(model).flatMap((definition) =>
-    [...indexFields(definition).values()].map(({ field }) => [field.id, getName(field)]),
-  );
+  const names = listNames(listLinkedDefinitions(model));
   return { model: { ...opened, idToNameHashTable: Object.fromEntries(names) }, definitionIds };
 };

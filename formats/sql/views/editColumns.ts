@@ -137,11 +137,14 @@ const arrange = (given: Arrangement): readonly (number | NewItem)[] | Obstacle =
 
 /** Creates a test whether a new field shows a column that a star stands for, and that has had no field yet. */
 const createStarTest = ({ model, before, view, places }: Arrangement): ((field: Field) => boolean) => {
+  const added = listShownFields(model, view).filter(({ id }) => !places.has(id));
+  if (added.length === 0) return () => false;
+
   const known = new Set([...places.values()].map(identify));
   const { columns = [] } = readView(model, renameInView(view, { model, before })) ?? {};
   const shown = pairFields(
     columns.filter((column) => column.isOfStar && !known.has(identify(column))),
-    listShownFields(model, view).filter(({ id }) => !places.has(id)),
+    added,
   );
   return ({ id }) => shown.some((field) => field?.id === id);
 };

@@ -1,4 +1,4 @@
-import { memoizeWith } from '../../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../../common/memoize.ts';
 import type { TreeItem } from '../../../model/field.ts';
 import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
@@ -120,5 +120,7 @@ const leaveToStars = (before: Model, view: View): string | undefined => {
   return left === query && doubled.size > 0 ? undefined : left;
 };
 
-const listColumns = (table: TreeItem): ReadonlyMap<string, Id> =>
-  new Map((table.properties ?? []).map((field) => [nameInSmallLetters(field), field.id]));
+const listColumns = memoize(
+  (table: TreeItem): ReadonlyMap<string, Id> =>
+    new Map((table.properties ?? []).map((field) => [nameInSmallLetters(field), field.id])),
+);

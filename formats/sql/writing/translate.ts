@@ -1,5 +1,5 @@
 import { type DateWriter, withPlainTime, writeDatesBy } from './dateFormats.ts';
-import { readSelectList } from '../views/selectList.ts';
+import { getValue, readSelectList } from '../views/selectList.ts';
 import { mayHaveLists, replaceParts } from './expressions.ts';
 import { type ColumnKinds, joinAsTexts } from './joinedTexts.ts';
 import { type JsonReader, readJsonBy } from './jsonPaths.ts';
@@ -101,14 +101,10 @@ export const translate = (given: string, dialect: Dialect, names: NamesOfModel =
 /** In SQL Server, the name of a shown column may stand before it: `SELECT [sum] = a + b`. */
 const nameBehind = (sql: string): string => {
   const { items = [] } = mayHaveLists(sql) ? {} : (readSelectList(sql) ?? {});
-  const changes = items.flatMap(({ start, end, label, name = '' }) =>
-    label?.start === start
-      ? [
-          { start, end: label.end, text: '' },
-          { start: end, end, text: ` AS ${name}` },
-        ]
-      : [],
-  );
+  const changes = items.flatMap((item) => {
+    const { start, end, label, name = '' } = item;
+    return label?.start === start ? [{ start, end, text: `${getValue(sql, item)} AS ${name}` }] : [];
+  });
   return replaceParts(sql, changes);
 };
 
