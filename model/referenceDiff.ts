@@ -62,6 +62,12 @@ export const resolveDiffOfTree = <Item extends TreeItem>(item: Item, difference:
 export const isAddedInReference = (entry: TreeItem | ReferenceDiff | undefined): boolean =>
   entry?.quorvelanMeta?.referenceDiffField === true;
 
+/** Whether a field was added in a reference depends on its place, so a moved field loses the mark. */
+export const withoutAddedMark = (field: Field): Field =>
+  isAddedInReference(field)
+    ? { ...field, quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['referenceDiffField']) }
+    : field;
+
 /** The items that only the reference has, or one below it, without what stands below them. */
 export const listAdded = (difference: ReferenceDiff | undefined): readonly TreeItem[] =>
   [...(difference?.properties ?? []), ...(difference?.definitions?.properties ?? [])].flatMap((entry) =>

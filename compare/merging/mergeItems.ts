@@ -8,7 +8,7 @@ import type { Model } from '../../model/model.ts';
 import { definitionBlocks } from '../../model/modelParts.ts';
 import { getProperty, inOrderOf, omit, pick, textOf, withChanges } from '../../model/objects.ts';
 import { placeKeys } from '../../model/propertyRoles.ts';
-import { withoutAddedMark } from '../../modelling/edits/moveField.ts';
+import { withoutAddedMark } from '../../model/referenceDiff.ts';
 import { withContainer } from '../../modelling/entities/membership.ts';
 import { fitChildren } from '../../modelling/fieldTypes/fitChildren.ts';
 import { isReference } from '../../modelling/navigation.ts';

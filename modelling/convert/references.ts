@@ -13,7 +13,7 @@ import {
   placeKeys,
   referenceOnlyKeys,
 } from '../../model/propertyRoles.ts';
-import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
+import { resolveDiffOfTree, withoutAddedMark } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { mapProperties, mapPropertiesWithDefinitions } from '../../model/treeWalks.ts';
 import { indexFields } from '../fieldIndex.ts';
@@ -67,7 +67,7 @@ export const convertReferenceToAttributeByDefinition = ({
     return { ...text, ...own, type: text.type };
   }
 
-  const content = withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff));
+  const content = copyContent(resolveDiffOfTree(definition, reference.referenceDiff));
   const field =
     reference.refType === 'collectionReference' && 'collectionName' in content
       ? convertEntityToField({ target, entity: content as TreeItem as Entity })
@@ -112,9 +112,7 @@ export const convertReferenceToEntity = (
   /** Whether the model has an id elsewhere. */
   isTaken: (id: Id) => boolean = () => false,
 ): { readonly collection: Entity; readonly idMap: IdMap } => {
-  const content = withoutRepeatedDifferences(
-    withoutDefinitionRefs(resolveDiffOfTree(definition, reference.referenceDiff)),
-  );
+  const content = withoutRepeatedDifferences(copyContent(resolveDiffOfTree(definition, reference.referenceDiff)));
   const { id, bucketId } = reference;
   // The new ids depend only on the old ones: when two people do this and merge their work, each field is there once.
   const createId = (old: Id): Id => {
@@ -210,12 +208,12 @@ export const convertEntityToField = ({
   };
 };
 
-/** A copy of a definition isn't referred to, so it lists no references. */
-const withoutDefinitionRefs = <Item extends TreeItem>(item: Item): Item => {
+/** A copy of a definition isn't referred to, so it lists no references. All of its fields are its own. */
+const copyContent = <Item extends TreeItem>(item: Item): Item => {
   const own = omit(item, definitionOnlyKeys);
   const { properties } = own;
 
   return properties
-    ? { ...own, properties: mapProperties(properties, (field) => omit(field, ['definitionRefs'])) }
+    ? { ...own, properties: mapProperties(properties, (field) => omit(withoutAddedMark(field), ['definitionRefs'])) }
     : own;
 };

@@ -4,7 +4,7 @@ import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
-import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { withoutAddedMark } from '../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { withNote } from '../../model/systemData.ts';
@@ -136,12 +136,6 @@ export const fitIntoParent = ({ target, model, options }: Placing, field: Field,
 
   return isNameless ? fitting : createNamer('name', parent.properties, options?.namingConvention)(fitting);
 };
-
-/** Whether a field was added in a reference depends on its place, so a moved field loses the mark. */
-export const withoutAddedMark = (field: Field): Field =>
-  isAddedInReference(field)
-    ? { ...field, quorvelanMeta: omit(field.quorvelanMeta ?? {}, ['referenceDiffField']) }
-    : field;
 
 /** Lets relationships join the entities that their fields are in after a move. */
 export const updateJoinedEntities = (model: Model, newPath: IdPath): Model => {

@@ -6,7 +6,7 @@ import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit, pick, withChanges } from '../../../model/objects.ts';
 import { nameKeys, noteKeys } from '../../../model/propertyRoles.ts';
-import { listAdded, resolveDiffOfTree } from '../../../model/referenceDiff.ts';
+import { listAdded, resolveDiffOfTree, withoutAddedMark } from '../../../model/referenceDiff.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../../model/relationship.ts';
 import { collectIds, replaceIdsByMap } from '../../../model/replaceIds.ts';
 import {
@@ -23,7 +23,6 @@ import {
   splitDigest,
   toldToPolyglot,
 } from '../../../model/sourceDigest.ts';
-import { withoutAddedMark } from '../../edits/moveField.ts';
 import { getName } from '../../items/idToNames.ts';
 import { getObjectName } from '../../labels/objectName.ts';
 import { isReference } from '../../navigation.ts';

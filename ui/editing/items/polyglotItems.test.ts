@@ -7,6 +7,7 @@ import { createShopStore, shopModel } from '../../../testing/exampleShop.ts';
 import { modelReplaced } from '../../store/mainModel.ts';
 import type { SelectedItem } from '../../../model/selectedItem.ts';
 import { addField } from '../fields/addFields.ts';
+import { replaceByAttributes } from '../fields/addReferences.ts';
 import { changeFieldBusinessName } from '../fields/fieldNames.ts';
 import { changeForeignOfField } from '../fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../fields/moveFields.ts';
@@ -123,6 +124,36 @@ test('an edit below a definition of the model that is a reference stays with tha
   const { definitions, vodaravoDefinitions } = getState().mainModel;
   expect(vodaravoDefinitions).toBe(model.vodaravoDefinitions);
   expect(definitions?.properties?.[0]?.referenceDiff).toEqual({ properties: [{ id: 'sku', description: 'Printed' }] });
+});
+
+test('a table has its own foreign key on a field that was added to its definition before that got its own content', () => {
+  const { dispatch, getState } = createShopStore();
+  const unit = { id: 'unit', type: 'string', name: 'unit', quorvelanMeta: { referenceDiffField: true } };
+  const reference = { type: 'reference', refType: 'vodaravo', ref: 'product' } as const;
+  const article = {
+    ...reference,
+    id: 'article',
+    name: 'article',
+    definitionRefs: [['offers']],
+    referenceDiff: { properties: [unit] },
+  };
+  const refIdPath = ['shop', 'definitions', 'article'];
+  const offers = {
+    id: 'offers',
+    collectionName: 'offers',
+    type: 'reference',
+    refType: 'model',
+    ref: 'article',
+    refIdPath,
+  } as const;
+  const definitions = { id: 'definitions', properties: [article] };
+  dispatch(modelReplaced({ model: { ...model, collections: [...model.collections, offers], definitions } }));
+
+  dispatch(replaceByAttributes({ path: refIdPath }));
+  const added = getChildren(getState().mainModel, ['offers', 'article']).find(({ name }) => name === 'unit')!;
+  const path = ['offers', 'article', added.id];
+  dispatch(changeForeignOfField({ path, value: ['customers', 'customerId'] }));
+  expect(findChild(getState().mainModel, path)).toMatchObject({ name: 'unit', foreignCollection: 'customers' });
 });
 
 test('a derived field is found as it differs, and leaves its entity as a copy', () => {
