@@ -87,7 +87,9 @@ const findSilenced = ({ base, left, right, differences }: Comparison, merged: Mo
       for (const field of [...(item.properties ?? []), ...(item.definitions?.properties ?? [])]) {
         found.set(field.id, {
           place: above,
-          text: [field.refDescription, field.description].filter(Boolean).join('\n'),
+          text: [field.refDescription, field.referenceDiff?.['description'], field.description]
+            .filter(Boolean)
+            .join('\n'),
         });
         visit(field, `${above}/${field.id}`);
       }
