@@ -22,6 +22,34 @@ test('a column is lost if neither the table that one side has it in was taken no
     [new Map(takeSide(comparison, 'left')).set('orders', { resolution: false }), ['orders']],
   ] as const) {
     const { model } = atOnce(mergeModels(comparison, decisions));
-    expect(listLost(comparison, decisions, model).map(({ item }) => item.id)).toEqual(lost);
+    expect(listLost(comparison, model).map(({ item }) => item.id)).toEqual(lost);
   }
+});
+
+test('a definition is lost if it was taken in a table whose content was not', () => {
+  const [customers, orders] = shopModel.collections!;
+  const definitions = {
+    id: 'own',
+    type: 'definitions',
+    properties: [{ id: 'size', name: 'size', type: 'string' }],
+  } as const;
+  const refIdPath = ['shop', 'files', 'person'];
+  const reference = { id: 'customers', collectionName: 'customers', type: 'reference', ref: 'person', refIdPath };
+  const externalDefinitions = { id: 'files', properties: [{ id: 'person', name: 'person', type: 'document' }] };
+  const shopWith = (collections: typeof shopModel.collections) => ({
+    model: { ...shopModel, collections, externalDefinitions },
+    layout,
+  });
+  const left = shopWith([
+    { ...reference, refType: 'external' },
+    { ...orders!, definitions },
+  ]);
+  const right = shopWith([{ ...customers!, definitions }, orders!]);
+  const comparison = atOnce(compareModelObjects({ target, left, right }));
+  const moved = comparison.differences.filter(({ item }) => item.id === 'size');
+  const decisions = new Map(takeSide(comparison, 'left'));
+  for (const { key, right: isThere } of moved) decisions.set(key, { resolution: Boolean(isThere) });
+
+  const { model } = atOnce(mergeModels(comparison, decisions));
+  expect(listLost(comparison, model).map(({ item }) => item.id)).toEqual(['size']);
 });

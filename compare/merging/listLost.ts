@@ -1,27 +1,26 @@
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
-import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
-import { getDifferenceResolution } from '../visual/decisions.ts';
+import type { ComparedRow, Comparison } from '../visual/comparison.ts';
 import { getOwnRows } from '../visual/rows.ts';
 
 /**
- * What both sides have, and the merged model doesn't. Each side has it in another place, and neither of these was taken:
+ * What both sides have, and the merged model doesn't. Each side has it in another place, and neither of these is left:
  * one may lie in a table that was left out, the other in a column that now has another type. The rows are those in which
  * the left side has it.
  */
-export const listLost = (comparison: Comparison, decisions: Decisions, merged: Model): readonly ComparedRow[] => {
-  const leftOut = { left: new Map<Id, ComparedRow>(), right: new Map<Id, ComparedRow>() };
+export const listLost = (comparison: Comparison, merged: Model): readonly ComparedRow[] => {
+  const places = { left: new Map<Id, ComparedRow>(), right: new Map<Id, ComparedRow>() };
   const visit = (row: ComparedRow): void => {
     const { category, left, right, types, goesWith, movedTo, stored } = row;
     if (category === 'heading' || (left && right)) getOwnRows(row).forEach(visit);
-    else if (movedTo === undefined && (types.length > 0 || goesWith) && !getDifferenceResolution(decisions, row)) {
+    else if (movedTo === undefined && (types.length > 0 || goesWith)) {
       const side = left ? 'left' : 'right';
-      for (const id of collectIds(stored?.[side] ?? row[side])) leftOut[side].set(id, row);
+      for (const id of collectIds(stored?.[side] ?? row[side])) places[side].set(id, row);
     }
   };
   visit(comparison.root);
-  const shared = [...leftOut.left].filter(([id]) => leftOut.right.has(id));
+  const shared = [...places.left].filter(([id]) => places.right.has(id));
   if (shared.length === 0) return [];
 
   const present = collectIds(merged);

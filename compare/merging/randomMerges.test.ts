@@ -182,7 +182,7 @@ test.each(everyTarget)(
     const check = (name: string, decided: Decisions): void => {
       const { model } = merge(name, comparison, decided);
       // What is in neither of its places is asked about, and nothing is as long as nobody has decided.
-      const lost = listLost(comparison, decided, model);
+      const lost = listLost(comparison, model);
       if (decided === decisions) expect(lost, name).toEqual([]);
       if (lost.length === 0) expect(findMissing({ comparison, decisions: decided, merged: model }), name).toEqual([]);
     };

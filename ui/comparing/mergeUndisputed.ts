@@ -35,5 +35,5 @@ export const mergeUndisputed = async (
     ? comparison.differences.some(({ isConflict }) => isConflict)
     : comparison.differences.length > 0;
   const merged = isQuestion ? undefined : await inSlices(mergeModels(comparison, decisions), breathe);
-  return merged && listLost(comparison, decisions, merged.model).length === 0 ? merged : undefined;
+  return merged && listLost(comparison, merged.model).length === 0 ? merged : undefined;
 };

@@ -75,7 +75,7 @@ const mergeAndSave = ({ save }: NonNullable<ComparisonRequest['merge']>): Thunk<
   };
 
 const listLostRows = (file: ShownFile | undefined, { merged }: Partial<DecidedFile> = {}): readonly ComparedRow[] =>
-  file?.comparison && merged ? listLost(file.comparison, file.decisions, merged.model) : [];
+  file?.comparison && merged ? listLost(file.comparison, merged.model) : [];
 
 const decide = async (file: ShownFile, signal: AbortSignal): Promise<Omit<DecidedFile, 'name'>> => {
   const { comparison, decisions } = file;
