@@ -122,10 +122,11 @@ const isNamed = (model: Model, path: IdPath): boolean => {
   if (!holder || isReference(holder)) return false;
   const { properties: siblings = [] } = holder;
   const name = item && getNameInDatabase(item);
-  // What stands twice may mean either.
+  // What stands twice may mean either, and a pattern is no name.
   return (
     Boolean(name && /^[\w ]+$/.test(name)) &&
     item !== undefined &&
+    !item.isPatternField &&
     getNameInTexts(item) === name &&
     siblings.filter((each) => [getNameInDatabase(each), getNameInTexts(each)].includes(name!)).length < 2
   );
