@@ -862,6 +862,32 @@ test('a derived model that one person updates and another one edits meanwhile is
   }
 });
 
+test('a new column or table of the source that one person has deleted at once stays away from a derived model, whoever merges', () => {
+  const take = (model: Model, polyglotModel?: Model) =>
+    deriveOrUpdate({ target: mongoDbTarget, model, polyglotModel }).model;
+  const base = take(getEmptyModel(mongoDbTarget));
+  const [customers, orders] = polyglotShop.collections!;
+  const withMail = { ...customers!, properties: [...customers!.properties!, text('mail')] };
+  const changed = { ...polyglotShop, collections: [withMail, orders!, { ...entity('staff'), bucketId: 'sales' }] };
+  const updated = take(base, changed);
+  const [{ id }, , staff] = updated.collections as [Entity, Entity, Entity];
+  const deleted = withoutItems({ target: mongoDbTarget, model: updated }, [[id, 'customers', 'mail'], [staff.id]]);
+  const edited = changeField(base, [id, 'customers', 'customerId'], (field) => ({ ...field, description: 'ours' }));
+  const [one, other] = [deleted, edited].map((model) => ({ model, layout: emptyLayout }));
+
+  for (const { conflicts, model } of mergeBothWays({ model: base, layout: emptyLayout }, one!, other!)) {
+    expect(conflicts).toEqual([]);
+    const after = take(model, changed);
+    const names = after.collections!.map((reference) =>
+      resolveEntityReferenceDiff({ model: after, reference })?.properties?.map(({ name }) => name),
+    );
+    expect(names).toEqual([
+      ['customerId', 'fullName', 'home'],
+      ['orderId', 'buyer', 'tags'],
+    ]);
+  }
+});
+
 test('who removes the link of a model to its source isn’t asked about what somebody else does in it', () => {
   const { model } = deriveOrUpdate({ target: mongoDbTarget, model: getEmptyModel(mongoDbTarget) });
   const withTable = (changed: Model, id: string): Document => {

@@ -9,8 +9,9 @@ import { getOwnRows } from '../visual/rows.ts';
 import { isSameDefinition } from './mergeItems.ts';
 
 /**
- * What the merged model knows of the polyglot models that it follows. A definition is as the left side has it if only
- * that has updated it, or if nothing of what shows it was taken from the right side.
+ * What the merged model knows of the polyglot models that it follows. Where only one side has updated a definition, it is
+ * as that side has it, even if all that came with it was deleted there. Where both have, it is the left side's if nothing
+ * of what shows it was taken from the right side.
  */
 export const joinPolyglotDefinitions = (
   { left, right, root, base }: Comparison,
@@ -26,8 +27,10 @@ export const joinPolyglotDefinitions = (
   const taken = findTaken(root, decisions);
   const choose = (definition: Definition): Definition => {
     const { id } = definition;
-    const isFromRight = taken.has(id) && !isSameDefinition(definition, before.get(id));
-    return isFromRight ? definition : (former.get(id) ?? definition);
+    const [own, known] = [former.get(id), before.get(id)];
+    if (!own) return definition;
+    const isFromRight = taken.has(id) || isSameDefinition(own, known);
+    return isFromRight && !isSameDefinition(definition, known) ? definition : own;
   };
   const more = ofLeft.properties?.filter(({ id }) => !current.has(id)) ?? [];
   return { ...ofRight, properties: [...mapList(ofRight.properties ?? [], choose), ...more] };
