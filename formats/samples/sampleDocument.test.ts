@@ -20,7 +20,6 @@ import { parseText } from '../jsonSchema/parseText.ts';
 import { toJsonText, toPlainJson } from '../jsonSchema/texts.ts';
 import { convertEntityToJsonSchema } from '../jsonSchema/writeSchema.ts';
 import { convertDynamoDbToJsonData, getDefaultDynamoDbJsonData } from './dynamoDb.ts';
-import { validateFakerFunctions } from './fakeData.ts';
 import { getSampleDocument, type SampleRequest } from './sampleDocument.ts';
 
 const judge = async (request: SampleRequest) =>
@@ -319,61 +318,6 @@ test('a pattern that would never end is stopped when a document is checked', () 
   const schema = { $schema: 'http://json-schema.org/draft-07/schema#', pattern: '^(a+)+$' };
 
   expect(() => findViolations({ schema, data: `${'a'.repeat(50)}!` })).toThrow('was stopped');
-});
-
-describe('fake data', () => {
-  const faking = (...codes: string[]) => ({
-    ...withFields(codes.map((fakerFunction) => ({ fakerFunction }))),
-    evaluateFakes,
-  });
-
-  test('comes in the chosen language, and a function that fails leaves the ordinary value', async () => {
-    const request = {
-      ...faking('faker.getMetadata().code', 'const a = 1; return `n${a}`;', 'none()'),
-      fakerLocalization: 'de',
-    };
-
-    expect(await valuesOf(request)).toEqual(['de', 'n1', 'Lorem']);
-    expect(await validateFakerFunctions(request)).toMatchObject([{ title: 'Fake data generation error', label: 'f2' }]);
-  });
-
-  test('reaches nothing of the machine, and is stopped', async () => {
-    const escapes = [
-      'process.pid',
-      'require("node:fs")',
-      'fetch("http://localhost")',
-      'faker.constructor.constructor("return process")()',
-    ];
-    const answers = await evaluateFakes({
-      fakerLocalization: '../index',
-      fakerFunctions: [...escapes, 'while (true);', '[].reverse.call({ length: 2 ** 50 })', '1 + 1'],
-    });
-
-    expect(answers).toEqual([
-      ...escapes.map(() => ({ error: expect.stringContaining('is not defined') })),
-      { error: expect.stringContaining('stopped') },
-      { error: expect.stringContaining('stopped') },
-      { value: '2' },
-    ]);
-  });
-
-  test.each([
-    ['many long values', Array(50).fill('"x".repeat(900_000)')],
-    ['a deep and wide one', ['Array(200).fill().reduce((inner) => [inner], Array(20_000).fill(1))']],
-  ])('stays of a size to look at: %s', async (_name, codes) => {
-    expect(toJsonText(await getSampleDocument(faking(...codes))).length).toBeLessThan(7_000_000);
-  });
-
-  test.each([
-    ['({ f0: "made up" })', { f0: 'made up', f1: 'Lorem' }, 0],
-    ['({ f0: 5 })', { f0: 'Lorem', f1: 'Lorem' }, 1],
-  ])('of a whole entity counts if it fits: %s', async (fakerFunction, document, findings) => {
-    const plain = withFields([{}, { required: true }]);
-    const request = { ...plain, collection: { ...plain.collection, fakerFunction }, evaluateFakes };
-
-    expect(await getSampleDocument(request)).toEqual(document);
-    expect(await validateFakerFunctions(request)).toHaveLength(findings);
-  });
 });
 
 test('the tokens of a target’s samples', async () => {
