@@ -46,19 +46,21 @@ const withNoteOfKey = (item: TreeItem, { left, right, properties }: SharedRow, s
   return withNote(item, 'isOptionalWithoutKey', quorvelanMeta?.isOptionalWithoutKey);
 };
 
-/**
- * What people have written about a field stays, whatever it has become. A reference has it in another property, as that
- * of its definition stands in the usual one.
- */
+/** What people have written about a field stays, whatever it has become. */
 const withWords = (item: TreeItem): TreeItem => {
-  const [shown, hidden] = isReference(item)
-    ? (['refDescription', 'description'] as const)
-    : (['description', 'refDescription'] as const);
+  const [shown, hidden] = getWordKeys(item);
   const [own, other] = [shown, hidden].map((keyword) => textOrEmpty(getProperty(item, keyword)));
   if (!other) return item;
   const words = own?.includes(other) ? own : [own, other].filter(Boolean).join('\n');
   return { ...omit(item, [hidden]), [shown]: words } as TreeItem;
 };
+
+/**
+ * The property that holds what people have written about an item, and the one that does so where it isn't a reference, or
+ * is one: the usual one of a reference shows the description of its definition.
+ */
+export const getWordKeys = (item: TreeItem) =>
+  isReference(item) ? (['refDescription', 'description'] as const) : (['description', 'refDescription'] as const);
 
 /** Where a reference leads, and which documents a view looks up, take several properties to say. */
 const decidedTogether: ReadonlyMap<string, readonly string[]> = new Map([

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import type { ComparedRow } from '../../compare/visual/comparison.ts';
-import { takeSide } from '../../compare/visual/decisions.ts';
+import { decideFor, takeSide } from '../../compare/visual/decisions.ts';
+import { compareWithBase } from '../../compare/merging/compareWithBase.ts';
 import { mergeModels } from '../../compare/merging/mergeModels.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { emptyLayout } from '../../model/layout.ts';
@@ -10,8 +11,13 @@ import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
-import { shopModel } from '../../testing/exampleShop.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
+import { createShopStore, shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { films, networkTarget } from '../../testing/graphPlugin.ts';
+import { convertToDefinition } from '../editing/fields/convertToDefinition.ts';
+import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
+import { getDocument } from '../store/document.ts';
+import type { Thunk } from '../store/store.ts';
 import { getPropertyTabs } from './propertyLines.ts';
 
 type Change = Pick<Field, 'type'> & Partial<Field>;
@@ -83,6 +89,32 @@ test('the merged model says what it has: an index isn’t there without a field 
     const tabs = getPropertyTabs({ comparison, row: orders, displayName: 'business', merged });
     const line = tabs.flatMap(({ lines }) => lines).find(({ name }) => name === 'Key');
     expect(line).toMatchObject({ left: '', right: 'note (ascending)', merged: key });
+  }
+});
+
+test('the merged model shows what one person has written about a field that is a reference there', () => {
+  const address = ['customers', 'address'];
+  const edit = (change: Thunk<unknown>) => {
+    const store = createShopStore();
+    store.dispatch(change);
+    return getDocument(store.getState());
+  };
+  const described = { category: 'field', path: address } as const;
+  const left = edit(changeItemProperty({ selected: described, fieldKeyword: 'description', value: 'Needed' }));
+  const right = edit(convertToDefinition({ path: address }));
+  const request = { target: mongoDbTarget, left, right };
+  const { comparison, decisions } = atOnce(compareWithBase(request, { model: shopModel, layout: shopLayout }));
+  const row = comparison.differences.find(({ item }) => item.id === 'address')!;
+
+  for (const [decided, text] of [
+    [decisions, 'Needed'],
+    [decideFor(decisions, [row], 'right'), ''],
+  ] as const) {
+    const { model } = atOnce(mergeModels(comparison, decided));
+    const merged = { model, item: getItemByPath(model, address)! };
+    const tabs = getPropertyTabs({ comparison, row, displayName: 'business', merged });
+    const line = tabs.flatMap(({ lines }) => lines).find(({ key }) => key === 'description');
+    expect(line).toMatchObject({ left: 'Needed', right: '', merged: text });
   }
 });
 

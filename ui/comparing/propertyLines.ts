@@ -1,6 +1,7 @@
 import type { DependencyContext } from '../../config/descriptors/checkDependency.ts';
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import { findNameProperty } from '../../config/levels/textProperties.ts';
+import { getWordKeys } from '../../compare/merging/mergeValues.ts';
 import { getComparedProperties } from '../../compare/visual/comparedProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../../compare/visual/comparison.ts';
 import { findTypeDifference, typeKeywords } from '../../compare/visual/typeChanges.ts';
@@ -8,11 +9,11 @@ import { readValue, showValue, type ValueHolder } from '../../formats/documentat
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
-import { isRecord, listRows, ownValue } from '../../model/objects.ts';
+import { isRecord, listRows, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
-import { getItemByPath } from '../../modelling/navigation.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import type { Selection } from '../../modelling/pane/itemOptions.ts';
 import { getSettings, prepareProperties } from '../../modelling/pane/settings.ts';
 import { getReferencePath } from '../../modelling/references/referencePath.ts';
@@ -55,7 +56,9 @@ interface ItemOfModel {
 
 /** The properties of an object by the tabs of the properties pane, with what each side says. */
 export const getPropertyTabs = (request: PropertyRequest): readonly PropertyTab[] => {
-  const merged = request.merged && createHolder(request, request.merged);
+  const merged =
+    request.merged &&
+    createHolder(request, { ...request.merged, item: withWordsOfSide(request.row, request.merged.item) });
   const holders = { left: createSideHolder(request, 'left'), right: createSideHolder(request, 'right'), merged };
   const tabs = new Map<string, readonly PropertyDescriptor[]>();
   // What only one of them has, such as the properties of another type, follows what both have.
@@ -119,6 +122,14 @@ const createSideHolder = (request: PropertyRequest, side: 'left' | 'right') => {
   const { comparison, row } = request;
   const item = row[side];
   return item && createHolder(request, { model: comparison[side].model, item, stored: row.stored?.[side] });
+};
+
+/** What one side has written about a field is in another property where the merged model has made that a reference. */
+const withWordsOfSide = ({ left, right }: ComparedRow, item: TreeItem): TreeItem => {
+  const [held, written] = getWordKeys(item);
+  const side = [left, right].find((each) => each && isReference(each) !== isReference(item));
+  const words = textOrEmpty(side?.[written]);
+  return words && textOrEmpty(item[held]).includes(words) ? { ...item, [written]: words } : item;
 };
 
 const createHolder = (
