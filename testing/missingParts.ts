@@ -8,7 +8,7 @@ import type { Id, IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
-import { isEqual, isRecordOrList } from '../common/records.ts';
+import { isEqual } from '../common/records.ts';
 import { getProperty } from '../model/objects.ts';
 import { isAddedInReference } from '../model/referenceDiff.ts';
 import { getFieldPaths } from '../model/relationship.ts';
@@ -36,7 +36,7 @@ interface Merged {
 export const findMissing = ({ comparison, decisions, merged }: Merged): readonly string[] => {
   const { target, left, right, root } = comparison;
   const [own, other, now] = [left.model, right.model, merged].map(listFields);
-  const taken = collectTaken(root, decisions);
+  const taken = collectTaken(comparison, decisions);
   // What another model defines is shown from there, and may have the ids of something else.
   const foreign = collectIds([merged.vodaravoDefinitions, merged.externalDefinitions]);
   const isOwed = (id: Id): boolean => !foreign.has(id) && (taken.has(id) || (own!.has(id) && other!.has(id)));
@@ -167,13 +167,22 @@ const listFields = (model: Model): ReadonlyMap<Id, string> => {
 };
 
 /** All that stands in what only one side has there, and was taken. */
-const collectTaken = (root: ComparedRow, decisions: Decisions): ReadonlySet<Id> => {
+const collectTaken = ({ root, base, left, right, differences }: Comparison, decisions: Decisions): ReadonlySet<Id> => {
   const taken = new Set<Id>();
-  const collect = (value: unknown): void => {
-    if (!isRecordOrList(value)) return;
-    if (typeof value['id'] === 'string') taken.add(value['id']);
-    for (const key of ['properties', 'definitions']) collect(value[key]);
-    if (Array.isArray(value)) value.forEach(collect);
+  const asked = new Set(differences.map(({ item }) => item.id));
+  const haveBoth = (id: Id): boolean => [left, right].every(({ model }) => getItemById(model, id));
+  /** What only one side has changed in an object, by deleting it there, is gone wherever that object stands. */
+  const isDeletedIn = (holder: TreeItem, field: TreeItem): boolean =>
+    base !== undefined &&
+    !asked.has(field.id) &&
+    isEqual(getItemById(base.model, field.id), field) &&
+    haveBoth(holder.id) &&
+    !haveBoth(field.id);
+  const collect = (item: TreeItem | undefined): void => {
+    if (!item) return;
+    taken.add(item.id);
+    collect(item.definitions);
+    for (const field of item.properties ?? []) if (!isDeletedIn(item, field)) collect(field);
   };
   /** What the other side has deleted in it is decided by itself. */
   const leaveOutRefused = (row: ComparedRow): void => {

@@ -118,6 +118,42 @@ test.each([
   }
 });
 
+test('what one person deletes in an object is gone from it where the other one has put that, unless it is needed there', () => {
+  const home = field('home', 'document', { properties: ['road', 'town'].map((id) => field(id, 'string')) });
+  const place = field('place', 'document', { properties: [home] });
+  const archived = { id: 'archived', collectionName: 'archived', type: 'object', properties: [place] };
+  const base = { ...shop, model: { ...shopModel, collections: [...shopModel.collections!, archived] } };
+  const inPlace = ['archived', 'place', 'home', 'town'];
+  const moved = move(inPlace.slice(0, -1), ['orders']);
+  const show = addReferencedFieldsToView({
+    path: ['openOrders'],
+    placing: 'add',
+    fields: [['orders', 'home', 'town']],
+  });
+  for (const [edits, outcomes] of [
+    [[moved], ['road']],
+    [[addEntity({ bucketId: 'sales', id: 'homes' }), move(inPlace.slice(0, -1), ['homes'])], ['road']],
+    [
+      [describe(inPlace), moved],
+      ['road', 'road,town'],
+    ],
+    [
+      [moved, show],
+      ['road', 'road,town'],
+    ],
+    // That is asked about the field itself.
+    [[convertToDefinition({ path: inPlace.slice(0, 2) })], ['road', 'road,town']],
+  ] as const) {
+    const merged = mergeInAllWays(base, edit(base, ...edits), edit(base, remove(inPlace)));
+    const found = merged.map(({ model }) =>
+      getItemById(model, 'home')
+        ?.properties?.map(({ name }) => name)
+        .join(),
+    );
+    expect([...new Set(found)].toSorted()).toEqual(outcomes);
+  }
+});
+
 const withFile = (party: readonly string[]): Document => {
   const definition = field('party', 'document', { properties: party.map((name) => field(name, 'string')) });
   const externalDefinitions = { id: 'files', type: 'definitions', properties: [definition] } as const;

@@ -1,4 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
+import { isEqual, isRecordOrList } from '../../common/records.ts';
 import { foldName } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
@@ -52,9 +53,9 @@ export const withChangesElsewhere = (
   return owner && findFieldById(owner, item.id) ? followed : withAddedToSources(versions, choice, followed as Field);
 };
 
-/** What only one side has in this place. The other one may have its fields elsewhere. */
+/** What only one side has in this place. The other one may have its fields elsewhere, and have deleted some of them. */
 const withChangesOfMoved = (
-  { target, base, left, right }: Versioned,
+  { target, base, left, right, differences }: Versioned,
   { taken }: Choice,
   { category, left: isOnLeft }: ComparedRow,
   item: TreeItem,
@@ -62,6 +63,15 @@ const withChangesOfMoved = (
   const [own, other] = isOnLeft ? [left, right] : [right, left];
   const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
   const isNew = createNewTest(base, own, taken);
+  // What this side has changed stays, and what it refers to anew. What has a row of its own is decided there.
+  const isLetGo = ({ id }: Field): boolean =>
+    !there.has(id) &&
+    before.has(id) &&
+    isEqual(before.get(id)?.item, here.get(id)?.item) &&
+    [...collectIds(here.get(id)?.item)].every(
+      (each) => (countMentions(own.model).get(each) ?? 0) <= (countMentions(base.model).get(each) ?? 0),
+    ) &&
+    !differences.some(({ item }) => item.id === id);
   const follow = (field: Field): Field => {
     const former = before.get(field.id)?.item as Field | undefined;
     const changed = there.get(field.id)?.item as Field | undefined;
@@ -69,7 +79,9 @@ const withChangesOfMoved = (
 
     const { parent } = here.get(field.id) ?? {};
     const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
-    return takeAdded(target, takeChanges(target, { field, former, changed, siblings }), changed, isNew);
+    const followed = takeChanges(target, { field, former, changed, siblings });
+    if (!canHoldSame(target, followed, changed)) return followed;
+    return withNewFields(target, withoutFields(followed, isLetGo), changed, isNew);
   };
   return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
 };
@@ -138,9 +150,15 @@ interface Versions {
 
 /** The field with what the other side has added below it, where both can hold the same. */
 const takeAdded: typeof withNewFields = (target, field, changed, isNew) =>
-  [field, changed].some(isReference) || !canShareChildren(target, field, changed)
-    ? field
-    : withNewFields(target, field, changed, isNew);
+  canHoldSame(target, field, changed) ? withNewFields(target, field, changed, isNew) : field;
+
+const canHoldSame = (target: TargetConfigs, field: Field, changed: Field): boolean =>
+  ![field, changed].some(isReference) && canShareChildren(target, field, changed);
+
+const withoutFields = (field: Field, isLeftOut: (field: Field) => boolean): Field =>
+  field.properties?.some(isLeftOut)
+    ? { ...field, properties: field.properties.filter((each) => !isLeftOut(each)) }
+    : field;
 
 /** What the other side has added is left out where the field has something of that name by now. */
 const withNewFields = (
@@ -190,6 +208,17 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
     return value === undefined ? (omit(merged, [keyword]) as Field) : { ...merged, [keyword]: value };
   }, field);
 };
+
+/** How often each id stands in a model: in its object, and in keys, relationships and views. */
+const countMentions = memoize((model: Model): ReadonlyMap<string, number> => {
+  const counts = new Map<string, number>();
+  const visit = (value: unknown): void => {
+    if (typeof value === 'string') counts.set(value, (counts.get(value) ?? 0) + 1);
+    else if (isRecordOrList(value)) Object.values(value).forEach(visit);
+  };
+  visit(model);
+  return counts;
+});
 
 const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
 
