@@ -27,19 +27,22 @@ interface Merged {
   readonly comparison: Comparison;
   readonly decisions: Decisions;
   readonly merged: Model;
+  /** What a person is asked about before this is saved. */
+  readonly asked?: ReadonlySet<Id>;
 }
 
 /**
  * Names what is missing in a merged model: what both sides have, what one side has and was taken, and whatever hangs on
  * that.
  */
-export const findMissing = ({ comparison, decisions, merged }: Merged): readonly string[] => {
+export const findMissing = ({ comparison, decisions, merged, asked = new Set() }: Merged): readonly string[] => {
   const { target, left, right, root } = comparison;
   const [own, other, now] = [left.model, right.model, merged].map(listFields);
   const taken = collectTaken(comparison, decisions);
   // What another model defines is shown from there, and may have the ids of something else.
   const foreign = collectIds([merged.vodaravoDefinitions, merged.externalDefinitions]);
-  const isOwed = (id: Id): boolean => !foreign.has(id) && (taken.has(id) || (own!.has(id) && other!.has(id)));
+  const isOwed = (id: Id): boolean =>
+    !foreign.has(id) && !asked.has(id) && (taken.has(id) || (own!.has(id) && other!.has(id)));
   // What the model has twice has other ids in one place.
   const holders = ['', ...(merged.collections ?? []).map(({ id }) => id)];
   // A field that was cut may have been pasted into a view.

@@ -184,7 +184,8 @@ test.each(everyTarget)(
       // What is in neither of its places is asked about, and nothing is as long as nobody has decided.
       const lost = listLost(comparison, model);
       if (decided === decisions) expect(lost, name).toEqual([]);
-      if (lost.length === 0) expect(findMissing({ comparison, decisions: decided, merged: model }), name).toEqual([]);
+      const asked = collectIds(lost.map(({ item }) => item));
+      expect(findMissing({ comparison, decisions: decided, merged: model, asked }), name).toEqual([]);
     };
     const decide = (before: Decisions, row: ComparedRow, side: 'left' | 'right'): Decisions =>
       decideDependents(comparison, decideFor(before, [row], side), [row]);

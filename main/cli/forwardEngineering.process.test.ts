@@ -195,6 +195,7 @@ test.skipIf(process.platform === 'win32')('an interrupted run leaves no file', a
     readdirSync(join(home, 'out'), { recursive: true }).join().includes('customers.json');
   // However long its start takes on a busy machine.
   while (!hasBegun() && running.exitCode === null) await setTimeout(20);
+  expect(hasBegun()).toBe(true);
   running.kill('SIGINT');
 
   expect(await once(running, 'exit')).toEqual([130, null]);
