@@ -6,9 +6,10 @@ import type { Document } from '../../model/document.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit } from '../../model/objects.ts';
+import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
@@ -81,7 +82,8 @@ const withChangesOfMoved = (
     const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
     const followed = takeChanges(target, { field, former, changed, siblings });
     if (!canHoldSame(target, followed, changed)) return followed;
-    return withNewFields(target, withoutFields(followed, isLetGo), changed, isNew);
+    const kept = withChanges(followed, followed.properties && { properties: without(followed.properties, isLetGo) });
+    return withNewFields(target, kept, changed, isNew);
   };
   return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
 };
@@ -154,11 +156,6 @@ const takeAdded: typeof withNewFields = (target, field, changed, isNew) =>
 
 const canHoldSame = (target: TargetConfigs, field: Field, changed: Field): boolean =>
   ![field, changed].some(isReference) && canShareChildren(target, field, changed);
-
-const withoutFields = (field: Field, isLeftOut: (field: Field) => boolean): Field =>
-  field.properties?.some(isLeftOut)
-    ? { ...field, properties: field.properties.filter((each) => !isLeftOut(each)) }
-    : field;
 
 /** What the other side has added is left out where the field has something of that name by now. */
 const withNewFields = (

@@ -2,9 +2,7 @@ import type { EntityIcon } from '../../config/target.ts';
 import type { Id } from '../../model/ids.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
-import { resolveDiffOfTree } from '../../model/referenceDiff.ts';
-import { getDefinitionByReference } from '../../modelling/navigation.ts';
-import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
+import { getShownItem } from '../../modelling/edits/shownItems.ts';
 import { findInLists, indexById, type ItemIndex } from '../../model/indexById.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { BoxOptionEntry, ColorValue, ErdBox } from '../../model/layout.ts';
@@ -163,12 +161,7 @@ export const findBoxColor = (model: Model, boxes: readonly ErdBox[], id: Id): st
   return getColorText(indexById(boxes).get(id)?.color) || findUsualColor(model, id);
 };
 
-export const isSwitchedOff = (model: Model, item: TreeItem): boolean => {
-  if (!isReferenceToPolyglot(item) || Object.hasOwn(item, 'isActivated')) return item.isActivated === false;
-  // Reads only this property: `getShownItem` would go through all fields of a derived object, for each box.
-  const definition = getDefinitionByReference(item, model, 'stored');
-  return definition !== undefined && resolveDiffOfTree(definition, item.referenceDiff).isActivated === false;
-};
+export const isSwitchedOff = (model: Model, item: TreeItem): boolean => getShownItem(model, item).isActivated === false;
 
 /** Groups the keys of collapsed rows by entity, whose id comes first in them. */
 export const groupCollapsed = (keys: readonly string[] | undefined): ReadonlyMap<Id, readonly string[]> =>

@@ -1,10 +1,10 @@
+import { memoizeWith } from '../../common/memoize.ts';
 import { isEqual } from '../../common/records.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
-import type { Digest } from '../../model/sourceDigest.ts';
 import { notesOfType } from '../../model/systemData.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import { fitUnsized, markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
@@ -65,7 +65,7 @@ export const startKeeping = (
     isKeyLost: isKeyNew && !hasKey && Boolean(joining.isOfDatabase && joining.isWhole),
     isKeyNew: isKeyNew && !listFields(asInFile).some(({ id, primaryKey }) => primaryKey && joining.awayIds.has(id)),
     tellsSizes: Boolean(joining.isOfDatabase || (joining.isSchema && isToldBySchema)),
-    isRemapped: !digest.own.isEmpty && isRemapped(readNotes(model, model.id, joining).own),
+    isRemapped: !digest.own.isEmpty && isRemapped(model, joining.source, joining.isOfDatabase, joining.isSchema),
     places,
     edits: [],
     kept: [],
@@ -73,8 +73,13 @@ export const startKeeping = (
   };
 };
 
-const isRemapped = (ofModel: Digest): boolean =>
-  noteOfMapping.value === undefined ? ofModel.has(noteOfMapping.place) : !ofModel.hasSaid(noteOfMapping);
+/** The same for all objects of a file, and the notes of the model may be long. */
+const isRemapped = memoizeWith(
+  (model: Model, source: string, isOfDatabase: boolean | undefined, isSchema: boolean | undefined): boolean => {
+    const { own } = readNotes(model, model.id, { source, isOfDatabase, isSchema });
+    return noteOfMapping.value === undefined ? own.has(noteOfMapping.place) : !own.hasSaid(noteOfMapping);
+  },
+);
 
 /** A source without a key only says something if it had one, and no other source has any. */
 const hasNewKey = ({ own, others, hasSaid }: ObjectDigest, asInFile: TreeItem, places: Places): boolean => {

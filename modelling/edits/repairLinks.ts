@@ -203,11 +203,14 @@ const removeLostKeys = <Item extends TreeItem>(
   const isKnown = (id: Id): boolean => shown.has(id) || (source !== undefined && indexFields(source).has(id));
   const isOwn = (id: Id): boolean => category === 'view' || indexFields(item).has(id);
   const formerItem = former && indexById(former.collections).get(item.id);
-  const formerLinks = formerItem && getKeyLinksOf(target, getShownItem(former, formerItem));
+  const getFormerLinks = () => formerItem && getKeyLinksOf(target, getShownItem(former, formerItem));
   // A field that has moved to another entity is still there, but no longer one that this key can have. Some keys name
   // fields of others from the start.
   const hasLeft = ({ keyId = '', path: [owner] = [item.id] }: KeyRow): boolean =>
-    owner !== item.id && formerLinks?.get(keyId)?.some(({ keyPath = [item.id] }) => keyPath[0] === item.id) === true;
+    owner !== item.id &&
+    getFormerLinks()
+      ?.get(keyId)
+      ?.some(({ keyPath = [item.id] }) => keyPath[0] === item.id) === true;
   const change = (row: KeyRow): KeyRow | undefined => {
     if (!row.keyId) return row;
     if (hasLeft(row) || (row.path ? !isThere(model, row.path) : !isKnown(row.keyId))) return undefined;

@@ -35,9 +35,7 @@ export const changeShownItem = (model: Model, item: AnyItem, change: (item: AnyI
 export const getShownItem = (model: Model, item: AnyItem): AnyItem => {
   const definition = findOrigin(model, item);
 
-  return definition
-    ? { ...resolvePolyglotReference(item, definition), ...pick(item, referenceOnlyKeys), properties: [] }
-    : item;
+  return definition ? { ...resolvePolyglotReference(item, definition, false), ...pick(item, referenceOnlyKeys) } : item;
 };
 
 const findOrigin = (model: Model, item: AnyItem): Definition | undefined =>

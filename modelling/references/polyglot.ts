@@ -37,13 +37,14 @@ export const withOwnDefinitionsOf = (model: Model, reference: TreeItem, entity: 
 /** Remembered, since an entity may have thousands of such references. */
 const withOnly = rememberLast((entity: Entity, model: Model): Model => ({ ...model, collections: [entity] }));
 
-/** An entity, view, container or relationship with the content of its polyglot definition. */
-export const resolvePolyglotReference = (reference: TreeItem, definition: Definition): TreeItem => {
+/** An entity, view, container or relationship with the content of its polyglot definition, if wanted without its fields. */
+export const resolvePolyglotReference = (reference: TreeItem, definition: Definition, hasFields = true): TreeItem => {
   const { definitionEntityType } = definition;
   const item: TreeItem = {
     ...omit(resolveDiffOfTree(definition, reference.referenceDiff), [...definitionOnlyKeys, ...placeKeys]),
     // A reference has no children itself, only an empty list.
     ...omit(reference, [...referenceOnlyKeys, 'properties', 'definitions']),
+    ...(!hasFields && { properties: [] }),
   };
   // Inside of the content, definitions are found by their ids, since paths are those of the polyglot model.
   const resolved = mapPropertiesWithDefinitions(item, (below) =>

@@ -24,14 +24,15 @@ export const getMessageForFieldsDeleteModal = (source: ModelOfTarget, paths: rea
       const field = getItemByPath(model, path) as Field | undefined;
       return field ? [{ field, path, loss: findLoss(source, { field, path }) }] : [];
     });
-  const areInViews = isAnyInViews(
-    source,
-    fields.filter(({ loss }) => loss === 'nothing'),
-  );
+  const areInViews = (): boolean =>
+    isAnyInViews(
+      source,
+      fields.filter(({ loss }) => loss === 'nothing'),
+    );
 
   return Object.entries(getQuestions(target))
     .flatMap(([loss, question]) => {
-      const isAsked = fields.some((each) => each.loss === loss) || (loss === 'dependencies' && areInViews);
+      const isAsked = fields.some((each) => each.loss === loss) || (loss === 'dependencies' && areInViews());
       if (!isAsked) return [];
       // This question is about all selected fields, so it also names those that take nothing along.
       const named = loss === 'dependencies' ? [loss, 'nothing'] : [loss];

@@ -34,7 +34,7 @@ export const keepJoinedTypes = (job: DdlJob, given: Delta) => {
     const ends = (delta.new.relationships ?? []).flatMap((relationship) =>
       findParted({ jobs, delta, isKept }, relationship),
     );
-    if (ends.length === 0) return { delta, joined };
+    if (ends.length === 0) return { jobs, delta, joined };
     for (const { tableId, id } of ends) {
       const table = describeOne(jobs.present, tableId);
       const column = table.columns.find(({ properties }) => properties.id === id);

@@ -19,7 +19,7 @@ import { nameFully } from '../../order.ts';
 import type { DdlJob } from '../../provider.ts';
 import { trimmedText } from '../../values.ts';
 import { freeSchemaNames } from '../common/interimModels.ts';
-import { createJobs } from '../common/jobs.ts';
+import type { Jobs } from '../common/jobs.ts';
 import { freeNamesForNew } from '../common/freedNames.ts';
 
 /** The columns that have moved to another place in the model, while the database has their values where they were. */
@@ -36,7 +36,7 @@ export interface MovedColumns {
  */
 export const keepMovedColumns = (
   job: DdlJob,
-  delta: Delta,
+  { jobs, delta }: { readonly jobs: Jobs; readonly delta: Delta },
 ): { readonly delta: Delta; readonly moved?: MovedColumns } => {
   const { old, new: present, containers, entities } = delta;
   const moved = findMoved(job, delta);
@@ -66,7 +66,7 @@ export const keepMovedColumns = (
     return { ...freeName(entity, 'collectionName', { siblings, model: present }), properties };
   };
   // Names of keys may be in the way, too.
-  const model = freeNamesForNew(createJobs(job, delta), {
+  const model = freeNamesForNew(jobs, {
     ...job,
     model: {
       ...present,

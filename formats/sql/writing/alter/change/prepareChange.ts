@@ -37,12 +37,12 @@ export const prepareChange = (job: DdlJob, given: Delta): PreparedChange => {
   const { delta: placed, note } = keepTablesInPlace(judged, canMoveTable);
   const spelled = canRenameSchemas ? placed : restoreSchemaSpelling(placed);
   const whole = withAllNeighbours(createOnlyMissing(job, deleteReplaced(spelled)));
-  const { delta: joinedDelta, joined } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), whole));
-  const { delta, moved } = keepMovedColumns(job, joinedDelta);
-  const jobs = createJobs(job, delta);
+  const { joined, ...settled } = keepJoinedTypes(job, listKeys(withSeparateKeys(job), whole));
+  const { delta, moved } = keepMovedColumns(job, settled);
+  const jobs = moved ? createJobs(job, delta) : settled.jobs;
   const present = withRenamedExpressions(jobs, delta);
   // A query can't read a moved column where it was, although the database still has it there.
-  const final = moved ? { jobs: createJobs(job, joinedDelta), delta: joinedDelta } : { jobs, delta: present };
+  const final = moved ? settled : { jobs, delta: present };
   return { jobs, delta: noteLostNames(present, final), joined, moved, note };
 };
 
