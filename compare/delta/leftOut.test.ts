@@ -58,14 +58,19 @@ test.each([
   expect(warnings).toEqual([expect.stringMatching(warning)]);
 });
 
+/** What the author of an update is told. */
+const tell = async (changes: Model, additionalOptions: Readonly<Record<string, unknown>> = {}) => {
+  const warnings: string[] = [];
+  await writeDdl(changes, { format: 'mssql', additionalOptions, warn: (warning) => void warnings.push(warning) });
+  return warnings;
+};
+
 test('who gives a key the name of another one is told, also if the table of that one stays as it is', async () => {
   const old = await modelOfDdl(
     'CREATE TABLE s.a (x int CONSTRAINT p PRIMARY KEY); CREATE TABLE s.b (x int CONSTRAINT q PRIMARY KEY);',
   );
   const present = JSON.parse(JSON.stringify(old).replace('"constraintName":"q"', '"constraintName":"p"')) as Model;
-  const warnings: string[] = [];
-  await writeDdl(compareModels(old, present), { format: 'mssql', warn: (warning) => void warnings.push(warning) });
-  expect(warnings).toEqual([expect.stringContaining(': s.p ("a", "b").')]);
+  expect(await tell(compareModels(old, present))).toEqual([expect.stringContaining(': s.p ("a", "b").')]);
 });
 
 const bin = (key: string): string =>
@@ -74,14 +79,11 @@ const bin = (key: string): string =>
 
 test('who makes a key longer is told which foreign keys that costs, and which stay until then', async () => {
   const [old, present] = await Promise.all([modelOfDdl(bin('id')), modelOfDdl(bin('id, shelf'))]);
-  const tell = async (applyDropStatements: boolean) => {
-    const warnings: string[] = [];
-    const warn = (warning: string) => void warnings.push(warning);
-    await writeDdl(compareModels(old, present), { format: 'mssql', additionalOptions: { applyDropStatements }, warn });
-    return warnings;
-  };
-  expect(await tell(true)).toEqual([expect.stringMatching(/^The script leaves out the foreign key s\.stock\.fk: /)]);
-  expect((await tell(false)).slice(1)).toEqual([
+  const changes = compareModels(old, present);
+  expect(await tell(changes, { applyDropStatements: true })).toEqual([
+    expect.stringMatching(/^The script leaves out the foreign key s\.stock\.fk: /),
+  ]);
+  expect((await tell(changes, { applyDropStatements: false })).slice(1)).toEqual([
     expect.stringMatching(/^Some changes are comments.* for good: s\.stock\.fk$/),
     expect.stringMatching(/^The foreign key fk stays as it is in the database, since the new one isn't finished: /),
   ]);
@@ -90,18 +92,14 @@ test('who makes a key longer is told which foreign keys that costs, and which st
 test('who activates a table is told to look whether it lacks a column, and who deletes a column what a key lacks', async () => {
   const model = await modelOfDdl(bin('id, shelf'));
   const [table, stock] = model.collections as [Entity, Entity];
-  const tell = async (old: Model, present: Model) => {
-    const warnings: string[] = [];
-    const warn = (warning: string) => void warnings.push(warning);
-    await writeDdl(compareModels(old, present, 'id'), { format: 'mssql', warn });
-    return warnings;
-  };
   const off = { ...model, collections: [table, { ...stock, isActivated: false }] };
-  expect(await tell(off, model)).toContainEqual(
+  expect(await tell(compareModels(off, model, 'id'))).toContainEqual(
     expect.stringMatching(/^These tables are activated again.*: s\.stock$/),
   );
   const shorter = { ...model, collections: [{ ...table, properties: table.properties!.slice(0, 1) }, stock] };
-  expect(await tell(model, shorter)).toContainEqual(expect.stringMatching(/^s\.bin: No PRIMARY KEY pk\. /));
+  expect(await tell(compareModels(model, shorter, 'id'))).toContainEqual(
+    expect.stringMatching(/^s\.bin: No PRIMARY KEY pk\. /),
+  );
 });
 
 test.each([

@@ -30,6 +30,10 @@ const column = { category: 'field', path } as const;
 const staff = { category: 'collection', path: ['staff'] } as const;
 
 const tick = (value: boolean): Thunk => changeItemProperty({ selected: column, fieldKeyword: 'primaryKey', value });
+const openWindow = (mainModel: Model) => {
+  const preloadedState = { mainModel, layout: emptyLayout, targets: new Map([[target.target.link, target]]) };
+  return createWindowStore({ services: {} as WindowServices, preloadedState });
+};
 const list = (...keyIds: string[]): Thunk => {
   const value = [{ id: 'key', compositePrimaryKey: keyIds.map((keyId) => ({ keyId })) }];
   return changeItemProperty({ selected: staff, fieldKeyword: 'primaryKey', value });
@@ -46,8 +50,7 @@ test.each<[string, { readonly into: Thunk; readonly out: Thunk }]>([
   for (const required of [false, true]) {
     const collections = ['staff: | no int, at int', 'shift: | who int'].map(readTable);
     const mainModel: Model = { id: 'm', appTarget: target.target.link, modelName: 'Model', collections };
-    const preloadedState = { mainModel, layout: emptyLayout, targets: new Map([[target.target.link, target]]) };
-    const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+    const { dispatch, getState } = openWindow(mainModel);
     const getColumn = () => getItemByPath(getState().mainModel, path) as Field | undefined;
     dispatch(changeItemProperty({ selected: column, fieldKeyword: 'required', value: required }));
 
@@ -63,8 +66,7 @@ test('a column that a derived table has taken out of its key can still be requir
   const collections = [table('staff', [text('no', { primaryKey: true }), text('at')])];
   const polyglotModel = { ...polyglotShop, collections, views: [], relationships: [] };
   const { model: mainModel } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
-  const preloadedState = { mainModel, layout: emptyLayout, targets: new Map([[target.target.link, target]]) };
-  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const { dispatch, getState } = openWindow(mainModel);
   const [{ id, ref = '' }] = mainModel.collections as [Entity];
   const selected = { category: 'field', path: [id, ref, 'no'] } as const;
   const change = (fieldKeyword: string, value: boolean) => {
@@ -80,12 +82,7 @@ test('a column that a derived table has taken out of its key can still be requir
 });
 
 test('tables that were drawn with keys have nothing to learn from their own script', async () => {
-  const preloadedState = {
-    mainModel: getEmptyModel(target),
-    layout: emptyLayout,
-    targets: new Map([[target.target.link, target]]),
-  };
-  const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+  const { dispatch, getState } = openWindow(getEmptyModel(target));
   const bucketId = dispatch(addContainer({}));
   const draw = (name: string, ...columns: readonly string[]): readonly IdPath[] => {
     const id = dispatch(addEntity({ bucketId }));
