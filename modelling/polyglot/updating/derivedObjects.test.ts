@@ -5,6 +5,7 @@ import { withFormerIds } from '../../../model/formerIds.ts';
 import type { Model } from '../../../model/model.ts';
 import { replaceIdsByMap } from '../../../model/replaceIds.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
+import { findRepeatedIds } from '../../../testing/invariants.ts';
 import { nestedTarget } from '../../../testing/nestingPlugins.ts';
 import { polyglotShop, table, deriveOrUpdate, text } from '../../../testing/polyglotShop.ts';
 import { changeChildren, getChildren } from '../../edits/fieldTree.ts';
@@ -304,4 +305,18 @@ test('what has got another id by a merge of the source is still what was derived
   expect([updated.addedIds, updated.removedIds]).toEqual([[], []]);
   expect(updated.model.collections?.map(({ id }) => id)).toEqual(model.collections?.map(({ id }) => id));
   expect(JSON.stringify(updated.model.vodaravoDefinitions)).toContain('purchases');
+});
+
+test('a definition that has become one of an entity keeps its id, and the source’s gets another one', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target) });
+  const { definitions, collections } = model;
+  const moved = {
+    ...model,
+    definitions: { ...definitions!, properties: [] },
+    collections: [...collections!, { ...table('own', []), definitions: { ...definitions!, id: 'ofOwn' } }],
+  };
+  const updated = deriveOrUpdate({ target, model: moved, chosen: new Set(['address']) }).model;
+
+  expect(updated.definitions?.properties).toMatchObject([{ name: 'address' }]);
+  expect(findRepeatedIds(updated)).toEqual([]);
 });

@@ -6,6 +6,7 @@ import { indexById } from '../../../model/indexById.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
 import type { Model } from '../../../model/model.ts';
 import { isBlank, omit } from '../../../model/objects.ts';
+import { collectIds } from '../../../model/replaceIds.ts';
 import {
   findDerivedObjects,
   getDefinitionsOf,
@@ -56,9 +57,9 @@ export interface Plan {
   readonly around: Surroundings;
 }
 
-/** Whoever derives an object from the same definition has the same. */
+/** Whoever derives an object from the same definition has the same, unless something else has that id by now. */
 const createIdFrom = (model: Model): ((definitionId: Id) => Id) => {
-  const taken = new Set(listObjectIds(model));
+  const taken = collectIds(model);
   return (definitionId) => {
     const id = getAssociatedId(definitionId, model.id);
     return taken.has(id) ? getNewGuid() : id;
