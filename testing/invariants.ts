@@ -62,7 +62,7 @@ export const findRepeatedIds = (model: Model): readonly string[] => {
   const seen = new Set<Id>();
   // Each use of another file has a copy of the definition, and the copies contain the same fields.
   const items = allItems(omit(model, ['externalDefinitions']));
-  const rows = items.flatMap((item) => listRows(omit(item, ['properties', 'definitions', 'referenceDiff'])));
+  const rows = items.flatMap((item) => listRows(omit(item, ['properties', 'definitions'])));
 
   return [...items.map(({ id }) => ({ id, key: 'items' })), ...rows].flatMap(({ id, key }) => {
     const isRepeated = seen.has(id);
@@ -76,8 +76,8 @@ const listRows = (values: object): readonly { readonly id: Id; readonly key: str
   Object.entries(values).flatMap(([key, value]: [string, unknown]) => {
     // This contains the foreign keys from before tables were combined, with their former ids.
     if (key === 'lineageForeignKeys') return [];
-    // Several uses of a definition may say something of the same field, which that lacks for now.
-    if (key === 'restingDifferences') return [];
+    // Several uses of a definition may say something of the same field, also of one that it lacks for now.
+    if (key === 'referenceDiff' || key === 'restingDifferences') return [];
     if (isGroup(value)) return value.flatMap((row) => [{ id: row.id, key: `rows of ${key}` }, ...listRows(row)]);
     return isRecord(value) ? listRows(value) : [];
   });
