@@ -8,6 +8,7 @@ import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import { findKeyPath } from '../../modelling/edits/keyPaths.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getShownItem } from '../../modelling/edits/shownItems.ts';
+import { getItemPathById } from '../../modelling/fieldIndex.ts';
 import { getDocumentPath } from '../../modelling/keys/documentPaths.ts';
 import { isFoundByKey } from '../../modelling/keys/keyFieldNames.ts';
 import { getKeyLinksOf, type KeyRow } from '../../modelling/keys/keyLinks.ts';
@@ -60,7 +61,8 @@ const printRow = (
 
 /** Where only one side has written out a definition, the fields have the same names, but ids of their own there. */
 const findSameField = (model: Model, side: Model, formerPath: IdPath): IdPath | undefined => {
-  let place = formerPath.slice(0, 1);
+  let place: IdPath = formerPath.slice(0, 1);
+  const entity = getItemByPath(model, place);
   let isWrittenOut = false;
   let isInDefinition = false;
   for (const depth of formerPath.slice(1).keys()) {
@@ -76,8 +78,9 @@ const findSameField = (model: Model, side: Model, formerPath: IdPath): IdPath | 
     const field =
       indexById(properties).get(former?.id ?? '') ??
       (isWrittenOut ? properties.find(({ name }) => name === former?.name) : undefined);
-    if (!field) return undefined;
-    place = [...above, field.id];
+    // It may have moved within the entity.
+    place = field ? [...above, field.id] : getItemPathById(former?.id ?? '', entity && [entity]);
+    if (place.length === 0) return undefined;
   }
   return place;
 };
