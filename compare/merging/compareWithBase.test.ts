@@ -595,6 +595,40 @@ test('a field that one person has taken out of one of two references to the same
     expect(model.collections?.[0]?.properties).toMatchObject(changed);
 });
 
+test('a new index, or column of a view, on a field of another file needs the object that has this field in its table', () => {
+  const home = { id: 'home', name: 'home', ...toAddress } as Field;
+  const shopWith = (properties: readonly Field[], change: Partial<Entity> = {}, moved: readonly Field[] = []) => {
+    const { model, layout } = shopWithFile({ properties, ...change }, [text('city')]);
+    return { model: { ...model, collections: [...model.collections!, entity('b', { properties: moved })] }, layout };
+  };
+  const base = shopWith([home]);
+  const indexed = shopWith([home], { indexes: [{ id: 'index', key: [{ keyId: 'city' }] }] });
+  const refIdPath = ['a', 'home', 'address', 'city'];
+  const city = {
+    id: 'column',
+    name: 'city',
+    type: 'reference',
+    refType: 'collectionReference',
+    ref: 'city',
+    refIdPath,
+  };
+  const views = [{ id: 'view', name: 'view', viewOn: 'a', properties: [city as Field] }];
+  const shown = { ...base, model: { ...base.model, views } };
+
+  for (const other of [shopWith([]), shopWith([text('home')]), shopWith([], {}, [home])]) {
+    for (const { model, conflicts } of [indexed, shown].flatMap((each) => mergeBothWays(base, each, other))) {
+      expect(new Set(conflicts)).toEqual(new Set(['home']));
+      expect(model.collections?.[0]?.properties).toMatchObject([home]);
+    }
+  }
+  // In another object of the same table, an index still has it.
+  const within = shopWith([{ id: 'person', name: 'person', type: 'document', properties: [home] }]);
+  for (const { model, conflicts } of mergeBothWays(base, indexed, within)) {
+    expect(conflicts).toEqual([]);
+    expect(model.collections?.[0]?.indexes).toEqual(indexed.model.collections?.[0]?.indexes);
+  }
+});
+
 test('a column is asked about where two people have written out the same definition, and one has changed it', () => {
   const own = (type: string) => shopOf([entity('a', { properties: [text('city', { type }), text('zip')] })]);
   const base = shopWithFile({ ...toAddress, properties: [] }, [text('street')]);

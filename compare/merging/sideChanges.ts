@@ -1,9 +1,11 @@
-import type { TargetConfigs } from '../../config/target.ts';
+import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import type { TreeItem } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { isRecord, pick } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { getShownIds } from '../../modelling/references/shownIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
 import { getOwnRows, getRowsBelow } from '../visual/rows.ts';
@@ -44,7 +46,7 @@ export const hasChanged = (row: ComparedRow | undefined, key: string): boolean =
   row?.properties.some((each) => each.key === key) ?? false;
 
 export const listChanges = (comparison: Comparison): SideChanges => {
-  const { root, target } = comparison;
+  const { root } = comparison;
   const modelId = root.item.id;
   const changes = {
     modelId,
@@ -81,7 +83,7 @@ export const listChanges = (comparison: Comparison): SideChanges => {
     changes.rows.set(row.key, { ...(changes.rows.get(row.key) ?? row), properties: row.properties });
     row.children?.forEach(visit);
   }
-  collectRemoved(target, root, changes.removed);
+  collectRemoved(comparison, changes.removed);
   collectNeeded(root, changes.needed);
   return changes;
 };
@@ -125,20 +127,26 @@ const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =
     return between.length === 1 ? [row, ...between] : row;
   });
 
-const collectRemoved = (target: TargetConfigs, root: ComparedRow, removed: Map<Id, Id>): void => {
+const collectRemoved = ({ target, root, left: before, right: now }: Comparison, removed: Map<Id, Id>): void => {
   const stillThere = new Set<Id>();
+  const findShown = memoize((entity: TreeItem) => getShownIds(now.model, entity));
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
     const { item, left, right, types, movedTo, elsewhere, path } = row;
     if (types.includes('added')) collectIds(right, stillThere);
-    if (left && !right && movedTo === undefined) {
+    const isGone = left && !right && movedTo === undefined;
+    if (isGone) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
-      // The object is still there, but no longer where others may refer to it, or where a key can have it.
+      // The object is still there, but no longer where others may refer to it.
       if (elsewhere !== undefined) removed.set(path.join(), item.id);
-      if (elsewhere !== undefined && !elsewhere.startsWith(`${path[0]}/`))
-        removed.set(nameIn(path[0], item.id), item.id);
     }
     const isRetyped = left && right && (findContentKey(row) === 'refPath' || !canShareChildren(target, left, right));
     if (isRetyped) removed.set(nameContent(item.id), item.id);
+    // A key can only name what its table shows, also through references.
+    const entity = indexById(now.model.collections).get(path[0] ?? '');
+    if (entity && (isGone || isRetyped)) {
+      for (const id of getShownIds(before.model, left))
+        if (!findShown(entity).has(id)) removed.set(nameIn(entity.id, id), retyped ?? item.id);
+    }
     for (const child of getOwnRows(row)) visit(child, isRetyped ? item.id : retyped);
   };
   visit(root, undefined);
@@ -234,7 +242,7 @@ const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> =>
   if (typeof value === 'string') texts.add(value);
   else if (Array.isArray(value)) {
     if (typeof value[0] === 'string') {
-      texts.add(value.join());
+      for (const index of value.keys()) texts.add(value.slice(0, index + 1).join());
       for (const id of value.slice(0, -1)) texts.add(nameContent(id));
     }
     for (const entry of value) collectTexts(entry, texts);
