@@ -73,6 +73,31 @@ test('so is a field of a relationship that both sides have added', () => {
   expect(comparison.differences.map(({ isConflict, item }) => [item.id, isConflict])).toEqual([['since', true]]);
 });
 
+test('a field that one person moves from an edge of a graph into a new one is there once, with what another one writes about it', () => {
+  const document = shopOf([entity('a'), entity('b')]);
+  const withEdges = (edges: Readonly<Record<string, readonly Field[]>>): Document => {
+    const relationships = Object.keys(edges).map((id) => ({
+      id,
+      name: id,
+      parentCollection: 'a',
+      childCollection: 'b',
+    }));
+    const graphConnections = relationships.map(({ id }) => ({ id, name: id, properties: edges[id]! }));
+    return { ...document, model: { ...document.model, relationships, graphConnections } };
+  };
+  const since = text('since');
+  const described = text('since', { description: 'In years' });
+  const moved = withEdges({ knows: [], likes: [since] });
+
+  for (const { model } of mergeBothWays(
+    withEdges({ knows: [since] }),
+    withEdges({ knows: [described] }),
+    moved,
+    graphTarget,
+  ))
+    expect(model.graphConnections?.flatMap(({ properties = [] }) => properties)).toMatchObject([described]);
+});
+
 test('so is what each side has read from the same database on its own, under other ids', () => {
   const left = shopOf([entity('a', { description: 'ours' }), entity('same')]);
   const right = shopOf([

@@ -25,7 +25,7 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
   const collect = (row: ComparedRow): void => {
     // What a definition was made of is still in its place on the other side.
     if (row.heading === 'definitions' || holdOthers.has(row.heading)) return;
-    if (isWhole(row)) for (const id of listItemIds(row.item)) held[row.left ? 'deleted' : 'added'].add(id);
+    if (isWhole(row)) for (const id of listIdsIn(row)) held[row.left ? 'deleted' : 'added'].add(id);
     else row.children?.filter(isChanged).forEach(collect);
   };
   collect(root);
@@ -44,7 +44,7 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
   };
   const mark = (row: ComparedRow): ComparedRow => {
     if (holdOthers.has(row.heading)) return row;
-    if (isWhole(row)) return !isAsked(row.item.id) && listItemIds(row.item).some(isAsked) ? open(row, row.types) : row;
+    if (isWhole(row)) return !isAsked(row.item.id) && listIdsIn(row).some(isAsked) ? open(row, row.types) : row;
     const children = row.children && mapList(row.children, (child) => (isChanged(child) ? mark(child) : child));
     return children && children !== row.children ? { ...row, children, below: gatherMarks(children) } : row;
   };
@@ -62,10 +62,10 @@ const linkPlaces = (root: ComparedRow): ComparedRow => {
     const { key, types, item, stored, goesWith, heading, children, left } = row;
     const side = left ? 'left' : 'right';
     // What another model defines may be in several places.
-    const own = stored?.[side] ?? item;
-    if (types.includes('added')) for (const id of listItemIds(own)) added.set(id, key);
+    const ids = listIdsIn(row, stored?.[side]);
+    if (types.includes('added')) for (const id of ids) added.set(id, key);
     if (types.includes('deleted')) deleted.set(item.id, key);
-    if (goesWith || types.includes('deleted')) for (const id of listItemIds(own)) held[side].set(id, row);
+    if (goesWith || types.includes('deleted')) for (const id of ids) held[side].set(id, row);
     if (!goesWith && heading !== 'diagramViews') children?.filter(mayHaveMoved).forEach(collect);
   };
   collect(root);
@@ -92,6 +92,12 @@ const linkPlaces = (root: ComparedRow): ComparedRow => {
   };
   return mark(root);
 };
+
+/** The fields of an edge stand beside it. */
+const listIdsIn = (row: ComparedRow, item = row.item): readonly Id[] =>
+  row.category === 'graphConnection'
+    ? [item.id, ...getRowsBelow(row).flatMap((field) => listItemIds(field.item))]
+    : listItemIds(item);
 
 const listItemIds = ({ id, properties = [], definitions, referenceDiff }: TreeItem): readonly Id[] => [
   id,
