@@ -3,15 +3,17 @@ import type { ComparedRow, Comparison, Decisions } from '../compare/visual/compa
 import { getOwnRows } from '../compare/visual/rows.ts';
 import { canShareChildren } from '../compare/visual/typeChanges.ts';
 import type { TargetConfigs } from '../config/target.ts';
-import type { TreeItem } from '../model/field.ts';
+import type { Field, TreeItem } from '../model/field.ts';
 import type { Id, IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import { mapFields } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
 import { isEqual } from '../common/records.ts';
-import { getProperty } from '../model/objects.ts';
+import { getProperty, omit } from '../model/objects.ts';
+import { relationshipLinkKeys } from '../model/propertyRoles.ts';
 import { isAddedInReference } from '../model/referenceDiff.ts';
 import { getFieldPaths } from '../model/relationship.ts';
+import { getContainerKeyMarks } from '../modelling/convert/containerKeys.ts';
 import { getShownItem } from '../modelling/edits/shownItems.ts';
 import { getItemById, getItemPathById } from '../modelling/fieldIndex.ts';
 import { isReference, isThere } from '../modelling/navigation.ts';
@@ -20,6 +22,7 @@ import { isForeignReference } from '../modelling/references/referenceKinds.ts';
 import { collectIds } from '../model/replaceIds.ts';
 import { getCopyId } from '../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
+import { resetEntityKeys } from '../modelling/keys/fieldKeys.ts';
 import { findKeyInDocument } from '../modelling/keys/documentPaths.ts';
 import { getKeyLinksOf } from '../modelling/keys/keyLinks.ts';
 
@@ -170,15 +173,22 @@ const listFields = (model: Model): ReadonlyMap<Id, string> => {
 };
 
 /** All that stands in what only one side has there, and was taken. */
-const collectTaken = ({ root, base, left, right, differences }: Comparison, decisions: Decisions): ReadonlySet<Id> => {
+const collectTaken = (
+  { target, root, base, left, right, differences }: Comparison,
+  decisions: Decisions,
+): ReadonlySet<Id> => {
   const taken = new Set<Id>();
   const asked = new Set(differences.map(({ item }) => item.id));
   const haveBoth = (id: Id): boolean => [left, right].every(({ model }) => getItemById(model, id));
+  /** Keys and relationships of a field end when it moves to another entity. */
+  const withoutLinks = (item: TreeItem | undefined): TreeItem | undefined =>
+    item &&
+    omit(resetEntityKeys(item as Field), [...relationshipLinkKeys, ...getContainerKeyMarks(target, item as Field)]);
   /** What only one side has changed in an object, by deleting it there, is gone wherever that object stands. */
   const isDeletedIn = (holder: TreeItem, field: TreeItem): boolean =>
     base !== undefined &&
     !asked.has(field.id) &&
-    isEqual(getItemById(base.model, field.id), field) &&
+    isEqual(withoutLinks(getItemById(base.model, field.id)), withoutLinks(field)) &&
     haveBoth(holder.id) &&
     !haveBoth(field.id);
   const collect = (item: TreeItem | undefined): void => {

@@ -15,10 +15,10 @@ import type { GraphConnection } from '../../model/relationship.ts';
 import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
-import { getDifferenceResolution } from '../visual/decisions.ts';
+import { getDifferenceResolution, hasOtherPlace } from '../visual/decisions.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { inCommonOrder } from './commonOrder.ts';
-import { withChangesElsewhere } from './movedFields.ts';
+import { indexItems, withChangesElsewhere } from './movedFields.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
 import { reuseList, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';
@@ -35,7 +35,13 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const left = comparison.left.model;
   const right = comparison.right.model;
   const rows = groupRows(root);
+  const takenOut = {
+    left: listTakenOut(comparison, choice.decisions, 'left'),
+    right: listTakenOut(comparison, choice.decisions, 'right'),
+  };
   const taken = collectTaken(root, choice.decisions, 'right');
+  const heldOnRight = takenOut.left.map(({ id }) => indexItems(right).get(id)?.item);
+  for (const id of collectItemIds(heldOnRight, new Set())) taken.delete(id);
   const takenOnce = new Set([...taken, ...collectTaken(root, choice.decisions, 'left')]);
   const movedRows = new Map(
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
@@ -49,7 +55,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const merging: Merging = {
     ...beforeMerging,
     findDefinition: createSearch({ left, right, merged }),
-    follow: (row, item) => withChangesElsewhere(comparison, { ...choice, taken: takenOnce }, row, item),
+    follow: (row, item) => withChangesElsewhere(comparison, { ...choice, taken: takenOnce, takenOut }, row, item),
   };
   yield;
 
@@ -90,7 +96,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
 
 /** What is taken from places that only this side has. */
-const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'right'): ReadonlySet<Id> => {
+const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'right'): Set<Id> => {
   const taken = new Set<Id>();
   const visit = (row: ComparedRow): void => {
     const { types, goesWith, stored } = row;
@@ -102,6 +108,13 @@ const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'r
   visit(root);
   return taken;
 };
+
+/** What was taken from a side, and the other one may still have within an object that it has put elsewhere. */
+const listTakenOut = ({ differences }: Comparison, decisions: Decisions, side: 'left' | 'right') =>
+  differences.flatMap((row) => {
+    const isOnlyHere = row[side] && !(row.left && row.right) && !row.goesWith && !hasOtherPlace(row);
+    return isOnlyHere && getDifferenceResolution(decisions, row) ? row.item : [];
+  });
 
 /** The containers, or what a heading gathers. */
 type RowList = HeadingKind | 'buckets';

@@ -33,7 +33,7 @@ import {
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
-import { withLeftOut } from '../visual/decisions.ts';
+import { hasOtherPlace, withLeftOut } from '../visual/decisions.ts';
 import { isSaidByOne, listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
 import { findContentKey } from '../visual/typeChanges.ts';
 
@@ -92,7 +92,7 @@ const decideByChanges = (comparison: Comparison, { changes, conflicts, former }:
     const { types, left, right, elsewhere, heldBy, isConflict, stored, children = [] } = row;
     const isOnlyHere = !(left && right) && elsewhere === undefined;
     const decided =
-      heldBy || ((isConflict || isKept) && isOnlyHere)
+      heldBy?.goesWith || (!heldBy && (isConflict || isKept) && isOnlyHere)
         ? undefined
         : decide(row, changes, findDefined(comparison, definitionId, row));
     // What somebody has added to the former content, or to a definition of another model, stays, whichever is taken.
@@ -208,7 +208,7 @@ const decide = (
   { left: ofLeft, right: ofRight, losses }: BothChanges,
   defined: DefinedField | undefined,
 ): Decision | undefined => {
-  const { left, right, item, elsewhere, types } = row;
+  const { left, right, item, elsewhere, heldBy, types } = row;
   const name = identify(row, ofLeft.modelId);
   const isMovedBy = ({ movedIds, reordered }: SideChanges): boolean =>
     hasOtherHolder(row) ? movedIds.has(item.id) : reordered.has(name);
@@ -216,11 +216,15 @@ const decide = (
   const isMovedOnlyBy = (own: SideChanges, other: SideChanges): boolean =>
     isMovedBy(own) && (!isMovedBy(other) || (own.shifted.has(name) && !other.shifted.has(name)));
   const isMovedHere = isMovedOnlyBy(ofLeft, ofRight);
+  const isMovedThere = isMovedOnlyBy(ofRight, ofLeft);
+  // What one side has taken out of an object stays there, also where the other one has put that object elsewhere.
+  if (heldBy && elsewhere === undefined) return (left ? isMovedHere : isMovedThere) ? { resolution: true } : undefined;
   // An object with another parent stands where the side that has moved it has put it, unless the other side needs it in
   // its former place.
   if (elsewhere !== undefined) {
     const staysOnLeft = losses.right.has(item.id) || (isMovedHere && !losses.left.has(item.id));
-    return staysOnLeft ? { resolution: left !== undefined } : undefined;
+    if (staysOnLeft) return { resolution: left !== undefined };
+    return hasOtherPlace(row) && isMovedThere ? { resolution: right !== undefined } : undefined;
   }
 
   // The nearest change counts: in this very place, in the definition that is shown here, or else in the same entity.
@@ -256,7 +260,7 @@ const decide = (
   const properties = [...following, ...chosen];
   return {
     // Where both have moved it, the place is a question.
-    ...(types.includes('moved') && (isMovedHere || isMovedOnlyBy(ofRight, ofLeft)) && { moved: !isMovedHere }),
+    ...(types.includes('moved') && (isMovedHere || isMovedThere) && { moved: !isMovedHere }),
     ...(properties.length > 0 && { properties: Object.fromEntries(properties) }),
   };
 };

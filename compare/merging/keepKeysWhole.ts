@@ -11,7 +11,7 @@ import { getProperty, inOrderOf, isRecord, listRows, omit, pick, withChanges } f
 import { isGroup } from '../../model/referenceDiff.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem, getShownItem } from '../../modelling/edits/shownItems.ts';
-import { getItemById, indexFields } from '../../modelling/fieldIndex.ts';
+import { findFieldById, getItemById, indexFields } from '../../modelling/fieldIndex.ts';
 import {
   findKeyListsIn,
   getKeyLinksOf,
@@ -68,6 +68,9 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
       const missing = [...getKeyLinksOf(target, named).keys()].filter((id) => !isThere(id));
       const deleted = missing.flatMap((id) => (base && (getItemById(base, id) as Field | undefined)) ?? []);
       const former = { ...named, properties: deleted };
+      // As after an edit, an index without its columns stays, but not where these only were in the meantime.
+      const before = indexById(base?.collections).get(entity.id);
+      const hasDeletedOwn = before !== undefined && missing.some((id) => findFieldById(before, id));
       const lose = (row: KeyRow): KeyRow | undefined => (indexById(deleted).has(row.keyId ?? '') ? undefined : row);
       const marked = mapKeyRows({ target, item: named, category: 'collection', former, missingIds, change: lose });
       return withChanges(
@@ -77,7 +80,9 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
             const others = versions.map((version) => getProperty(version, key));
             const value = getProperty(named, key);
             const test = getTest(key);
-            const lost = listRows(getProperty(marked, key)).filter((row) => isWhole(row, test));
+            const lost = listRows(getProperty(marked, key)).filter(
+              (row) => isWhole(row, test) && (hasDeletedOwn || namesColumns(row)),
+            );
             const limit = structure.find(({ fieldKeyword }) => fieldKeyword === key)?.limit ?? Infinity;
             return [key, replaceBroken({ value, others, lost, test, limit })];
           }),
@@ -110,6 +115,11 @@ const isWhole = (value: unknown, { lists, isThere }: KeyTest): boolean => {
       : isWhole(value[keyword], { lists: [below], isThere }),
   );
 };
+
+/** Whether anything is left of a key, if only the name of a deleted column. */
+const namesColumns = (value: unknown): boolean =>
+  isLostPart(value) ||
+  (isRecordOrList(value) && (Object.hasOwn(value, 'keyId') || Object.values(value).some(namesColumns)));
 
 const isBroken = (value: unknown, test: KeyTest): boolean =>
   test.lists.length > 0 && (!isWhole(value, test) || hasLostPart(value));

@@ -216,6 +216,27 @@ test('a moved field is in the merged model once, however many are decided at a t
   ]);
 });
 
+test.each(['left', 'right'] as const)(
+  'a field that moved to a new entity on the %s side goes and comes with that, and is there once',
+  (side) => {
+    const models = [
+      shop([entity('orders', [field('city')])]),
+      shop([entity('orders', []), entity('places', [field('city')])]),
+    ];
+    const [left, right] = side === 'right' ? models : models.toReversed();
+    const row = compare(left!, right!).differences.find(({ key }) => key === 'places')!;
+    let decisions: Decisions = new Map();
+    for (const [taken, expected] of [
+      [side, ['orders', 'places city']],
+      [side === 'left' ? 'right' : 'left', ['orders city']],
+      [side, ['orders', 'places city']],
+    ] as const) {
+      decisions = decideFor(decisions, [row], taken);
+      expect(listFields(merge(left!, right!, decisions))).toEqual(expected);
+    }
+  },
+);
+
 test('an entity stays in its container when the new one is left out, and moves when the old one goes; it keeps its changes', () => {
   const container = (id: string, collectionIds: readonly string[]) => ({ id, name: id, collectionIds });
   const left = shop([entity('orders', [], { bucketId: 'old' })], { buckets: [container('old', ['orders'])] });

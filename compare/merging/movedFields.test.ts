@@ -19,6 +19,7 @@ import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
 import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addField } from '../../ui/editing/fields/addFields.ts';
 import { addReferencedFieldsToView } from '../../ui/editing/fields/addFieldsToView.ts';
+import { changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
@@ -118,13 +119,56 @@ test.each([
   }
 });
 
-test('what one person deletes in an object is gone from it where the other one has put that, unless it is needed there', () => {
+/** With an object in an object, for somebody to put elsewhere. */
+const archive = (): Document => {
   const home = field('home', 'document', { properties: ['road', 'town'].map((id) => field(id, 'string')) });
   const place = field('place', 'document', { properties: [home] });
   const archived = { id: 'archived', collectionName: 'archived', type: 'object', properties: [place] };
-  const base = { ...shop, model: { ...shopModel, collections: [...shopModel.collections!, archived] } };
-  const inPlace = ['archived', 'place', 'home', 'town'];
-  const moved = move(inPlace.slice(0, -1), ['orders']);
+  return { ...shop, model: { ...shopModel, collections: [...shopModel.collections!, archived] } };
+};
+const inPlace = ['archived', 'place', 'home', 'town'];
+const moved = move(inPlace.slice(0, -1), ['orders']);
+const split = [addEntity({ bucketId: 'sales', id: 'homes' }), move(inPlace.slice(0, -1), ['homes'])];
+
+test.each([
+  ['moves to another table', [moved]],
+  ['moves to a new table', split],
+  ['moves and takes a field out of', [moved, move(['orders', 'home', 'road'], ['orders'])]],
+  ['makes a definition', [convertToDefinition({ path: inPlace.slice(0, -1) })]],
+])('what one person takes out of an object that the other one %s is there, and nowhere else', (_, edits) => {
+  const base = archive();
+  for (const { model } of mergeInAllWays(base, edit(base, ...edits), edit(base, move(inPlace, ['customers'])))) {
+    const holders: string[] = [];
+    mapFields(model, (each, { parent }) => {
+      if (each.name === 'town') holders.push(parent.id);
+      return each;
+    });
+    expect(holders).toEqual(['customers']);
+  }
+});
+
+test('a field is of the type that one person gives it, also in an object that the other one has moved', () => {
+  const base = archive();
+  const retyped = edit(base, changeTypeOfField({ path: inPlace, value: 'document' }));
+  for (const edits of [[moved], split, [convertToDefinition({ path: inPlace.slice(0, -1) })]])
+    for (const { model } of mergeInAllWays(base, edit(base, ...edits), retyped))
+      expect(getItemById(model, 'town')).toMatchObject({ type: 'document' });
+});
+
+test('an index goes with the object that it was made for, if that stays in another table without its column', () => {
+  const base = archive();
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'town' }] };
+  const { model, layout } = edit(base, moved);
+  const collections = model.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes: [index] } : each));
+  const indexed = { layout, model: { ...model, collections } };
+  for (const merged of mergeInAllWays(base, indexed, edit(base, remove(inPlace))))
+    expect(indexById(merged.model.collections).get('orders')?.['indexes']).toEqual(
+      listFields(merged.model, 'orders')?.includes('home') ? [index] : [],
+    );
+});
+
+test('what one person deletes in an object is gone from it where the other one has put that, unless it is needed there', () => {
+  const base = archive();
   const show = addReferencedFieldsToView({
     path: ['openOrders'],
     placing: 'add',
@@ -132,7 +176,7 @@ test('what one person deletes in an object is gone from it where the other one h
   });
   for (const [edits, outcomes] of [
     [[moved], ['road']],
-    [[addEntity({ bucketId: 'sales', id: 'homes' }), move(inPlace.slice(0, -1), ['homes'])], ['road']],
+    [split, ['road']],
     [
       [describe(inPlace), moved],
       ['road', 'road,town'],

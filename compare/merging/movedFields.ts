@@ -1,5 +1,5 @@
 import { memoize } from '../../common/memoize.ts';
-import { isEqual, isRecordOrList } from '../../common/records.ts';
+import { isEqual } from '../../common/records.ts';
 import { foldName } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
@@ -10,6 +10,7 @@ import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, withChanges } from '../../model/objects.ts';
+import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
@@ -27,6 +28,8 @@ interface Choice {
   readonly decisions: Decisions;
   /** The ids of what stands in a place that only one side has, and is taken there. */
   readonly taken: ReadonlySet<Id>;
+  /** What each side has in a place of its own, though the other one may have it within an object that it has moved. */
+  readonly takenOut: Readonly<Record<'left' | 'right', readonly TreeItem[]>>;
 }
 
 /**
@@ -42,17 +45,40 @@ export const withChangesElsewhere = (
 ): TreeItem => {
   const { category, goesWith, key, left, right, path } = row;
   const { base } = comparison;
-  if (!base || !holdFields.has(category) || choice.decisions.get(goesWith?.key ?? key)?.isWhole) return item;
+  if (!holdFields.has(category) || choice.decisions.get(goesWith?.key ?? key)?.isWhole) return item;
+
+  const present = left && right ? item : withoutTakenOut(comparison, choice, row, item);
+  if (!base) return present;
 
   const versions = { ...comparison, base };
   const follow = left && right ? withAddedToReplaced : withChangesOfMoved;
-  const followed = follow(versions, choice, row, item);
+  const followed = follow(versions, choice, row, present);
   if (category === 'collection') return followed;
 
   // Most fields aren't new. Looking for one where it stands is faster than indexing the whole version.
   const owner = indexById(base.model.collections).get(path[0] ?? '');
   return owner && findFieldById(owner, item.id) ? followed : withAddedToSources(versions, choice, followed as Field);
 };
+
+/** What the other side has taken out of an object stands there, and no longer in the object. */
+const withoutTakenOut = (
+  { left, right }: Comparison,
+  { takenOut }: Choice,
+  { left: isOnLeft }: ComparedRow,
+  item: TreeItem,
+): TreeItem => {
+  const gone = indexById(takenOut[isOnLeft ? 'right' : 'left']);
+  if (gone.size === 0) return item;
+  // Several fields may use a definition. What one of them no longer has stays in it.
+  const { model } = isOnLeft ? left : right;
+  if ((indexUses(model).get(item.id)?.length ?? 0) > 1) return item;
+
+  const letGo = <Holder extends TreeItem>(holder: Holder): Holder => withoutFields(holder, ({ id }) => gone.has(id));
+  return mapFieldsBelow(letGo(item), letGo);
+};
+
+const withoutFields = <Holder extends TreeItem>(holder: Holder, isGone: (field: Field) => boolean): Holder =>
+  withChanges<TreeItem>(holder, holder.properties && { properties: without(holder.properties, isGone) }) as Holder;
 
 /** What only one side has in this place. The other one may have its fields elsewhere, and have deleted some of them. */
 const withChangesOfMoved = (
@@ -64,15 +90,9 @@ const withChangesOfMoved = (
   const [own, other] = isOnLeft ? [left, right] : [right, left];
   const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
   const isNew = createNewTest(base, own, taken);
-  // What this side has changed stays, and what it refers to anew. What has a row of its own is decided there.
-  const isLetGo = ({ id }: Field): boolean =>
-    !there.has(id) &&
-    before.has(id) &&
-    isEqual(before.get(id)?.item, here.get(id)?.item) &&
-    [...collectIds(here.get(id)?.item)].every(
-      (each) => (countMentions(own.model).get(each) ?? 0) <= (countMentions(base.model).get(each) ?? 0),
-    ) &&
-    !differences.some(({ item }) => item.id === id);
+  // What has a row of its own is decided there.
+  const isDeleted = ({ id }: Field): boolean =>
+    !there.has(id) && before.has(id) && !differences.some(({ item }) => item.id === id);
   const follow = (field: Field): Field => {
     const former = before.get(field.id)?.item as Field | undefined;
     const changed = there.get(field.id)?.item as Field | undefined;
@@ -81,9 +101,15 @@ const withChangesOfMoved = (
     const { parent } = here.get(field.id) ?? {};
     const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
     const followed = takeChanges(target, { field, former, changed, siblings });
-    if (!canHoldSame(target, followed, changed)) return followed;
-    const kept = withChanges(followed, followed.properties && { properties: without(followed.properties, isLetGo) });
-    return withNewFields(target, kept, changed, isNew);
+    if (canHoldSame(target, followed, changed))
+      return withNewFields(target, withoutFields(followed, isDeleted), changed, isNew);
+    if (!isEqual(withoutLinks(target, former), withoutLinks(target, field))) return followed;
+    // Whoever has only moved a field hasn't decided against the content that it has by now.
+    const isOwn = ({ id }: Field): boolean => !before.has(id) || before.get(id)?.parent?.id === field.id;
+    return withoutLinks(target, {
+      ...changed,
+      ...(changed.properties && { properties: changed.properties.filter(isOwn) }),
+    });
   };
   return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
 };
@@ -178,11 +204,18 @@ const withNewFields = (
   return { ...field, properties: [...(field.properties ?? []), ...withoutKeys] };
 };
 
+/** Keys and relationships belong to their table, and don't follow a column into another one. */
+const withoutLinks = (target: TargetConfigs, field: Field): Field =>
+  omit(resetEntityKeys(field), [...relationshipLinkKeys, ...getContainerKeyMarks(target, field)]) as Field;
+
 const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }: Versions): Field => {
-  // A key belongs to its table, and doesn't follow a column into another one.
-  const withoutKeys = (each: Field): Field => omit(resetEntityKeys(each), getContainerKeyMarks(target, each)) as Field;
   const compare = (left: Field, right: Field): readonly PropertyDifference[] =>
-    compareProperties({ target, category: 'field', left: withoutKeys(left), right: withoutKeys(right) });
+    compareProperties({
+      target,
+      category: 'field',
+      left: withoutLinks(target, left),
+      right: withoutLinks(target, right),
+    });
   const theirs = new Set(compare(former, changed).map(({ key }) => key));
   if (theirs.size === 0) return field;
 
@@ -205,17 +238,6 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
     return value === undefined ? (omit(merged, [keyword]) as Field) : { ...merged, [keyword]: value };
   }, field);
 };
-
-/** How often each id stands in a model: in its object, and in keys, relationships and views. */
-const countMentions = memoize((model: Model): ReadonlyMap<string, number> => {
-  const counts = new Map<string, number>();
-  const visit = (value: unknown): void => {
-    if (typeof value === 'string') counts.set(value, (counts.get(value) ?? 0) + 1);
-    else if (isRecordOrList(value)) Object.values(value).forEach(visit);
-  };
-  visit(model);
-  return counts;
-});
 
 const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
 

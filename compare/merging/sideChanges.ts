@@ -2,7 +2,7 @@ import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isRecord, pick } from '../../model/objects.ts';
+import { isRecord, pick, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
@@ -79,12 +79,14 @@ export const listChanges = (comparison: Comparison): SideChanges => {
     children.forEach(visit);
   };
   visit(root);
-  for (const row of compareMoved(comparison)) {
+  const moved = compareMoved(comparison);
+  for (const row of moved) {
     changes.rows.set(row.key, { ...(changes.rows.get(row.key) ?? row), properties: row.properties });
     row.children?.forEach(visit);
   }
   collectRemoved(comparison, changes.removed);
-  collectNeeded(root, changes.needed);
+  const movedIds = new Set(moved.map(({ item }) => item.id));
+  for (const row of [root, ...moved]) collectNeeded(row, movedIds, changes.needed);
   return changes;
 };
 
@@ -176,13 +178,14 @@ const collectEnds = (relationship: TreeItem | undefined): readonly Id[] => [
   ...collectTexts(pick(relationship ?? {}, relationshipEndKeys)),
 ];
 
-const collectNeeded = (row: ComparedRow, needed: Set<Id>): boolean => {
+/** @param moved what is compared with its former place: it needs no more than before */
+const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>): boolean => {
   const { types, category, item, right, properties, children = [] } = row;
-  if (types.includes('added')) collectTexts(right, needed);
+  if (types.includes('added')) collectTexts(right, needed, moved);
   const ownerId = category === 'collection' ? item.id : undefined;
   for (const difference of properties) collectMentioned(difference, needed, ownerId);
   const areNeeded = children.map((child) =>
-    category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, needed),
+    category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, moved, needed),
   );
   const isChanged = types.includes('added') || isModified(row) || hasOtherHolder(row);
   if (isChanged && relationshipCategories.has(category)) for (const id of collectEnds(right)) needed.add(id);
@@ -238,15 +241,16 @@ const collectNewMember = (
 const nameContent = (id: Id): string => `in ${id}`;
 
 /** All texts in a value, and its lists of texts: ids and the ways to items are among them, each through some content. */
-const collectTexts = (value: unknown, texts = new Set<string>()): Set<string> => {
+const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?: ReadonlySet<Id>): Set<string> => {
   if (typeof value === 'string') texts.add(value);
   else if (Array.isArray(value)) {
     if (typeof value[0] === 'string') {
       for (const index of value.keys()) texts.add(value.slice(0, index + 1).join());
       for (const id of value.slice(0, -1)) texts.add(nameContent(id));
     }
-    for (const entry of value) collectTexts(entry, texts);
-  } else if (isRecord(value)) for (const entry of Object.values(value)) collectTexts(entry, texts);
+    for (const entry of value) collectTexts(entry, texts, leftOut);
+  } else if (isRecord(value) && !leftOut?.has(textOrEmpty(value['id'])))
+    for (const entry of Object.values(value)) collectTexts(entry, texts, leftOut);
   return texts;
 };
 

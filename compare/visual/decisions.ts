@@ -125,17 +125,24 @@ const takeObject = (changed: Changing, row: ComparedRow, side: 'left' | 'right')
   turnContent(changed, row, old);
 };
 
+/** Whether the other side has the object in a place of its own, and not only within something else that stands elsewhere. */
+export const hasOtherPlace = ({ elsewhere, item }: ComparedRow): boolean =>
+  elsewhere?.replace(/ before$/, '').endsWith(item.id) ?? false;
+
 /** Who doesn't want an object in one of its two places wants it in the other. */
-const decideOtherPlace = (
-  decisions: Changing,
-  { elsewhere = '', heldBy, item }: ComparedRow,
-  isTakenHere: boolean,
-): void => {
-  const isSameObject = elsewhere.replace(/ before$/, '').endsWith(item.id);
-  if (isSameObject) decisions.set(elsewhere, { ...decisions.get(elsewhere), resolution: !isTakenHere });
+const decideOtherPlace = (decisions: Changing, row: ComparedRow, isTakenHere: boolean): void => {
+  const { elsewhere = '', heldBy } = row;
+  const other = decisions.get(elsewhere);
+  if (hasOtherPlace(row)) {
+    if (isTakenHere) decisions.set(elsewhere, { ...other, resolution: false });
+    // There it comes back by itself. Said aloud, it would stay there when all around it is taken here again.
+    else if (other?.resolution === false) decisions.set(elsewhere, omit(other, ['resolution']));
+  }
   // It may have gone there together with others.
-  if (heldBy && !heldBy.goesWith && !isTakenHere)
-    decisions.set(heldBy.key, { ...decisions.get(heldBy.key), resolution: true });
+  if (heldBy && !heldBy.goesWith && !isTakenHere) {
+    decide(decisions, heldBy, { resolution: true });
+    decideOtherPlace(decisions, heldBy, true);
+  }
 };
 
 /**
@@ -169,7 +176,14 @@ const decideBelow = (decisions: Changing, row: ComparedRow, resolution: boolean)
   for (const child of row.children ?? []) {
     // The object only changes its container.
     if (child.types.includes('moved')) continue;
-    if (child.types.length > 0) decideForMany(decisions, child, { resolution });
+    const { elsewhere, types } = child;
+    if (elsewhere === undefined || !resolution) {
+      if (types.length > 0) decideForMany(decisions, child, { resolution });
+    } else if (!decisions.get(elsewhere)?.resolution) {
+      // Nobody has said that it stands in its other place.
+      decide(decisions, child, { resolution });
+      decideOtherPlace(decisions, child, resolution);
+    }
     decideBelow(decisions, child, resolution);
   }
 };

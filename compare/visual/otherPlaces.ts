@@ -29,22 +29,25 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
     else row.children?.filter(isChanged).forEach(collect);
   };
   collect(root);
-  const isDeleted = (id: Id): boolean => ![root.left, root.right].every((model) => getItemById(model as Model, id));
-  const isAsked = (id: Id): boolean =>
-    (held.added.has(id) && held.deleted.has(id)) || (conflicts.has(id) && isDeleted(id));
+  const isElsewhere = (id: Id): boolean => held.added.has(id) && held.deleted.has(id);
+  const isLost = (id: Id): boolean =>
+    conflicts.has(id) && ![root.left, root.right].every((model) => getItemById(model as Model, id));
+  const isAsked = (id: Id): boolean => isElsewhere(id) || isLost(id);
   if (conflicts.size === 0 && ![...held.added].some((id) => held.deleted.has(id))) return root;
 
-  const open = (row: ComparedRow, types: ComparedRow['types']): ComparedRow => {
+  const open = (row: ComparedRow, types: ComparedRow['types'], isAskedAround = isAsked): ComparedRow => {
+    // What is in a field goes with it.
+    const isAskedHere = isElsewhere(row.item.id) ? isLost : isAskedAround;
+    if (!listIdsIn(row).slice(1).some(isAskedHere)) return row;
     const children = getRowsBelow(row).map((child) => {
-      // What is in a field goes with it.
-      if (isAsked(child.item.id)) return { ...child, types, isConflict: conflicts.has(child.item.id) };
-      return listItemIds(child.item).some(isAsked) ? open(child, types) : child;
+      const opened = open(child, types, isAskedHere);
+      return isAskedHere(child.item.id) ? { ...opened, types, isConflict: conflicts.has(child.item.id) } : opened;
     });
     return { ...row, children, below: gatherMarks(children) };
   };
   const mark = (row: ComparedRow): ComparedRow => {
     if (holdOthers.has(row.heading)) return row;
-    if (isWhole(row)) return !isAsked(row.item.id) && listIdsIn(row).some(isAsked) ? open(row, row.types) : row;
+    if (isWhole(row)) return open(row, row.types);
     const children = row.children && mapList(row.children, (child) => (isChanged(child) ? mark(child) : child));
     return children && children !== row.children ? { ...row, children, below: gatherMarks(children) } : row;
   };
