@@ -24,6 +24,7 @@ import { graphTarget } from '../../testing/unusualTargets.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import { changePropertyDifference, decideFor } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
+import { followDeletions } from './followDeletions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const entity = (id: string, change: Partial<Entity> = {}): Entity => ({
@@ -96,6 +97,27 @@ test('a field that one person moves from an edge of a graph into a new one is th
     graphTarget,
   ))
     expect(model.graphConnections?.flatMap(({ properties = [] }) => properties)).toMatchObject([described]);
+});
+
+test('a field that one person has taken out of an edge stays when the edge goes with its node', () => {
+  const since = text('since');
+  const period = { id: 'period', name: 'period', type: 'document', properties: [since] };
+  const shopWith = (nodes: readonly Entity[], edge?: Field): Document => {
+    const { model, layout } = shopOf(nodes);
+    const ends = { parentCollection: 'a', childCollection: 'b' };
+    const relationships = edge ? [{ id: 'knows', name: 'knows', ...ends }] : [];
+    const graphConnections = edge ? [{ id: 'knows', name: 'knows', properties: [edge] }] : [];
+    return { model: { ...model, relationships, graphConnections }, layout };
+  };
+  const left = shopWith([entity('a', { description: 'Needed' }), entity('b')], { ...period, description: 'Needed' });
+  const right = shopWith([entity('b', { properties: [since] })]);
+  const base = shopWith([entity('a'), entity('b')], period);
+  const { comparison, decisions } = atOnce(compareWithBase({ target: graphTarget, left, right }, base));
+  const rows = comparison.differences.filter(({ item }) => item.id === 'a');
+  const deleted = atOnce(followDeletions(comparison, decideFor(decisions, rows, 'right'), rows));
+
+  const { collections, graphConnections } = atOnce(mergeModels(comparison, deleted)).model;
+  expect([collections, graphConnections]).toMatchObject([[{ id: 'b', properties: [since] }], []]);
 });
 
 test('so is what each side has read from the same database on its own, under other ids', () => {

@@ -6,7 +6,7 @@ import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/comparison.ts';
-import { getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
+import { decideBelow, getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { listEndDifferences } from '../visual/propertyEnds.ts';
 import { isConsequence, queryKeys } from './consequences.ts';
@@ -95,6 +95,8 @@ function* follow({ comparison, decisions, among }: Deciding, { answered, keeper,
       const loss = lost.get(row.elsewhere === undefined ? row.key : nameMoved(row));
       const decision = loss && decide(comparison, { row, loss }, { keeper, isKept });
       if (decision) changed.set(row.key, mergeDecisions(changed.get(row.key), decision));
+      // All that lies in an object comes or goes with it.
+      if (decision?.resolution !== undefined) decideBelow(changed, row, decision.resolution);
     }
   }
   return changed;

@@ -172,7 +172,7 @@ const getContentSide = (decisions: Decisions, row: ComparedRow): ChosenSide | un
   return key === undefined ? undefined : getPropertyResolution(decisions, row, key);
 };
 
-const decideBelow = (decisions: Changing, row: ComparedRow, resolution: boolean): void => {
+export const decideBelow = (decisions: Changing, row: ComparedRow, resolution: boolean): void => {
   for (const child of row.children ?? []) {
     // The object only changes its container.
     if (child.types.includes('moved')) continue;
