@@ -156,15 +156,19 @@ interface Owed {
 /** The fields of entities, edges and definitions, with their names. */
 const listFields = (model: Model): ReadonlyMap<Id, string> => {
   const found = new Map<Id, string>();
-  const visit = (item: TreeItem & { readonly isDifference?: boolean }, above: string): void => {
-    const { properties = [], definitions, referenceDiff } = item;
+  const visit = (
+    { properties = [], definitions, referenceDiff }: TreeItem,
+    above: string,
+    isDifference = false,
+  ): void => {
     for (const field of [...properties, ...(definitions?.properties ?? [])]) {
       const name = `${above}/${field.name ?? ''}`;
       // The differences of a derived item name fields of its definition, and have those that it has in addition.
-      if (!item.isDifference || isAddedInReference(field)) found.set(field.id, name);
-      visit(field, name);
+      const isOwn = !isDifference || isAddedInReference(field);
+      if (isOwn) found.set(field.id, name);
+      visit(field, name, !isOwn);
     }
-    if (referenceDiff) visit({ ...(referenceDiff as TreeItem), isDifference: true }, above);
+    if (referenceDiff) visit(referenceDiff as TreeItem, above, true);
   };
   for (const entity of model.collections ?? []) visit(entity, entity.collectionName ?? '');
   for (const edge of model.graphConnections ?? []) visit(edge, String(edge.name));
@@ -297,7 +301,10 @@ const findShortened = (target: TargetConfigs, sides: readonly Model[], merged: M
     // Copies have ids of their own, each by the entity or the definition that it is in.
     const holders = ['', entity.id, ...(merged.vodaravoDefinitions?.properties?.map(({ id }) => id) ?? [])];
     const originals = new Map(
-      sides.flatMap(listLinks).flatMap(([id]) => holders.map((holder) => [getCopyId(id, holder), id] as const)),
+      sides
+        .flatMap(listLinks)
+        .flatMap(([id, places]) => [id, ...places.map(({ groupItemId = '' }) => groupItemId)])
+        .flatMap((id) => holders.map((holder) => [getCopyId(id, holder), id] as const)),
     );
     type Print = (model: Model, keyId: Id, path?: IdPath) => string;
     const printId: Print = (_, id) => originals.get(id) ?? id;
@@ -311,7 +318,7 @@ const findShortened = (target: TargetConfigs, sides: readonly Model[], merged: M
         places
           .filter(({ path, logicType }) => path.length === 1 && logicType !== 'propertySourceInput')
           .map(({ parentFieldKeyword, groupItemId = '', fieldKeyword = '', keyPath }) => ({
-            key: `${parentFieldKeyword} ${groupItemId} ${fieldKeyword}`,
+            key: `${parentFieldKeyword} ${originals.get(groupItemId) ?? groupItemId} ${fieldKeyword}`,
             field: print(model, fieldId, keyPath),
           })),
       );

@@ -37,7 +37,8 @@ import { findMissing } from '../../testing/missingParts.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
 import { changeContainerKey } from '../../ui/editing/containers/containerKeys.ts';
-import { changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
+import { chooseType } from '../../ui/properties/chooseType.ts';
+import { ownerOf } from '../../ui/properties/owner.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
@@ -311,7 +312,9 @@ test.each(everyTarget)(
     const changes = [
       ...keys.map((path) => {
         const types = getTypeList({ target, model: base.model, path }).filter(({ isDisabled }) => !isDisabled);
-        return changeTypeOfField({ path, value: pick(types).value });
+        const field = getItemByPath(base.model, path);
+        const owner = ownerOf({ category: isReference(field) ? 'referenceRoot' : 'field', path }, field ?? {});
+        return chooseType({ owner, value: pick(types).value, choices: { types, definitions: [] } });
       }),
       ...(base.model.buckets ?? []).flatMap(({ id: bucketId }) =>
         getContainerLevelKeyConfig(target).map(({ fieldKeyword }) =>
