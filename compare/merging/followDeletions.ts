@@ -2,13 +2,15 @@ import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
+import { collectIds } from '../../model/replaceIds.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/comparison.ts';
 import { decideBelow, getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
-import { listEndDifferences } from '../visual/propertyEnds.ts';
+import { listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
 import { isConsequence, queryKeys } from './consequences.ts';
 
 /**
@@ -133,6 +135,7 @@ const decide = (
   const isInBase = indexById(comparison.base?.model.views).has(row.item.id);
   const ends = [
     ...listLostEnds(row, loss, { keeper, isKept }).filter((key) => !isInBase || !queryKeys.has(key)),
+    ...listTakenAlong(row, loss, comparison[other].model),
     ...listLostQueries(comparison, { row, loss }, otherSide[side]),
   ].map((key) => [key, side] as const);
   if (!isMoved && ends.length === 0) return undefined;
@@ -177,6 +180,15 @@ const listLostQueries = (
   if (!base || !before || !isLost) return [];
   const version = refused === 'left' ? left : right;
   return isConsequence({ target, left: base, right: version }, { left: before, right: row[refused] }) ? keys : [];
+};
+
+/** Keys and indexes that the other side has taken along with the object: its deletion would only empty them. */
+const listTakenAlong = (row: ComparedRow, loss: ComparedRow, { collections }: Model): readonly string[] => {
+  const emptied = loss.properties.flatMap(listEnds);
+  return row.properties.flatMap(listEndDifferences).flatMap(({ key, id }) => {
+    const isEmptied = id !== undefined && emptied.some((end) => end.startsWith(`${key}/`));
+    return isEmptied && collectIds(collections).has(id) ? [key] : [];
+  });
 };
 
 /** The properties in which a side has exactly what the deletion leaves. Where that goes, nobody has changed them besides. */

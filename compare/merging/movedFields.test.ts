@@ -6,9 +6,10 @@ import type { Field } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
+import { listRows } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { fitUsers } from '../../modelling/external/fitUsers.ts';
-import { getItemById } from '../../modelling/fieldIndex.ts';
+import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
 import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
@@ -165,6 +166,22 @@ test('an index goes with the object that it was made for, if that stays in anoth
     expect(indexById(merged.model.collections).get('orders')?.['indexes']).toEqual(
       listFields(merged.model, 'orders')?.includes('home') ? [index] : [],
     );
+});
+
+test('an index that one person has moved with its field is where that field is', () => {
+  const { model, layout } = archive();
+  const indexes = [{ id: 'i', name: 'i', key: [{ keyId: 'town' }] }];
+  const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes } : each));
+  const base = { layout, model: { ...model, collections } };
+  const merged = mergeInAllWays(base, edit(base, moved), edit(base, describe(inPlace)));
+  const places = merged.map((each) =>
+    each.model.collections!.flatMap((entity) => [
+      ...(findFieldById(entity, 'town') ? [`field in ${entity.id}`] : []),
+      ...listRows(entity['indexes']).map(({ key }) => `index in ${entity.id} on ${listRows(key)[0]?.['keyId']}`),
+    ]),
+  );
+  const isIn = (id: string) => [`field in ${id}`, `index in ${id} on town`];
+  expect(new Set(places.map(String))).toEqual(new Set([isIn('orders'), isIn('archived')].map(String)));
 });
 
 test('what one person deletes in an object is gone from it where the other one has put that, unless it is needed there', () => {
