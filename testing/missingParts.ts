@@ -47,7 +47,10 @@ export const findMissing = ({ comparison, decisions, merged, asked = new Set() }
   const isOwed = (id: Id): boolean =>
     !foreign.has(id) && !asked.has(id) && (taken.has(id) || (own!.has(id) && other!.has(id)));
   // What the model has twice has other ids in one place.
-  const holders = ['', ...(merged.collections ?? []).map(({ id }) => id)];
+  const holders = [
+    '',
+    ...[...(merged.collections ?? []), ...(merged.definitions?.properties ?? [])].map(({ id }) => id),
+  ];
   // A field that was cut may have been pasted into a view.
   const inViews = collectIds(merged.views);
   const isPresent = (id: Id): boolean =>
