@@ -668,11 +668,17 @@ test('a new index, or column of a view, on a field of another file needs the obj
       expect(model.collections?.[0]?.properties).toMatchObject([home]);
     }
   }
-  // In another object of the same table, an index still has it.
+  // It still has the field in another object of the same table, and where the object no longer comes from the file.
   const within = shopWith([{ id: 'person', name: 'person', type: 'document', properties: [home] }]);
-  for (const { model, conflicts } of mergeBothWays(base, indexed, within)) {
-    expect(conflicts).toEqual([]);
-    expect(model.collections?.[0]?.indexes).toEqual(indexed.model.collections?.[0]?.indexes);
+  const own = shopWith([{ id: 'home', name: 'home', type: 'document', properties: [text('town', { name: 'city' })] }]);
+  for (const [other, keyId] of [
+    [within, 'city'],
+    [own, 'town'],
+  ] as const) {
+    for (const { model, conflicts } of mergeBothWays(base, indexed, other)) {
+      expect(conflicts).toEqual([]);
+      expect(model.collections?.[0]?.indexes).toMatchObject([{ key: [{ keyId }] }]);
+    }
   }
 });
 

@@ -5,6 +5,7 @@ import { indexById } from '../../model/indexById.ts';
 import { isRecord, pick, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
@@ -133,7 +134,7 @@ const collectRemoved = ({ target, root, left: before, right: now }: Comparison, 
   const stillThere = new Set<Id>();
   const findShown = memoize((entity: TreeItem) => getShownIds(now.model, entity));
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
-    const { item, left, right, types, movedTo, elsewhere, path } = row;
+    const { item, left, right, stored, types, movedTo, elsewhere, path } = row;
     if (types.includes('added')) collectIds(right, stillThere);
     const isGone = left && !right && movedTo === undefined;
     if (isGone) {
@@ -143,9 +144,10 @@ const collectRemoved = ({ target, root, left: before, right: now }: Comparison, 
     }
     const isRetyped = left && right && (findContentKey(row) === 'refPath' || !canShareChildren(target, left, right));
     if (isRetyped) removed.set(nameContent(item.id), item.id);
-    // A key can only name what its table shows, also through references.
+    // A key can only name what its table shows, also through references. What was written out has the same names there.
     const entity = indexById(now.model.collections).get(path[0] ?? '');
-    if (entity && (isGone || isRetyped)) {
+    const isWrittenOut = right?.properties && !isReference(stored?.right ?? right);
+    if (entity && (isGone || (isRetyped && !isWrittenOut))) {
       for (const id of getShownIds(before.model, left))
         if (!findShown(entity).has(id)) removed.set(nameIn(entity.id, id), retyped ?? item.id);
     }
