@@ -40,7 +40,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     right: listTakenOut(comparison, choice.decisions, 'right'),
   };
   const taken = collectTaken(root, choice.decisions, 'right');
-  const heldOnRight = takenOut.left.map(({ id }) => indexItems(right).get(id)?.item);
+  const heldOnRight = [...takenOut.left].flatMap(([id, isTaken]) => (isTaken && indexItems(right).get(id)?.item) || []);
   for (const id of collectItemIds(heldOnRight, new Set())) taken.delete(id);
   const takenOnce = new Set([...taken, ...collectTaken(root, choice.decisions, 'left')]);
   const movedRows = new Map(
@@ -109,12 +109,20 @@ const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'r
   return taken;
 };
 
-/** What was taken from a side, and the other one may still have within an object that it has put elsewhere. */
-const listTakenOut = ({ differences }: Comparison, decisions: Decisions, side: 'left' | 'right') =>
-  differences.flatMap((row) => {
-    const isOnlyHere = row[side] && !(row.left && row.right) && !row.goesWith && !hasOtherPlace(row);
-    return isOnlyHere && getDifferenceResolution(decisions, row) ? row.item : [];
-  });
+/**
+ * What a side has in a place of its own, while the other one may have it within an object that it has put elsewhere, and
+ * whether it is taken there.
+ */
+const listTakenOut = (
+  { differences }: Comparison,
+  decisions: Decisions,
+  side: 'left' | 'right',
+): ReadonlyMap<Id, boolean> =>
+  new Map(
+    differences
+      .filter((row) => row[side] && !(row.left && row.right) && !row.goesWith && !hasOtherPlace(row))
+      .map((row) => [row.item.id, getDifferenceResolution(decisions, row)]),
+  );
 
 /** The containers, or what a heading gathers. */
 type RowList = HeadingKind | 'buckets';

@@ -33,7 +33,7 @@ import {
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
-import { hasOtherPlace, withLeftOut } from '../visual/decisions.ts';
+import { withLeftOut } from '../visual/decisions.ts';
 import { isSaidByOne, listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
 import { findContentKey } from '../visual/typeChanges.ts';
 
@@ -217,14 +217,11 @@ const decide = (
     isMovedBy(own) && (!isMovedBy(other) || (own.shifted.has(name) && !other.shifted.has(name)));
   const isMovedHere = isMovedOnlyBy(ofLeft, ofRight);
   const isMovedThere = isMovedOnlyBy(ofRight, ofLeft);
-  // What one side has taken out of an object stays there, also where the other one has put that object elsewhere.
-  if (heldBy && elsewhere === undefined) return (left ? isMovedHere : isMovedThere) ? { resolution: true } : undefined;
   // An object with another parent stands where the side that has moved it has put it, unless the other side needs it in
-  // its former place.
-  if (elsewhere !== undefined) {
+  // its former place. So does what one side has taken out of an object, or put into it, while the other one has moved that.
+  if (elsewhere !== undefined || heldBy) {
     const staysOnLeft = losses.right.has(item.id) || (isMovedHere && !losses.left.has(item.id));
-    if (staysOnLeft) return { resolution: left !== undefined };
-    return hasOtherPlace(row) && isMovedThere ? { resolution: right !== undefined } : undefined;
+    return staysOnLeft || isMovedThere ? { resolution: (staysOnLeft ? left : right) !== undefined } : undefined;
   }
 
   // The nearest change counts: in this very place, in the definition that is shown here, or else in the same entity.

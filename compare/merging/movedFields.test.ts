@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
@@ -131,6 +132,15 @@ const inPlace = ['archived', 'place', 'home', 'town'];
 const moved = move(inPlace.slice(0, -1), ['orders']);
 const split = [addEntity({ bucketId: 'sales', id: 'homes' }), move(inPlace.slice(0, -1), ['homes'])];
 
+const listHolders = (model: Model, name: string): readonly Id[] => {
+  const holders: Id[] = [];
+  mapFields(model, (each, { parent }) => {
+    if (each.name === name) holders.push(parent.id);
+    return each;
+  });
+  return holders;
+};
+
 test.each([
   ['moves to another table', [moved]],
   ['moves to a new table', split],
@@ -139,13 +149,18 @@ test.each([
 ])('what one person takes out of an object that the other one %s is there, and nowhere else', (_, edits) => {
   const base = archive();
   for (const { model } of mergeInAllWays(base, edit(base, ...edits), edit(base, move(inPlace, ['customers'])))) {
-    const holders: string[] = [];
-    mapFields(model, (each, { parent }) => {
-      if (each.name === 'town') holders.push(parent.id);
-      return each;
-    });
-    expect(holders).toEqual(['customers']);
+    expect(listHolders(model, 'town')).toEqual(['customers']);
   }
+});
+
+test.each([
+  ['moves to another table', [moved]],
+  ['moves to a new table', split],
+])('what one person puts into an object that the other one %s is in it, and nowhere else', (_, edits) => {
+  const base = archive();
+  const filled = edit(base, move(['customers', 'address'], inPlace.slice(0, -1)));
+  for (const { model } of mergeInAllWays(base, edit(base, ...edits), filled))
+    expect(listHolders(model, 'address')).toEqual(['home']);
 });
 
 test('a field is of the type that one person gives it, also in an object that the other one has moved', () => {

@@ -28,8 +28,11 @@ interface Choice {
   readonly decisions: Decisions;
   /** The ids of what stands in a place that only one side has, and is taken there. */
   readonly taken: ReadonlySet<Id>;
-  /** What each side has in a place of its own, though the other one may have it within an object that it has moved. */
-  readonly takenOut: Readonly<Record<'left' | 'right', readonly TreeItem[]>>;
+  /**
+   * What each side has in a place of its own, though the other one may have it within an object that it has moved, and
+   * whether it is taken there.
+   */
+  readonly takenOut: Readonly<Record<'left' | 'right', ReadonlyMap<Id, boolean>>>;
 }
 
 /**
@@ -47,7 +50,7 @@ export const withChangesElsewhere = (
   const { base } = comparison;
   if (!holdFields.has(category) || choice.decisions.get(goesWith?.key ?? key)?.isWhole) return item;
 
-  const present = left && right ? item : withoutTakenOut(comparison, choice, row, item);
+  const present = left && right ? item : withTakenOut(comparison, choice, row, item);
   if (!base) return present;
 
   const versions = { ...comparison, base };
@@ -60,21 +63,33 @@ export const withChangesElsewhere = (
   return owner && findFieldById(owner, item.id) ? followed : withAddedToSources(versions, choice, followed as Field);
 };
 
-/** What the other side has taken out of an object stands there, and no longer in the object. */
-const withoutTakenOut = (
-  { left, right }: Comparison,
+/**
+ * What one side has taken out of an object that the other one has put elsewhere stands where it was taken to. Where it
+ * wasn't taken there, it stays in the object, whichever place that has.
+ */
+const withTakenOut = (
+  { target, left, right }: Comparison,
   { takenOut }: Choice,
   { left: isOnLeft }: ComparedRow,
   item: TreeItem,
 ): TreeItem => {
-  const gone = indexById(takenOut[isOnLeft ? 'right' : 'left']);
-  if (gone.size === 0) return item;
+  const [own, other] = isOnLeft ? (['left', 'right'] as const) : (['right', 'left'] as const);
+  const models = { left: left.model, right: right.model };
   // Several fields may use a definition. What one of them no longer has stays in it.
-  const { model } = isOnLeft ? left : right;
-  if ((indexUses(model).get(item.id)?.length ?? 0) > 1) return item;
+  if (takenOut.left.size + takenOut.right.size === 0 || (indexUses(models[own]).get(item.id)?.length ?? 0) > 1)
+    return item;
 
-  const letGo = <Holder extends TreeItem>(holder: Holder): Holder => withoutFields(holder, ({ id }) => gone.has(id));
-  return mapFieldsBelow(letGo(item), letGo);
+  const settle = <Holder extends TreeItem>(holder: Holder): Holder => {
+    const present = withoutFields(holder, ({ id }) => takenOut[other].get(id) === true);
+    const known = indexById(present.properties);
+    const staying = indexItems(models[other])
+      .get(holder.id)
+      ?.item.properties?.filter(({ id }) => takenOut[own].get(id) === false && !known.has(id));
+    if (!staying?.length) return present;
+    const unlinked = staying.map((field) => withoutLinks(target, field));
+    return { ...present, properties: [...(present.properties ?? []), ...unlinked] };
+  };
+  return mapFieldsBelow(settle(item), settle);
 };
 
 const withoutFields = <Holder extends TreeItem>(holder: Holder, isGone: (field: Field) => boolean): Holder =>

@@ -131,18 +131,12 @@ export const hasOtherPlace = ({ elsewhere, item }: ComparedRow): boolean =>
 
 /** Who doesn't want an object in one of its two places wants it in the other. */
 const decideOtherPlace = (decisions: Changing, row: ComparedRow, isTakenHere: boolean): void => {
-  const { elsewhere = '', heldBy } = row;
+  const { elsewhere = '' } = row;
+  if (!hasOtherPlace(row)) return;
   const other = decisions.get(elsewhere);
-  if (hasOtherPlace(row)) {
-    if (isTakenHere) decisions.set(elsewhere, { ...other, resolution: false });
-    // There it comes back by itself. Said aloud, it would stay there when all around it is taken here again.
-    else if (other?.resolution === false) decisions.set(elsewhere, omit(other, ['resolution']));
-  }
-  // It may have gone there together with others.
-  if (heldBy && !heldBy.goesWith && !isTakenHere) {
-    decide(decisions, heldBy, { resolution: true });
-    decideOtherPlace(decisions, heldBy, true);
-  }
+  if (isTakenHere) decisions.set(elsewhere, { ...other, resolution: false });
+  // There it comes back by itself. Said aloud, it would stay there when all around it is taken here again.
+  else if (other?.resolution === false) decisions.set(elsewhere, omit(other, ['resolution']));
 };
 
 /**
@@ -179,7 +173,7 @@ export const decideBelow = (decisions: Changing, row: ComparedRow, resolution: b
     const { elsewhere, types } = child;
     if (elsewhere === undefined || !resolution) {
       if (types.length > 0) decideForMany(decisions, child, { resolution });
-    } else if (!decisions.get(elsewhere)?.resolution) {
+    } else if (!hasOtherPlace(child) || !decisions.get(elsewhere)?.resolution) {
       // Nobody has said that it stands in its other place.
       decide(decisions, child, { resolution });
       decideOtherPlace(decisions, child, resolution);
@@ -194,7 +188,7 @@ const decideMoves = (decisions: Changing, { children = [] }: ComparedRow, isKept
     const isFormerPlace = child.movedTo !== undefined;
     if (child.category === 'heading') decideMoves(decisions, child, isKept);
     else if (!isKept && child.types.length === 0) decideMoves(decisions, child, isKept);
-    else if (!isKept && child.elsewhere !== undefined) {
+    else if (!isKept && (child.elsewhere ?? child.heldBy) !== undefined) {
       decide(decisions, child, { resolution: false });
       decideOtherPlace(decisions, child, false);
     } else if (child.types.includes('moved') && !(isKept && isFormerPlace)) {

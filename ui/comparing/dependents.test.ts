@@ -12,10 +12,12 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
 import { listAsked } from './conflicts.ts';
+import { otherSide } from './decide.ts';
 import { decideDependents } from './dependents.ts';
 import { getMergedItem } from './mergedItem.ts';
 import { listShownRows, type ShownRow } from './shownRows.ts';
@@ -152,5 +154,44 @@ test('a view needs what the query reads that is taken for it, and not that of th
     }, decisions);
     const { collections } = atOnce(mergeModels(comparison, decided)).model;
     expect(collections!.map(({ collectionName }) => collectionName)).toEqual(['a']);
+  }
+});
+
+test('a field is in one place after each click, and in the same one again after a click that is taken back', () => {
+  const home = (...ids: readonly string[]) =>
+    field('home', 'document', { properties: ids.map((id) => field(id, 'string')) });
+  const before = modelOf([entity('people', [home('road', 'zip')])]);
+  const after = modelOf([
+    entity('people', []),
+    entity('homes', [home('road')]),
+    entity('codes', [field('zip', 'string')]),
+  ]);
+  for (const [one, other] of [
+    [before, after],
+    [after, before],
+  ] as const) {
+    const sides = { left: { model: one, layout }, right: { model: other, layout } };
+    const comparison = atOnce(compareModelObjects({ target: mongoDbTarget, ...sides }));
+    const listPlaces = (decisions: Decisions) => {
+      const places: (readonly [string, string])[] = [];
+      mapFields(atOnce(mergeModels(comparison, decisions)).model, (each, { parent }) => {
+        places.push([each.id, parent.id]);
+        return each;
+      });
+      return Object.fromEntries(places.toSorted());
+    };
+    const visit = (decisions: Decisions, clicks: number): void => {
+      for (const row of comparison.differences)
+        for (const side of ['left', 'right'] as const) {
+          const press = (given: Decisions, taken: 'left' | 'right'): Decisions =>
+            decideDependents(comparison, decideFor(given, [row], taken), [row]);
+          const pressed = press(decisions, side);
+          const places = listPlaces(pressed);
+          expect(Object.keys(places)).toEqual(['home', 'road', 'zip']);
+          expect(listPlaces(press(press(pressed, otherSide[side]), side))).toEqual(places);
+          if (clicks > 1) visit(pressed, clicks - 1);
+        }
+    };
+    visit(new Map(), 2);
   }
 });

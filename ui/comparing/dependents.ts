@@ -7,6 +7,7 @@ import {
   getDifferenceResolution,
   getMoveResolution,
   getPropertyResolution,
+  hasOtherPlace,
   isMoveOnly,
 } from '../../compare/visual/decisions.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -16,7 +17,7 @@ import { getFieldPaths, type RelationshipRecord } from '../../model/relationship
 
 /**
  * What goes with objects, or comes with them, follows the decision about them, as when a person deletes them. What a
- * taken object can't be without comes along: its container, the tables that it joins or shows, and their columns.
+ * taken object can't be without comes along: all around it, the tables that it joins or shows, and their columns.
  */
 export const decideDependents = (
   comparison: Comparison,
@@ -25,7 +26,9 @@ export const decideDependents = (
 ): Decisions => {
   const given = decideSingleMarks(comparison, decisions, rows);
   const gone = listGone(comparison, given);
-  const taken = rows.filter((row) => isMoveOnly(row) || getDifferenceResolution(given, row));
+  const otherPlaces = new Set(rows.flatMap((row) => (hasOtherPlace(row) && row.elsewhere) || []));
+  const placed = [...rows, ...comparison.differences.filter(({ key }) => otherPlaces.has(key))];
+  const taken = placed.filter((row) => isMoveOnly(row) || getDifferenceResolution(given, row));
   const missing = new Set(taken.flatMap((row) => listNeededBy(comparison, given, row)).filter((id) => gone.has(id)));
   const brought = comparison.differences.filter(
     (each) => !getDifferenceResolution(given, each) && listOneSided(each).some((id) => missing.has(id)),
@@ -57,7 +60,7 @@ const listNeededBy = ({ differences }: Comparison, decisions: Decisions, row: Co
   const columns = category === 'view' ? ((query ? undefined : taken) ?? item.properties ?? []) : [];
   const place = types.includes('moved') ? differences.find((each) => each.key === movedTo) : undefined;
   const placed = place?.[getMoveResolution(decisions, row) ? 'right' : 'left'] ?? item;
-  return [placed, ...columns].flatMap(listNeeded);
+  return [...row.path, ...[placed, ...columns].flatMap(listNeeded)];
 };
 
 /** A container that one side lacks comes or goes with the objects in it. */
