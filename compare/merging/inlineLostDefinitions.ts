@@ -87,7 +87,8 @@ const inlineInField = (merged: Merged, stored: Field, way: Way = {}): Field => {
   if (isInReach && !isOwnWithDifferences && isThere(model, refIdPath))
     return inlineInDifferences(merged, field, { opened: way.opened });
 
-  const block = refType === 'internal' && !isOwnWithDifferences ? findInternalBlock(model, ownerId, ref) : undefined;
+  const isOfOwner = refType === 'internal' && !isOwnWithDifferences && homes.some((id) => id === ownerId);
+  const block = isOfOwner ? findInternalBlock(model, ownerId, ref) : undefined;
   if (ownerId && block) return { ...field, refIdPath: [ownerId, block, ref] };
 
   const source = sources.find((each) => isThere(each, refIdPath)) ?? model;
