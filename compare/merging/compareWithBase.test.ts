@@ -629,6 +629,34 @@ test('of a reference to another file that two people have added, each keeps what
     expect(model.collections?.[0]?.properties?.[0]?.referenceDiff).toMatchObject({ properties: [street, city] });
 });
 
+test('what refers to a definition of its table has that content where its object moves to one of another file', () => {
+  const code = text('code');
+  const refIdPath = ['b', 'own', 'code'];
+  const gate: Field = { ...text('gate'), type: 'reference', refType: 'internal', ref: 'code', refIdPath };
+  const place = (...properties: readonly Field[]): Field => ({ ...text('place'), type: 'document', properties });
+  const shopWith = (properties: readonly Field[], added: readonly Field[] = []): Document => {
+    const differences = added.map((field) => ({ ...field, quorvelanMeta: { referenceDiffField: true } }));
+    const { model, layout } = shopWithFile(
+      { ...toAddress, properties: [], referenceDiff: { properties: differences } as ReferenceDiff },
+      [text('city')],
+    );
+    const definitions = { id: 'own', type: 'definitions', properties: [code] } as const;
+    return {
+      model: { ...model, collections: [...model.collections!, entity('b', { properties, definitions })] },
+      layout,
+    };
+  };
+  const [base, extended, moved] = [shopWith([place()]), shopWith([place(gate)]), shopWith([], [place()])];
+
+  const { comparison, decisions } = atOnce(
+    compareWithBase({ target: mongoDbTarget, left: extended, right: moved }, base),
+  );
+  const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+  const { model } = atOnce(mergeModels(comparison, decideFor(decisions, conflicts, 'right')));
+  const [added] = model.collections?.[0]?.referenceDiff?.properties ?? [];
+  expect(added).toMatchObject({ id: 'place', properties: [{ name: 'gate', type: 'string' }] });
+});
+
 test('a field that one person has taken out of one of two references to the same file is gone there only', () => {
   const refer = (id: string, street?: object) => {
     const referenceDiff = street && { properties: [{ id: 'street', ...street }] };
@@ -833,6 +861,29 @@ test('a field that each has moved into another entity is asked about, and so is 
     [entities([place(city)], []), entities([], [place()]), entities([], [place({ ...city, name: 'town' })])],
   ] as const) {
     for (const { conflicts } of mergeBothWays(base, one, other)) expect(new Set(conflicts)).toEqual(new Set(['city']));
+  }
+});
+
+test('what one person adds to a field is asked about where the other one deletes that in an object, and moves it', () => {
+  const place = (fields: readonly Field[]): Field => ({
+    ...text('place'),
+    type: 'document',
+    properties: [text('zip'), { ...text('city'), type: 'document', properties: fields }],
+  });
+  const base = shopOf([entity('a', { properties: [place([])] }), entity('b', { properties: [] })]);
+  const added = shopOf([entity('a', { properties: [place([text('gate')])] }), entity('b', { properties: [] })]);
+  const moved = { ...text('place'), type: 'document', properties: [text('zip')] };
+  const deleted = shopOf([entity('a', { properties: [] }), entity('b', { properties: [moved] })]);
+
+  for (const [left, right] of [
+    [added, deleted],
+    [deleted, added],
+  ] as const) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
+    const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+    expect(new Set(conflicts.map(({ item }) => item.id))).toEqual(new Set(['place', 'city']));
+    const stays = decideFor(decisions, conflicts, left === added ? 'left' : 'right');
+    expect(atOnce(mergeModels(comparison, stays)).model.collections).toEqual(added.model.collections);
   }
 });
 

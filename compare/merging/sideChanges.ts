@@ -85,7 +85,7 @@ export const listChanges = (comparison: Comparison): SideChanges => {
     changes.rows.set(row.key, { ...(changes.rows.get(row.key) ?? row), properties: row.properties });
     row.children?.forEach(visit);
   }
-  collectRemoved(comparison, changes.removed);
+  collectRemoved(comparison, moved, changes.removed);
   const movedIds = new Set(moved.map(({ item }) => item.id));
   for (const row of [root, ...moved]) collectNeeded(row, movedIds, changes.needed);
   return changes;
@@ -130,7 +130,11 @@ const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =
     return between.length === 1 ? [row, ...between] : row;
   });
 
-const collectRemoved = ({ target, root, left: before, right: now }: Comparison, removed: Map<Id, Id>): void => {
+const collectRemoved = (
+  { target, root, left: before, right: now }: Comparison,
+  moved: readonly ComparedRow[],
+  removed: Map<Id, Id>,
+): void => {
   const stillThere = new Set<Id>();
   const findShown = memoize((entity: TreeItem) => getShownIds(now.model, entity));
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
@@ -154,6 +158,8 @@ const collectRemoved = ({ target, root, left: before, right: now }: Comparison, 
     for (const child of getOwnRows(row)) visit(child, isRetyped ? item.id : retyped);
   };
   visit(root, undefined);
+  // What was deleted in a moved object has gone by itself.
+  for (const child of moved.flatMap(getOwnRows)) visit(child, undefined);
   for (const id of stillThere) removed.delete(id);
   // A relationship goes with what it joins.
   for (const { left, right } of listRelationships(root)) {
