@@ -30,6 +30,7 @@ import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
+import type { Decisions } from '../visual/comparison.ts';
 import { decideFor, takeSide } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
@@ -181,6 +182,24 @@ test('an index goes with the object that it was made for, if that stays in anoth
     expect(indexById(merged.model.collections).get('orders')?.['indexes']).toEqual(
       listFields(merged.model, 'orders')?.includes('home') ? [index] : [],
     );
+});
+
+test('a field that a person keeps is in its object, whichever place of that is taken', () => {
+  const base = archive();
+  const changing = edit(base, describe(inPlace), moved);
+  const deleting = edit(base, remove(inPlace));
+  for (const side of ['left', 'right'] as const) {
+    const sides = side === 'left' ? { left: changing, right: deleting } : { left: deleting, right: changing };
+    const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
+    const take = (before: Decisions, id: Id, taken: 'left' | 'right'): Decisions => {
+      const row = comparison.differences.find(({ item }) => item.id === id)!;
+      return decideDependents(comparison, decideFor(before, [row], taken), [row]);
+    };
+    for (const place of ['left', 'right'] as const) {
+      const decided = take(take(decisions, 'home', place), 'town', side);
+      expect(listHolders(atOnce(mergeModels(comparison, decided)).model, 'town')).toEqual(['home']);
+    }
+  }
 });
 
 test('an index that one person has moved with its field is where that field is', () => {

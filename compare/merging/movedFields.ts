@@ -65,7 +65,7 @@ export const withChangesElsewhere = (
 
 /**
  * What one side has taken out of an object that the other one has put elsewhere stands where it was taken to. Where it
- * wasn't taken there, it stays in the object, whichever place that has.
+ * wasn't taken there, it stays in the object, whichever place that has. So does a deleted field that a person keeps.
  */
 const withTakenOut = (
   { target, left, right }: Comparison,
@@ -84,7 +84,9 @@ const withTakenOut = (
     const known = indexById(present.properties);
     const staying = indexItems(models[other])
       .get(holder.id)
-      ?.item.properties?.filter(({ id }) => takenOut[own].get(id) === false && !known.has(id));
+      ?.item.properties?.filter(
+        ({ id }) => (takenOut[own].get(id) === false || takenOut[other].get(id)) && !known.has(id),
+      );
     if (!staying?.length) return present;
     const unlinked = staying.map((field) => withoutLinks(target, field));
     return { ...present, properties: [...(present.properties ?? []), ...unlinked] };
