@@ -164,6 +164,20 @@ test.each([
     expect(listHolders(model, 'address')).toEqual(['home']);
 });
 
+test('an object is as one person has arranged it, wherever the other one has put it', () => {
+  const base = archive();
+  const place = ['archived', 'place'];
+  const flattened = [move(inPlace, place), remove(inPlace.slice(0, -1))];
+  const grouped = [addField({ path: place, id: 'group', fieldType: 'document' }), move(inPlace, [...place, 'group'])];
+  for (const [edits, holder] of [
+    [flattened, 'place'],
+    [grouped, 'group'],
+  ] as const) {
+    for (const { model } of mergeInAllWays(base, edit(base, move(place, ['orders'])), edit(base, ...edits)))
+      expect(listHolders(model, 'town')).toEqual([holder]);
+  }
+});
+
 test('a field is of the type that one person gives it, also in an object that the other one has moved', () => {
   const base = archive();
   const retyped = edit(base, changeTypeOfField({ path: inPlace, value: 'document' }));

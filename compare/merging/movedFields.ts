@@ -14,7 +14,7 @@ import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
+import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
@@ -110,7 +110,13 @@ const withChangesOfMoved = (
   // What has a row of its own is decided there.
   const isDeleted = ({ id }: Field): boolean =>
     !there.has(id) && before.has(id) && !differences.some(({ item }) => item.id === id);
-  const follow = (field: Field): Field => {
+  const rearrange = (holder: Field, places: ReadonlyMap<Id, Id>): Field => {
+    const rest = withoutFields(holder, ({ id }) => places.has(id));
+    const added = [...places].flatMap(([id, holderId]) => (holderId === holder.id && findFieldById(item, id)) || []);
+    return added.length > 0 ? { ...rest, properties: [...(rest.properties ?? []), ...added] } : rest;
+  };
+  const follow = (placed: Field, places: ReadonlyMap<Id, Id>): Field => {
+    const field = places.size > 0 ? rearrange(placed, places) : placed;
     const former = before.get(field.id)?.item as Field | undefined;
     const changed = there.get(field.id)?.item as Field | undefined;
     if (!former || !changed || former === changed) return field;
@@ -128,7 +134,32 @@ const withChangesOfMoved = (
       ...(changed.properties && { properties: changed.properties.filter(isOwn) }),
     });
   };
-  return mapFieldsBelow(category === 'collection' ? item : follow(item as Field), follow);
+  const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
+    mapFieldsBelow(category === 'collection' ? item : follow(item as Field, places), (field) => follow(field, places));
+  const places = listRearranged(item, { before, here, there });
+  const followed = followAll(places);
+  // What can't be there, as in an object that has become a text, stays where it was.
+  return [...places.keys()].every((id) => findFieldById(followed, id)) ? followed : followAll(new Map());
+};
+
+/** The fields that the other side has put elsewhere within an object, each with the id of what holds it there. */
+const listRearranged = (
+  item: TreeItem,
+  { before, here, there }: Readonly<Record<'before' | 'here' | 'there', Index>>,
+): ReadonlyMap<Id, Id> => {
+  const isWithin = (id: Id): boolean => {
+    const { parent } = there.get(id) ?? {};
+    return (
+      id === item.id || indexFields(item).has(id) || (!before.has(id) && parent !== undefined && isWithin(parent.id))
+    );
+  };
+  return new Map(
+    [...indexFields(item).keys()].flatMap((id) => {
+      const [former, own, other] = [before, here, there].map((index) => index.get(id)?.parent?.id);
+      const isMoved = former !== undefined && former === own && other !== undefined && other !== former;
+      return isMoved && isWithin(other) ? [[id, other] as const] : [];
+    }),
+  );
 };
 
 /**
