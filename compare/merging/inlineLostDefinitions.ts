@@ -46,7 +46,7 @@ export const inlineLostDefinitions = (merged: Merged): Model => {
     ...(collections && { collections: mapList(collections, inlineInEntity) }),
     ...(views && { views: mapList(views, (view) => inlineBelow(view, view.id)) }),
     ...(graphConnections && { graphConnections: mapList(graphConnections, (edge) => inlineBelow(edge, edge.id)) }),
-    ...(definitions && { definitions: inlineBelow(definitions) }),
+    ...(definitions && { definitions: inlineBelow(definitions, merged.model.id) }),
     ...(externalDefinitions && { externalDefinitions: inlineBelow(externalDefinitions) }),
     ...(vodaravoDefinitions && {
       vodaravoDefinitions: withChanges(vodaravoDefinitions, {
