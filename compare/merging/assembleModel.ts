@@ -6,6 +6,7 @@ import type { Definition, Definitions, Field, TreeItem } from '../../model/field
 import { getFormerIds, withFormerIds } from '../../model/formerIds.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { definitionBlocks, itemLists } from '../../model/modelParts.ts';
 import { withChanges } from '../../model/objects.ts';
@@ -39,10 +40,15 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     left: listTakenOut(comparison, choice.decisions, 'left'),
     right: listTakenOut(comparison, choice.decisions, 'right'),
   };
-  const taken = collectTaken(root, choice.decisions, 'right');
-  const heldOnRight = [...takenOut.left].flatMap(([id, isTaken]) => (isTaken && indexItems(right).get(id)?.item) || []);
-  for (const id of collectItemIds(heldOnRight, new Set())) taken.delete(id);
-  const takenOnce = new Set([...taken, ...collectTaken(root, choice.decisions, 'left')]);
+  const listTaken = (side: 'left' | 'right'): ReadonlySet<Id> => {
+    const index = indexItems(comparison[side].model);
+    const others = takenOut[side === 'left' ? 'right' : 'left'];
+    const held = [...others].flatMap(([id, isTaken]) => (isTaken && index.get(id)?.item) || []);
+    const elsewhere = collectItemIds(held, new Set());
+    return new Set(without([...collectTaken(root, choice.decisions, side)], (id) => elsewhere.has(id)));
+  };
+  const taken = listTaken('right');
+  const takenOnce = new Set([...taken, ...listTaken('left')]);
   const movedRows = new Map(
     comparison.differences.filter(({ types }) => types.includes('moved')).map((row) => [row.key, row]),
   );

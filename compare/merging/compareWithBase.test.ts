@@ -887,6 +887,21 @@ test('what one person adds to a field is asked about where the other one deletes
   }
 });
 
+test('what one person adds to an object is in the definition that the other one has moved it to, without its table', () => {
+  const place = (...fields: readonly Field[]): Field => ({
+    ...text('place'),
+    type: 'document',
+    properties: [{ ...text('home'), type: 'document', properties: fields }],
+  });
+  const shopWith = (...fields: readonly Field[]) =>
+    shopOf([entity('a', { properties: [text('id'), place(...fields)] })]);
+  const { model: empty, layout } = shopOf([]);
+  const moved = { model: { ...empty, definitions: { ...empty.definitions!, properties: [place()] } }, layout };
+
+  for (const { model } of mergeBothWays(shopWith(), shopWith(text('gate')), moved))
+    expect(model.definitions?.properties).toMatchObject([place(text('gate'))]);
+});
+
 test('a view’s pipeline is in conflict with another collection for the view, since it names the fields of the old one', () => {
   const shopWith = (view: { readonly viewOn: string; readonly pipeline: string }): Document => {
     const { model, layout } = shopOf([entity('a'), entity('b')]);
