@@ -40,6 +40,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     left: listTakenOut(comparison, choice.decisions, 'left'),
     right: listTakenOut(comparison, choice.decisions, 'right'),
   };
+  // What the other side has taken out of an object no longer stands in that.
   const listTaken = (side: 'left' | 'right'): ReadonlySet<Id> => {
     const index = indexItems(comparison[side].model);
     const others = takenOut[side === 'left' ? 'right' : 'left'];
@@ -102,7 +103,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 const withDefined = (model: object): Model => pickBy(model, (value) => value !== undefined) as Model;
 
 /** What is taken from places that only this side has. */
-const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'right'): Set<Id> => {
+const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'right'): ReadonlySet<Id> => {
   const taken = new Set<Id>();
   const visit = (row: ComparedRow): void => {
     const { types, goesWith, stored } = row;
