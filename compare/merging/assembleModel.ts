@@ -108,9 +108,11 @@ const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'r
   const visit = (row: ComparedRow): void => {
     const { types, goesWith, stored } = row;
     const isOnlyHere = types.includes(side === 'right' ? 'added' : 'deleted') || (goesWith && row[side]);
-    if (isOnlyHere && getDifferenceResolution(decisions, row)) collectItemIds(stored?.[side] ?? row[side], taken);
-    else if (isOnlyHere) for (const id of collectItemIds(row[side], new Set())) taken.delete(id);
-    getOwnRows(row).forEach(visit);
+    const isRefused = isOnlyHere && !getDifferenceResolution(decisions, row);
+    if (isRefused) for (const id of collectItemIds(row[side], new Set())) taken.delete(id);
+    else if (isOnlyHere) collectItemIds(stored?.[side] ?? row[side], taken);
+    // What is taken of a refused object stands in that where the other side has it.
+    if (!isRefused) getOwnRows(row).forEach(visit);
   };
   visit(root);
   return taken;

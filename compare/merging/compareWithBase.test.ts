@@ -820,14 +820,20 @@ test('a definition that has itself in it, with a difference, comes to an end', (
     expect(model.collections).toMatchObject(changed.model.collections!);
 });
 
-test('a field that one person changes is in conflict when the other one moves it into a document', () => {
-  const shopWith = (properties: readonly Field[]) => shopOf([entity('a', { properties })]);
-  const document = (properties: readonly Field[]): Field => ({ id: 'to', name: 'to', type: 'document', properties });
-  const base = shopWith([text('city'), document([])]);
-  const described = shopWith([text('city', { description: 'In full' }), document([])]);
-  const moved = shopWith([document([text('city')])]);
-
-  for (const { conflicts } of mergeBothWays(base, described, moved))
+test('nobody is asked about a field that one person changes and the other one moves, unless it is in a key by now', () => {
+  const shopWith = (city: Partial<Field>, isMoved = false) => {
+    const lists = [[text('id')], [text('city', city)]];
+    return shopOf(
+      (isMoved ? lists : [lists.flat(), []]).map((properties, index) => entity(`e${index}`, { properties })),
+    );
+  };
+  const moved = shopWith({}, true);
+  const described = { name: 'town', description: 'In full' };
+  for (const { conflicts, model } of mergeBothWays(shopWith({}), shopWith(described), moved)) {
+    expect(conflicts).toEqual([]);
+    expect(model.collections).toEqual(shopWith(described, true).model.collections);
+  }
+  for (const { conflicts } of mergeBothWays(shopWith({}), shopWith({ primaryKey: true }), moved))
     expect(new Set(conflicts)).toEqual(new Set(['city']));
 });
 
@@ -881,9 +887,10 @@ test('what one person adds to a field is asked about where the other one deletes
   ] as const) {
     const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, left, right }, base));
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
-    expect(new Set(conflicts.map(({ item }) => item.id))).toEqual(new Set(['place', 'city']));
+    expect(new Set(conflicts.map(({ item }) => item.id))).toEqual(new Set(['city']));
     const stays = decideFor(decisions, conflicts, left === added ? 'left' : 'right');
-    expect(atOnce(mergeModels(comparison, stays)).model.collections).toEqual(added.model.collections);
+    const [, b] = atOnce(mergeModels(comparison, stays)).model.collections ?? [];
+    expect(b?.properties).toEqual([place([text('gate')])]);
   }
 });
 

@@ -8,9 +8,10 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { ItemCategory } from '../../model/itemKinds.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, listRows, pick, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, listRows, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
@@ -28,6 +29,7 @@ import {
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
+import { withoutLinks } from './movedFields.ts';
 import { listSingleMarks } from './singleMarks.ts';
 
 /**
@@ -61,7 +63,11 @@ export const findConflicts = (
     if (isWrittenOut(own) && isWrittenOut(other))
       add(listShared(target, own, other).filter((id) => id !== own.item.id));
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
-    const isClash = areMovedApart(changes, own, other) || isWrittenApart(own, other) || met.length > 0;
+    const isClash =
+      areMovedApart(changes, own, other) ||
+      isWrittenApart(own, other) ||
+      isKeyLeftBehind(target, own, other) ||
+      met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
     const { removed } = own.types.includes('deleted') ? changes.left : changes.right;
     const id = relationshipCategories.has(own.category) ? removed.get(own.item.id) : undefined;
@@ -206,9 +212,19 @@ const areMovedApart = ({ left, right }: BothChanges, own: ComparedRow, other: Co
   return !ours?.some((id, side) => id === theirs?.[side]);
 };
 
+/** What a field is in the keys of a table doesn't follow it into another one. */
+const isKeyLeftBehind = (target: TargetConfigs, own: ComparedRow, other: ComparedRow): boolean => {
+  if (isPutElsewhere(own) === isPutElsewhere(other)) return false;
+  const { left, right, properties } = isPutElsewhere(own) ? other : own;
+  if (!left || !right || properties.length === 0) return false;
+  const [before, after] = [left, right].map((field) =>
+    omit(resetPrimaryKey(withoutLinks(target, field as Field)), listSingleMarks(target)),
+  ) as [TreeItem, TreeItem];
+  return compareProperties({ target, category: 'field', left: before, right: after }).length < properties.length;
+};
+
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {
-  const [isGone, isGoneThere] = [own, other].map(({ types }) => types.includes('deleted'));
-  if (isPutElsewhere(own) !== isPutElsewhere(other)) return !(isGone && isGoneThere);
+  const [isGone, isGoneThere] = [own, other].map((row) => row.types.includes('deleted') && !isPutElsewhere(row));
   if (isGone !== isGoneThere) return isModified(isGone ? other : own);
   // Values that both sides have changed alike are no conflict.
   const values = new Map(own.properties.flatMap(listNewValues));

@@ -1,6 +1,7 @@
 import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import type { ComparedRow, Comparison } from '../visual/comparison.ts';
 import { getOwnRows } from '../visual/rows.ts';
 
@@ -24,5 +25,6 @@ export const listLost = (comparison: Comparison, merged: Model): readonly Compar
   if (shared.length === 0) return [];
 
   const present = collectIds(merged);
-  return [...new Set(shared.flatMap(([id, row]) => (present.has(id) ? [] : row)))];
+  // What both sides have in a place that was taken is there as a copy once.
+  return [...new Set(shared.flatMap(([id, row]) => (present.has(id) || present.has(getCopyId(id)) ? [] : row)))];
 };

@@ -97,7 +97,7 @@ test('a check is where its column is that one person moves to another table, and
   const renamed = followNames({ target, model: write('orders', shipped, 'delivered'), before: base });
   const cases = [
     [base, ['archive: shipped > 1'], false],
-    [renamed, ['archive: delivered > 1'], true],
+    [renamed, ['archive: delivered > 1'], false],
     [write('orders', 'shipped > 2'), ['orders: shipped > 2'], true],
   ] as const;
   for (const [other, ...expected] of cases) {

@@ -31,7 +31,7 @@ import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
 import type { Decisions } from '../visual/comparison.ts';
-import { decideFor, takeSide } from '../visual/decisions.ts';
+import { decideFor, hasOtherPlace, takeSide } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
@@ -52,7 +52,7 @@ const move = (path: readonly string[], targetPath: readonly string[]) =>
 
 const shop = { model: shopModel, layout: shopLayout };
 
-/** As it was proposed, and with all conflicts decided for either side. */
+/** As it was proposed, and with all that is in conflict, or in another place on each side, decided for either side. */
 const mergeInAllWays = (base: Document, one: Document, other: Document) =>
   [
     { left: one, right: other },
@@ -60,8 +60,9 @@ const mergeInAllWays = (base: Document, one: Document, other: Document) =>
   ].flatMap((sides) => {
     const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, base));
     const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+    const open = comparison.differences.filter((row) => row.isConflict || hasOtherPlace(row));
     const decided = (['left', 'right'] as const).map((side) =>
-      conflicts.reduce((before, row) => decideDependents(comparison, decideFor(before, [row], side), [row]), decisions),
+      open.reduce((before, row) => decideDependents(comparison, decideFor(before, [row], side), [row]), decisions),
     );
     return [decisions, ...decided].map((each) => ({
       model: atOnce(mergeModels(comparison, each)).model,
@@ -182,8 +183,8 @@ test('a field is of the type that one person gives it, also in an object that th
   const base = archive();
   const retyped = edit(base, changeTypeOfField({ path: inPlace, value: 'document' }));
   for (const edits of [[moved], split, [convertToDefinition({ path: inPlace.slice(0, -1) })]])
-    for (const { model } of mergeInAllWays(base, edit(base, ...edits), retyped))
-      expect(getItemById(model, 'town')).toMatchObject({ type: 'document' });
+    for (const { model } of mergeInAllWays(base, edit(base, describe(inPlace), ...edits), retyped))
+      expect(getItemById(model, 'town')).toMatchObject({ type: 'document', description: 'Needed' });
 });
 
 test('an index goes with the object that it was made for, if that stays in another table without its column', () => {
@@ -408,7 +409,8 @@ test.each([
     const { base, uses, move: update, say } = createUses();
     const found = mergeInAllWays(base, update(base), say(change)).flatMap(({ model }) =>
       uses.map((path) => {
-        const moved = getChildren(model, [...path, 'party', 'home']).find(({ id }) => id === 'tax');
+        const places = [[], ['home']].flatMap((way) => getChildren(model, [...path, 'party', ...way]));
+        const moved = places.find(({ id }) => id === 'tax');
         return moved ? (moved.description ?? 'there') : 'gone';
       }),
     );
@@ -426,11 +428,11 @@ test('what two fields say of one that their definition has lost rests in both', 
 });
 
 test.each([
-  ['describes', describe(buyer), ['buyers: Needed', 'orders: Needed']],
-  ['deletes', deleteItems([{ category: 'field', path: buyer }]), ['', 'buyers: ']],
+  ['describes', describe(buyer), false, ['buyers: Needed', 'orders: Needed']],
+  ['deletes', deleteItems([{ category: 'field', path: buyer }]), true, ['', 'buyers: ']],
 ])(
-  'a column that one person splits off into a new table, and the other one %s, is asked about, and in one place or gone',
-  (_, change, places) => {
+  'a column that one person splits off into a new table, and the other one %s, is in one place or gone, and asked about: %s',
+  (_, change, asked, places) => {
     const split = edit(shop, addEntity({ bucketId: 'sales', id: 'buyers' }), move(buyer, ['buyers']));
     const merged = mergeInAllWays(shop, split, edit(shop, change));
     const found = merged.map(({ model: { collections = [] } }) =>
@@ -439,6 +441,6 @@ test.each([
       ),
     );
     expect([...new Set(found.map(String))].toSorted()).toEqual(places);
-    expect(merged.every(({ isAsked }) => isAsked)).toBe(true);
+    expect(new Set(merged.map(({ isAsked }) => isAsked))).toEqual(new Set([asked]));
   },
 );

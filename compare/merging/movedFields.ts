@@ -9,7 +9,7 @@ import { indexById } from '../../model/indexById.ts';
 import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
 import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
@@ -126,13 +126,15 @@ const withChangesOfMoved = (
     const followed = takeChanges(target, { field, former, changed, siblings });
     if (canHoldSame(target, followed, changed))
       return withNewFields(target, withoutFields(followed, isDeleted), changed, isNew);
-    if (!isEqual(withoutLinks(target, former), withoutLinks(target, field))) return followed;
-    // Whoever has only moved a field hasn't decided against the content that it has by now.
+    const [ofFormer, ofField] = [former, field].map((each) => pick(withoutLinks(target, each), contentKeys));
+    if (!isEqual(ofFormer, ofField)) return followed;
+    // Whoever has moved or described a field hasn't decided against the content that it has by now.
     const isOwn = ({ id }: Field): boolean => !before.has(id) || before.get(id)?.parent?.id === field.id;
-    return withoutLinks(target, {
+    const present = withoutLinks(target, {
       ...changed,
       ...(changed.properties && { properties: changed.properties.filter(isOwn) }),
     });
+    return takeChanges(target, { field: present, former, changed: field, siblings });
   };
   const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
     mapFieldsBelow(category === 'collection' ? item : follow(item as Field, places), (field) => follow(field, places));
@@ -212,6 +214,9 @@ const createNewTest = (base: Document, own: Document, taken: ReadonlySet<Id>) =>
   return ({ id }: Field): boolean => !known.some((ids) => ids.has(id));
 };
 
+/** What decides what a field can hold, and what it holds. */
+const contentKeys = [...typeKeywords, 'ref', 'referenceDiff', 'properties'];
+
 const holdFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 'field', 'patternField']);
 
 interface Versions {
@@ -253,7 +258,7 @@ const withNewFields = (
 };
 
 /** Keys and relationships belong to their table, and don't follow a column into another one. */
-const withoutLinks = (target: TargetConfigs, field: Field): Field =>
+export const withoutLinks = (target: TargetConfigs, field: Field): Field =>
   omit(resetEntityKeys(field), [...relationshipLinkKeys, ...getContainerKeyMarks(target, field)]) as Field;
 
 const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }: Versions): Field => {
