@@ -1,6 +1,7 @@
 import type { Sliced } from '../../common/breathe.ts';
 import { memoize } from '../../common/memoize.ts';
 import { pickBy } from '../../common/records.ts';
+import type { Document } from '../../model/document.ts';
 import type { DiagramView } from '../../model/diagramView.ts';
 import type { Definition, Definitions, Field, TreeItem } from '../../model/field.ts';
 import { getFormerIds, withFormerIds } from '../../model/formerIds.ts';
@@ -14,6 +15,7 @@ import { withJoinedNotes } from '../../model/sourceDigest.ts';
 import { getWorkbookNotes, withWorkbookNotes } from '../../model/workbookNotes.ts';
 import type { GraphConnection } from '../../model/relationship.ts';
 import { collectItemIds } from '../../modelling/polyglot/separateObjects.ts';
+import { isReference } from '../../modelling/navigation.ts';
 import { alignSiblings } from '../visual/alignSiblings.ts';
 import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/comparison.ts';
 import { getDifferenceResolution, hasOtherPlace } from '../visual/decisions.ts';
@@ -36,9 +38,13 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   const left = comparison.left.model;
   const right = comparison.right.model;
   const rows = groupRows(root);
+  const standing = {
+    left: collectTaken(root, choice.decisions, 'left'),
+    right: collectTaken(root, choice.decisions, 'right'),
+  };
   const takenOut = {
-    left: listTakenOut(comparison, choice.decisions, 'left'),
-    right: listTakenOut(comparison, choice.decisions, 'right'),
+    left: listTakenOut(comparison, choice.decisions, { side: 'left', taken: standing.left }),
+    right: listTakenOut(comparison, choice.decisions, { side: 'right', taken: standing.right }),
   };
   // What the other side has taken out of an object no longer stands in that.
   const listTaken = (side: 'left' | 'right'): ReadonlySet<Id> => {
@@ -46,7 +52,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     const others = takenOut[side === 'left' ? 'right' : 'left'];
     const held = [...others].flatMap(([id, isTaken]) => (isTaken && index.get(id)?.item) || []);
     const elsewhere = collectItemIds(held, new Set());
-    return new Set(without([...collectTaken(root, choice.decisions, side)], (id) => elsewhere.has(id)));
+    return new Set(without([...standing[side]], (id) => elsewhere.has(id)));
   };
   const taken = listTaken('right');
   const takenOnce = new Set([...taken, ...listTaken('left')]);
@@ -123,15 +129,31 @@ const collectTaken = (root: ComparedRow, decisions: Decisions, side: 'left' | 'r
  * whether it is taken there.
  */
 const listTakenOut = (
-  { differences }: Comparison,
+  { base, left, right, differences }: Comparison,
   decisions: Decisions,
-  side: 'left' | 'right',
-): ReadonlyMap<Id, boolean> =>
-  new Map(
-    differences
-      .filter((row) => row[side] && !(row.left && row.right) && !row.goesWith && !hasOtherPlace(row))
-      .map((row) => [row.item.id, getDifferenceResolution(decisions, row)]),
+  { side, taken }: { readonly side: 'left' | 'right'; readonly taken: ReadonlySet<Id> },
+): ReadonlyMap<Id, boolean> => {
+  const own = differences.filter(
+    (row) => row[side] && !(row.left && row.right) && !row.goesWith && !hasOtherPlace(row),
   );
+  const takenOut = new Map(own.map((row) => [row.item.id, getDifferenceResolution(decisions, row)]));
+  if (!base) return takenOut;
+
+  // What was put into an object that is new, or has another place as well, has no row.
+  const decided = new Set(differences.map(({ item }) => item.id));
+  const before = indexItems(base.model);
+  const [here, there] = side === 'left' ? [left, right] : [right, left];
+  for (const id of taken) {
+    const holderId = before.get(id)?.parent?.id;
+    const isMovedBy = ({ model }: Document): boolean => {
+      const holder = indexItems(model).get(holderId ?? '')?.item;
+      // A definition has the content of the field that it was made of.
+      return indexItems(model).get(id)?.parent?.id !== (isReference(holder) ? holder?.ref : holderId);
+    };
+    if (holderId !== undefined && !decided.has(id) && isMovedBy(here) && !isMovedBy(there)) takenOut.set(id, true);
+  }
+  return takenOut;
+};
 
 /** The containers, or what a heading gathers. */
 type RowList = HeadingKind | 'buckets';

@@ -150,9 +150,31 @@ test.each([
   ['makes a definition', [convertToDefinition({ path: inPlace.slice(0, -1) })]],
 ])('what one person takes out of an object that the other one %s is there, and nowhere else', (_, edits) => {
   const base = archive();
-  for (const { model } of mergeInAllWays(base, edit(base, ...edits), edit(base, move(inPlace, ['customers'])))) {
+  const changed = edit(base, ...edits);
+  const naming = { selected: { category: 'collection', path: ['towns'] }, fieldKeyword: 'collectionName' } as const;
+  const toNew = [
+    addEntity({ bucketId: 'sales', id: 'towns' }),
+    changeItemProperty({ ...naming, value: 'towns' }),
+    move(inPlace, ['towns']),
+  ];
+  for (const { model } of mergeInAllWays(base, changed, edit(base, move(inPlace, ['customers']))))
     expect(listHolders(model, 'town')).toEqual(['customers']);
-  }
+  for (const { model } of mergeInAllWays(base, changed, edit(base, ...toNew)))
+    expect(listHolders(model, 'town')).toEqual(['towns']);
+});
+
+test('a field is there once where one person moves its object, and the other one all around that, and takes it out', () => {
+  const base = archive();
+  const around = [
+    move(['archived', 'place'], ['orders']),
+    move(['orders', 'place', 'home', 'town'], ['orders', 'place']),
+  ];
+  for (const { model } of mergeInAllWays(
+    base,
+    edit(base, move(inPlace.slice(0, -1), ['customers'])),
+    edit(base, ...around),
+  ))
+    expect(listHolders(model, 'town')).toHaveLength(1);
 });
 
 test.each([

@@ -81,15 +81,16 @@ const withTakenOut = (
 
   const settle = <Holder extends TreeItem>(holder: Holder): Holder => {
     const present = withoutFields(holder, ({ id }) => takenOut[other].get(id) === true);
-    const known = indexById(present.properties);
+    const { properties = [] } = present;
     const staying = indexItems(models[other])
       .get(holder.id)
       ?.item.properties?.filter(
-        ({ id }) => (takenOut[own].get(id) === false || takenOut[other].get(id)) && !known.has(id),
+        ({ id }) =>
+          (takenOut[own].get(id) === false || takenOut[other].get(id)) && !properties.some((each) => each.id === id),
       );
-    if (!staying?.length) return present;
-    const unlinked = staying.map((field) => withoutLinks(target, field));
-    return { ...present, properties: [...(present.properties ?? []), ...unlinked] };
+    return staying?.length
+      ? { ...present, properties: [...properties, ...staying.map((field) => withoutLinks(target, field))] }
+      : present;
   };
   return mapFieldsBelow(settle(item), settle);
 };
