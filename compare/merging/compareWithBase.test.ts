@@ -837,6 +837,28 @@ test('nobody is asked about a field that one person changes and the other one mo
     expect(new Set(conflicts)).toEqual(new Set(['city']));
 });
 
+test.each([
+  ['both rename it', { name: 'town' }, { name: 'place' }, true],
+  ['one gives another type to what the other one limits', { type: 'number' }, { maxLength: 9 }, true],
+  ['both rename it alike', { name: 'town' }, { name: 'town' }, false],
+  ['one renames it and the other one describes it', { name: 'town' }, { description: 'In full' }, false],
+])('a field that one person moves, itself or in an object, is asked about if %s', (_, there, here, isAsked) => {
+  const shopWith = (city: Partial<Field>, isMoved = false, isInObject = false) => {
+    const own = text('city', city);
+    const moved = isInObject ? text('home', { type: 'document', properties: [own] }) : own;
+    return shopOf([[moved], []].map((properties, index) => entity(`e${isMoved ? 1 - index : index}`, { properties })));
+  };
+  for (const isInObject of [false, true]) {
+    const [base, moved, stays] = [
+      shopWith({}, false, isInObject),
+      shopWith(there, true, isInObject),
+      shopWith(here, false, isInObject),
+    ];
+    for (const { conflicts } of mergeBothWays(base, stays, moved))
+      expect(new Set(conflicts)).toEqual(new Set(isAsked ? [isInObject ? 'home' : 'city'] : []));
+  }
+});
+
 test('a field that both have moved alike isn’t asked about, and keeps what one of them has changed in it', () => {
   const id = text('id');
   const city = text('city');

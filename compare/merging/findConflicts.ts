@@ -19,6 +19,7 @@ import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
+import { getOwnRows } from '../visual/rows.ts';
 import { contentDecidingKeys, findContentKey } from '../visual/typeChanges.ts';
 import {
   hasChanged,
@@ -75,6 +76,10 @@ export const findConflicts = (
     add(listKeyClashes(own, other), ['primaryKey']);
     for (const keyword of listSingleMarks(target)) add(listMarkClashes(keyword, own, other), [keyword]);
   }
+  add([
+    ...findChangedOnTheWay(target, changes.left, changes.right),
+    ...findChangedOnTheWay(target, changes.right, changes.left),
+  ]);
   add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
   add(findNamesakes(target, changes), nameKeys);
   return conflicts;
@@ -221,6 +226,18 @@ const isKeyLeftBehind = (target: TargetConfigs, own: ComparedRow, other: Compare
     omit(resetPrimaryKey(withoutLinks(target, field as Field)), listSingleMarks(target)),
   ) as [TreeItem, TreeItem];
   return compareProperties({ target, category: 'field', left: before, right: after }).length < properties.length;
+};
+
+/** What a side has moved, and changed there, or in it, otherwise than the other side in the former place. */
+const findChangedOnTheWay = (target: TargetConfigs, own: SideChanges, other: SideChanges): readonly Id[] => {
+  const theirs = new Map([...other.rows.values()].map((row) => [row.item.id, row]));
+  const isChangedApart = (row: ComparedRow): boolean => {
+    const there = theirs.get(row.item.id);
+    const isThere = row.left && row.right && there?.left && there.right;
+    if (isThere && (clash(row, there) || listTornApart(target, row, there).length > 0)) return true;
+    return getOwnRows(row).some(isChangedApart);
+  };
+  return own.moved.filter(isChangedApart).map(({ item }) => item.id);
 };
 
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {

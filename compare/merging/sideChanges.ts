@@ -19,6 +19,8 @@ export interface SideChanges {
   readonly rows: ReadonlyMap<string, ComparedRow>;
   /** Objects that the side has put into another entity or container. */
   readonly movedIds: ReadonlySet<Id>;
+  /** Fields that now stand elsewhere, each compared with what it was in its former place. */
+  readonly moved: readonly ComparedRow[];
   /** Siblings that now stand in another order. */
   readonly reordered: ReadonlySet<string>;
   /** The siblings that were moved, each with those before and after it. The others only made room. */
@@ -88,7 +90,7 @@ export const listChanges = (comparison: Comparison): SideChanges => {
   collectRemoved(comparison, moved, changes.removed);
   const movedIds = new Set(moved.map(({ item }) => item.id));
   for (const row of [root, ...moved]) collectNeeded(row, movedIds, changes.needed);
-  return changes;
+  return { ...changes, moved };
 };
 
 /**
