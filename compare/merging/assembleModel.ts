@@ -48,9 +48,9 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
   };
   // What the other side has taken out of an object no longer stands in that.
   const listTaken = (side: 'left' | 'right'): ReadonlySet<Id> => {
-    const index = indexItems(comparison[side].model);
+    const { model } = comparison[side];
     const others = takenOut[side === 'left' ? 'right' : 'left'];
-    const held = [...others].flatMap(([id, isTaken]) => (isTaken && index.get(id)?.item) || []);
+    const held = [...others].flatMap(([id, isTaken]) => (isTaken && indexItems(model).get(id)?.item) || []);
     const elsewhere = collectItemIds(held, new Set());
     return new Set(without([...standing[side]], (id) => elsewhere.has(id)));
   };

@@ -1,4 +1,5 @@
 import type { Sliced } from '../../common/breathe.ts';
+import { memoize } from '../../common/memoize.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -183,13 +184,15 @@ const listLostQueries = (
 };
 
 /** Keys and indexes that the other side has taken along with the object: its deletion would only empty them. */
-const listTakenAlong = (row: ComparedRow, loss: ComparedRow, { collections }: Model): readonly string[] => {
+const listTakenAlong = (row: ComparedRow, loss: ComparedRow, model: Model): readonly string[] => {
   const emptied = loss.properties.flatMap(listEnds);
   return row.properties.flatMap(listEndDifferences).flatMap(({ key, id }) => {
     const isEmptied = id !== undefined && emptied.some((end) => end.startsWith(`${key}/`));
-    return isEmptied && collectIds(collections).has(id) ? [key] : [];
+    return isEmptied && listIdsInEntities(model).has(id) ? [key] : [];
   });
 };
+
+const listIdsInEntities = memoize(({ collections }: Model) => collectIds(collections));
 
 /** The properties in which a side has exactly what the deletion leaves. Where that goes, nobody has changed them besides. */
 const listLostEnds = (row: ComparedRow, loss: ComparedRow, { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>) => {

@@ -67,6 +67,7 @@ const mergeInAllWays = (base: Document, one: Document, other: Document) =>
     return [decisions, ...decided].map((each) => ({
       model: atOnce(mergeModels(comparison, each)).model,
       isAsked: conflicts.length > 0,
+      isProposed: each === decisions,
     }));
   });
 
@@ -199,6 +200,19 @@ test('an object is as one person has arranged it, wherever the other one has put
     for (const { model } of mergeInAllWays(base, edit(base, move(place, ['orders'])), edit(base, ...edits)))
       expect(listHolders(model, 'town')).toEqual([holder]);
   }
+});
+
+test('a field that one person puts into an object of another table is there once, also when the other one keeps its table', () => {
+  const archived = ['archived'];
+  const base = edit(archive(), move(['customers', 'address'], archived));
+  const emptied = edit(
+    base,
+    move(['archived', 'place'], ['orders']),
+    move(['archived', 'address'], ['orders', 'place']),
+    deleteItems([{ category: 'collection', path: archived }]),
+  );
+  for (const { model } of mergeInAllWays(base, emptied, edit(base, addField({ path: archived, id: 'more' }))))
+    expect(listHolders(model, 'address')).toHaveLength(1);
 });
 
 test('a field is of the type that one person gives it, also in an object that the other one has moved', () => {
@@ -429,11 +443,13 @@ test.each([
   'what one person $said where a definition is used follows the field that the other one’s update moves in it',
   ({ change, outcomes }) => {
     const { base, uses, move: update, say } = createUses();
-    const found = mergeInAllWays(base, update(base), say(change)).flatMap(({ model }) =>
+    const found = mergeInAllWays(base, update(base), say(change)).flatMap(({ model, isProposed }) =>
       uses.map((path) => {
-        const places = [[], ['home']].flatMap((way) => getChildren(model, [...path, 'party', ...way]));
-        const moved = places.find(({ id }) => id === 'tax');
-        return moved ? (moved.description ?? 'there') : 'gone';
+        // Only a decision can leave it in its former place.
+        const ways = isProposed ? [['home']] : [[], ['home']];
+        const places = ways.flatMap((way) => getChildren(model, [...path, 'party', ...way]));
+        const moved = places.filter(({ id }) => id === 'tax');
+        return moved.map(({ description }) => description ?? 'there').join() || 'gone';
       }),
     );
     expect([...new Set(found)].toSorted()).toEqual(outcomes);

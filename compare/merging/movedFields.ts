@@ -81,16 +81,16 @@ const withTakenOut = (
 
   const settle = <Holder extends TreeItem>(holder: Holder): Holder => {
     const present = withoutFields(holder, ({ id }) => takenOut[other].get(id) === true);
-    const { properties = [] } = present;
-    const staying = indexItems(models[other])
-      .get(holder.id)
-      ?.item.properties?.filter(
-        ({ id }) =>
-          (takenOut[own].get(id) === false || takenOut[other].get(id)) && !properties.some((each) => each.id === id),
-      );
-    return staying?.length
-      ? { ...present, properties: [...properties, ...staying.map((field) => withoutLinks(target, field))] }
-      : present;
+    const former = indexItems(models[other]).get(holder.id)?.item;
+    if (!former || !canHoldSame(target, present as Field, former as Field)) return present;
+    const staying = (former.properties ?? []).filter(
+      ({ id }) =>
+        (takenOut[own].get(id) === false || takenOut[other].get(id)) && !indexById(present.properties).has(id),
+    );
+    return withFields(
+      present,
+      staying.map((field) => withoutLinks(target, field)),
+    );
   };
   return mapFieldsBelow(settle(item), settle);
 };
@@ -98,10 +98,13 @@ const withTakenOut = (
 const withoutFields = <Holder extends TreeItem>(holder: Holder, isGone: (field: Field) => boolean): Holder =>
   withChanges<TreeItem>(holder, holder.properties && { properties: without(holder.properties, isGone) }) as Holder;
 
+const withFields = <Holder extends TreeItem>(holder: Holder, added: readonly Field[]): Holder =>
+  added.length > 0 ? { ...holder, properties: [...(holder.properties ?? []), ...added] } : holder;
+
 /** What only one side has in this place. The other one may have its fields elsewhere, and have deleted some of them. */
 const withChangesOfMoved = (
   { target, base, left, right, differences }: Versioned,
-  { taken }: Choice,
+  { taken, takenOut }: Choice,
   { category, left: isOnLeft }: ComparedRow,
   item: TreeItem,
 ): TreeItem => {
@@ -114,7 +117,7 @@ const withChangesOfMoved = (
   const rearrange = (holder: Field, places: ReadonlyMap<Id, Id>): Field => {
     const rest = withoutFields(holder, ({ id }) => places.has(id));
     const added = [...places].flatMap(([id, holderId]) => (holderId === holder.id && findFieldById(item, id)) || []);
-    return added.length > 0 ? { ...rest, properties: [...(rest.properties ?? []), ...added] } : rest;
+    return withFields(rest, added);
   };
   const follow = (placed: Field, places: ReadonlyMap<Id, Id>): Field => {
     const field = places.size > 0 ? rearrange(placed, places) : placed;
@@ -139,7 +142,9 @@ const withChangesOfMoved = (
   };
   const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
     mapFieldsBelow(category === 'collection' ? item : follow(item as Field, places), (field) => follow(field, places));
-  const places = listRearranged(item, { before, here, there });
+  // Where a field has a row of its own, its place was decided there.
+  const decided = takenOut[isOnLeft ? 'left' : 'right'];
+  const places = new Map([...listRearranged(item, { before, here, there })].filter(([id]) => !decided.has(id)));
   const followed = followAll(places);
   // What can't be there, as in an object that has become a text, stays where it was.
   return [...places.keys()].every((id) => findFieldById(followed, id)) ? followed : followAll(new Map());
@@ -251,11 +256,9 @@ const withNewFields = (
     });
   const names = new Set(field.properties?.map(({ name }) => foldName(target, name)));
   const added = listNew(properties).filter(({ name }) => !names.has(foldName(target, name)));
-  if (added.length === 0) return field;
-
   // Keys belong to the table in which they were made.
   const withoutKeys = added.map((each) => resetPrimaryKey(resetCompositeKey(each)));
-  return { ...field, properties: [...(field.properties ?? []), ...withoutKeys] };
+  return withFields(field, withoutKeys);
 };
 
 /** Keys and relationships belong to their table, and don't follow a column into another one. */

@@ -59,10 +59,10 @@ export interface Plan {
 
 /** Whoever derives an object from the same definition has the same, unless something else has that id by now. */
 const createIdFrom = (model: Model): ((definitionId: Id) => Id) => {
-  const taken = collectIds(model);
+  let taken: ReadonlySet<Id> | undefined;
   return (definitionId) => {
     const id = getAssociatedId(definitionId, model.id);
-    return taken.has(id) ? getNewGuid() : id;
+    return (taken ??= collectIds(model)).has(id) ? getNewGuid() : id;
   };
 };
 
