@@ -223,6 +223,25 @@ test('a field is of the type that one person gives it, also in an object that th
       expect(getItemById(model, 'town')).toMatchObject({ type: 'document', description: 'Needed' });
 });
 
+test('a limit that one person sets is there in the place that this one has, though the other one moves and retypes the field', () => {
+  const limit = changeItemProperty({
+    selected: { category: 'field', path: inPlace },
+    fieldKeyword: 'maxLength',
+    value: 9,
+  });
+  const base = archive();
+  const retyped = edit(
+    base,
+    move(inPlace, ['orders']),
+    changeTypeOfField({ path: ['orders', 'town'], value: 'double' }),
+  );
+  const found = mergeInAllWays(base, edit(base, limit), retyped).map(({ model }) => {
+    const { type, maxLength } = getItemById(model, 'town') ?? {};
+    return [...listHolders(model, 'town'), type, maxLength].join(' ');
+  });
+  expect(new Set(found)).toEqual(new Set(['home string 9', 'orders double ']));
+});
+
 test('an index goes with the object that it was made for, if that stays in another table without its column', () => {
   const base = archive();
   const index = { id: 'i', name: 'i', key: [{ keyId: 'town' }] };

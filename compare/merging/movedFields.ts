@@ -131,7 +131,11 @@ const withChangesOfMoved = (
     if (canHoldSame(target, followed, changed))
       return withNewFields(target, withoutFields(followed, isDeleted), changed, isNew);
     const [ofFormer, ofField] = [former, field].map((each) => pick(withoutLinks(target, each), contentKeys));
-    if (!isEqual(ofFormer, ofField)) return followed;
+    const ours = new Set(compareFields(target, former, field).map(({ key }) => key));
+    const isOfType = compareFields(target, field, changed).some(
+      ({ key, decidedBy = '' }) => ours.has(key) && typeKeywords.includes(decidedBy),
+    );
+    if (isOfType || !isEqual(ofFormer, ofField)) return followed;
     // Whoever has moved or described a field hasn't decided against the content that it has by now.
     const isOwn = ({ id }: Field): boolean => !before.has(id) || before.get(id)?.parent?.id === field.id;
     const present = withoutLinks(target, {
@@ -265,18 +269,19 @@ const withNewFields = (
 export const withoutLinks = (target: TargetConfigs, field: Field): Field =>
   omit(resetEntityKeys(field), [...relationshipLinkKeys, ...getContainerKeyMarks(target, field)]) as Field;
 
+const compareFields = (target: TargetConfigs, left: Field, right: Field): readonly PropertyDifference[] =>
+  compareProperties({
+    target,
+    category: 'field',
+    left: withoutLinks(target, left),
+    right: withoutLinks(target, right),
+  });
+
 const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }: Versions): Field => {
-  const compare = (left: Field, right: Field): readonly PropertyDifference[] =>
-    compareProperties({
-      target,
-      category: 'field',
-      left: withoutLinks(target, left),
-      right: withoutLinks(target, right),
-    });
-  const theirs = new Set(compare(former, changed).map(({ key }) => key));
+  const theirs = new Set(compareFields(target, former, changed).map(({ key }) => key));
   if (theirs.size === 0) return field;
 
-  const ours = new Set(compare(former, field).map(({ key }) => key));
+  const ours = new Set(compareFields(target, former, field).map(({ key }) => key));
   const keepsType = [field, changed].some((each) => isReference(each) || each.properties);
   const isTaken = (name: unknown): boolean =>
     siblings.some(({ id, ...each }) => id !== field.id && foldName(target, each.name) === foldName(target, name));
@@ -285,7 +290,7 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
     !(key === 'name' && isTaken(currentValue)) &&
     key !== 'isPatternField';
   // What makes no sense apart, such as a length and its type, comes together or not at all.
-  const together = Map.groupBy(compare(field, changed), ({ key, decidedBy = key }) => decidedBy);
+  const together = Map.groupBy(compareFields(target, field, changed), ({ key, decidedBy = key }) => decidedBy);
   const followed = [...together.values()].filter(
     (group) =>
       group.some(({ key }) => theirs.has(key)) && group.every((each) => !ours.has(each.key) && canFollow(each)),
