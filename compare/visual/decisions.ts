@@ -133,10 +133,12 @@ export const hasOtherPlace = ({ elsewhere, item }: ComparedRow): boolean =>
 const decideOtherPlace = (decisions: Changing, row: ComparedRow, isTakenHere: boolean): void => {
   const { elsewhere = '' } = row;
   if (!hasOtherPlace(row)) return;
-  const other = decisions.get(elsewhere);
-  if (isTakenHere) decisions.set(elsewhere, { ...other, resolution: false });
+  const { resolution, ...others } = decisions.get(elsewhere) ?? {};
   // There it comes back by itself. Said aloud, it would stay there when all around it is taken here again.
-  else if (other?.resolution === false) decisions.set(elsewhere, omit(other, ['resolution']));
+  decisions.set(elsewhere, {
+    ...others,
+    ...(isTakenHere ? { resolution: false } : resolution && { resolution }),
+  });
 };
 
 /**

@@ -16,7 +16,7 @@ import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
-import { listAsked } from './conflicts.ts';
+import { isUndecided, listAsked } from './conflicts.ts';
 import { otherSide } from './decide.ts';
 import { decideDependents } from './dependents.ts';
 import { getMergedItem } from './mergedItem.ts';
@@ -193,5 +193,23 @@ test('a field is in one place after each click, and in the same one again after 
         }
     };
     visit(new Map(), 2);
+  }
+});
+
+test('an answer about the place of a field is one for both of its rows, whichever a person clicks', () => {
+  const shopWith = (name: string, isMoved = false) => {
+    const columns = isMoved ? [[], [field('city', 'string', { name })]] : [[field('city', 'string', { name })], []];
+    return { model: modelOf(columns.map((each, index) => entity(`table ${index}`, each))), layout };
+  };
+  const sides = { left: shopWith('town', true), right: shopWith('place') };
+  const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, shopWith('city')));
+  const asked = comparison.differences.filter(({ isConflict }) => isConflict);
+  expect(asked).toHaveLength(2);
+  for (const row of asked) {
+    for (const side of ['left', 'right'] as const) {
+      const decided = decideDependents(comparison, decideFor(decisions, [row], side), [row]);
+      const file = { decisions: decided, startingDecisions: decisions, proposals: decisions };
+      expect(asked.filter((each) => isUndecided(file, each))).toEqual([]);
+    }
   }
 });
