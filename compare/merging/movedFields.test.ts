@@ -223,6 +223,26 @@ test('a field is of the type that one person gives it, also in an object that th
       expect(getItemById(model, 'town')).toMatchObject({ type: 'document', description: 'Needed' });
 });
 
+test('a table has the key of a side, though a column that is in it stands in another table on the other one', () => {
+  const orderId = ['orders', 'orderId'];
+  const mark = changeItemProperty({
+    selected: { category: 'field', path: buyer },
+    fieldKeyword: 'primaryKey',
+    value: true,
+  });
+  const listKeys = ({ collections = [] }: Model) =>
+    collections.flatMap(({ id, properties = [] }) =>
+      properties.flatMap((each) => (each.primaryKey ? `${id}.${each.id}` : [])),
+    );
+  const merge = (moved: readonly string[], change: Thunk<unknown>) =>
+    mergeInAllWays(shop, edit(shop, move(moved, ['customers'])), edit(shop, change)).map(({ model }) =>
+      listKeys(model).join(' '),
+    );
+  const both = 'customers.customerId orders.orderId';
+  expect(new Set(merge(orderId, describe(orderId)))).toEqual(new Set(['customers.customerId', both]));
+  expect(new Set(merge(buyer, mark))).toEqual(new Set([both, `${both} orders.buyer`]));
+});
+
 test('a limit that one person sets is there in the place that this one has, though the other one moves and retypes the field', () => {
   const limit = changeItemProperty({
     selected: { category: 'field', path: inPlace },

@@ -15,7 +15,7 @@ import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
-import { resetCompositeKey, resetEntityKeys, resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
+import { resetCompositeKey, resetEntityKeys, resetPrimaryKey, setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
@@ -105,10 +105,11 @@ const withFields = <Holder extends TreeItem>(holder: Holder, added: readonly Fie
 const withChangesOfMoved = (
   { target, base, left, right, differences }: Versioned,
   { taken, takenOut }: Choice,
-  { category, left: isOnLeft }: ComparedRow,
+  { category, left: isOnLeft, path }: ComparedRow,
   item: TreeItem,
 ): TreeItem => {
   const [own, other] = isOnLeft ? [left, right] : [right, left];
+  const table = indexById(other.model.collections).get(path[0] ?? '');
   const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
   const isNew = createNewTest(base, own, taken);
   // What has a row of its own is decided there.
@@ -122,9 +123,12 @@ const withChangesOfMoved = (
   const follow = (placed: Field, places: ReadonlyMap<Id, Id>): Field => {
     const field = places.size > 0 ? rearrange(placed, places) : placed;
     const former = before.get(field.id)?.item as Field | undefined;
-    const changed = there.get(field.id)?.item as Field | undefined;
-    if (!former || !changed || former === changed) return field;
+    const found = there.get(field.id)?.item as Field | undefined;
+    if (!former || !found || former === found) return field;
 
+    // Being in the key of another table says nothing about this one.
+    const isInTable = table && findFieldById(table, field.id);
+    const changed = isInTable ? found : setPrimaryMark(found, Boolean(former.primaryKey));
     const { parent } = here.get(field.id) ?? {};
     const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
     const followed = takeChanges(target, { field, former, changed, siblings });
