@@ -254,7 +254,12 @@ const decide = (
   // Whose definition is taken has also changed what only followed from that, such as a key without its columns.
   const [, content] = chosen.find(([key]) => key === 'refPath' && key === contentKey) ?? [];
   const following = row.properties.flatMap(({ key }) => (content && !isChanged(key) ? [[key, content] as const] : []));
-  const properties = [...following, ...chosen];
+  // An index that one side has moved with its columns is gone where the other one has deleted it.
+  const gone = row.properties.flatMap(listEndDifferences).flatMap(({ key, id = '', type }) => {
+    const [lacking, side] = type === 'added' ? ([ofLeft, 'left'] as const) : ([ofRight, 'right'] as const);
+    return (lacking.dropped.get(id) ?? item.id) === item.id ? [] : [[key, side] as const];
+  });
+  const properties = [...following, ...chosen, ...gone];
   return {
     // Where both have moved it, the place is a question.
     ...(types.includes('moved') && (isMovedHere || isMovedThere) && { moved: !isMovedHere }),

@@ -292,20 +292,60 @@ test('a field that a person keeps is in its object, whichever place of that is t
   }
 });
 
-test('an index that one person has moved with its field is where that field is', () => {
-  const { model, layout } = archive();
-  const indexes = [{ id: 'i', name: 'i', key: [{ keyId: 'town' }] }];
-  const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes } : each));
-  const base = { layout, model: { ...model, collections } };
-  const merged = mergeInAllWays(base, edit(base, moved), edit(base, describe(inPlace)));
-  const places = merged.map((each) =>
-    each.model.collections!.flatMap((entity) => [
-      ...(findFieldById(entity, 'town') ? [`field in ${entity.id}`] : []),
-      ...listRows(entity['indexes']).map(({ key }) => `index in ${entity.id} on ${listRows(key)[0]?.['keyId']}`),
-    ]),
+test('an index that one person has moved with its field is where that field is, unless the other one has deleted it', () => {
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'town' }] };
+  const withIndexes = ({ model, layout }: Document, indexes: readonly (typeof index)[]): Document => {
+    const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes } : each));
+    return { layout, model: { ...model, collections } };
+  };
+  const base = withIndexes(archive(), [index]);
+  const listPlaces = (other: Document): ReadonlySet<string> =>
+    new Set(
+      mergeInAllWays(base, edit(base, moved), other).map(({ model }) =>
+        model
+          .collections!.flatMap((entity) => [
+            ...(findFieldById(entity, 'town') ? [`field in ${entity.id}`] : []),
+            ...listRows(entity['indexes']).map(({ key }) => `index in ${entity.id} on ${listRows(key)[0]?.['keyId']}`),
+          ])
+          .join(),
+      ),
+    );
+  const isIn = (id: string): string => `field in ${id},index in ${id} on town`;
+  expect(listPlaces(edit(base, describe(inPlace)))).toEqual(new Set([isIn('orders'), isIn('archived')]));
+  expect(listPlaces(withIndexes(base, []))).toEqual(new Set(['field in orders', 'field in archived']));
+});
+
+test.each([
+  { said: 'nothing', there: {}, here: {}, names: ['buyer', 'buyer_1'] },
+  { said: 'a name there', there: { name: 'client' }, here: {}, names: ['client', 'client'] },
+  { said: 'a name here', there: {}, here: { name: 'client' }, names: ['client', 'client'] },
+])('a number that only the place of a field gives to its name stays there if people say $said', (said) => {
+  const twin = field('twin', 'string', { name: 'buyer' });
+  const change = ({ model, layout }: Document, id: Id, values: object): Document => ({
+    layout,
+    model: mapFields(model, (each) => (each.id === id ? { ...each, ...values } : each)),
+  });
+  const collections = shopModel.collections!.map((each) =>
+    each.id === 'customers' ? { ...each, properties: [...each.properties!, twin] } : each,
   );
-  const isIn = (id: string) => [`field in ${id}`, `index in ${id} on town`];
-  expect(new Set(places.map(String))).toEqual(new Set([isIn('orders'), isIn('archived')].map(String)));
+  const base = { ...shop, model: { ...shopModel, collections } };
+  const there = change(edit(base, move(buyer, ['customers'])), 'buyer', said.there);
+  const here = change(base, 'buyer', { description: 'Needed', ...said.here });
+  for (const { model, isAsked } of mergeInAllWays(base, there, here)) {
+    const isHere = listFields(model, 'orders')?.length === 2;
+    const { name } = getItemById(model, 'buyer')!;
+    expect({ isAsked, name }).toEqual({ isAsked: false, name: said.names[isHere ? 0 : 1] });
+  }
+});
+
+test('a column that one person moves takes its foreign key along, also where the other one describes that', () => {
+  const relationship = { category: 'relationship', path: ['places'] } as const;
+  const said = changeItemProperty({ selected: relationship, fieldKeyword: 'description', value: 'Who pays' });
+  for (const { model, isAsked } of mergeInAllWays(shop, edit(shop, move(buyer, ['customers'])), edit(shop, said))) {
+    const owner = listFields(model, 'customers')?.includes('buyer') ? 'customers' : 'orders';
+    expect(isAsked).toBe(false);
+    expect(model.relationships).toMatchObject([{ description: 'Who pays', childField: [[owner, 'buyer']] }]);
+  }
 });
 
 test('what one person deletes in an object is gone from it where the other one has put that, unless it is needed there', () => {

@@ -16,6 +16,7 @@ import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { resetCompositeKey, resetEntityKeys, resetPrimaryKey, setPrimaryMark } from '../../modelling/keys/fieldKeys.ts';
+import { createNamer } from '../../modelling/names/freeNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
@@ -131,7 +132,8 @@ const withChangesOfMoved = (
     const changed = isInTable ? found : setPrimaryMark(found, Boolean(former.primaryKey));
     const { parent } = here.get(field.id) ?? {};
     const siblings = [parent, there.get(parent?.id ?? '')?.item].flatMap((each) => each?.properties ?? []);
-    const followed = takeChanges(target, { field, former, changed, siblings });
+    const [formerHere, formerThere] = [here, there].map((index) => asNamedThere(former, index)) as [Field, Field];
+    const followed = takeChanges(target, { field, changed, siblings, formerHere, formerThere });
     if (canHoldSame(target, followed, changed))
       return withNewFields(target, withoutFields(followed, isDeleted), changed, isNew);
     const [ofFormer, ofField] = [former, field].map((each) => pick(withoutLinks(target, each), contentKeys));
@@ -146,7 +148,13 @@ const withChangesOfMoved = (
       ...changed,
       ...(changed.properties && { properties: changed.properties.filter(isOwn) }),
     });
-    return takeChanges(target, { field: present, former, changed: field, siblings });
+    return takeChanges(target, {
+      field: present,
+      changed: field,
+      siblings,
+      formerHere: formerThere,
+      formerThere: formerHere,
+    });
   };
   const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
     mapFieldsBelow(category === 'collection' ? item : follow(item as Field, places), (field) => follow(field, places));
@@ -235,10 +243,11 @@ const holdFields: ReadonlySet<ComparedRow['category']> = new Set(['collection', 
 
 interface Versions {
   readonly field: Field;
-  /** The one that both sides come from. */
-  readonly former: Field;
   /** As the other side has it, in another place. */
   readonly changed: Field;
+  /** The one that both sides come from, as it would be called in either place. */
+  readonly formerHere: Field;
+  readonly formerThere: Field;
   /** What stands beside the field, on either side. */
   readonly siblings: readonly Field[];
 }
@@ -273,6 +282,18 @@ const withNewFields = (
 export const withoutLinks = (target: TargetConfigs, field: Field): Field =>
   omit(resetEntityKeys(field), [...relationshipLinkKeys, ...getContainerKeyMarks(target, field)]) as Field;
 
+/**
+ * A former field as a version calls it that has put it beside another one of its name: the number behind that is nobody's
+ * word.
+ */
+export const asNamedThere = (former: TreeItem, version: Index): TreeItem => {
+  const { item, parent } = version.get(former.id) ?? {};
+  if (!item || item.name === former.name) return former;
+  const siblings = parent?.properties?.filter(({ id }) => id !== former.id);
+  const named = createNamer('name', siblings)(former);
+  return named.name === item.name ? named : former;
+};
+
 const compareFields = (target: TargetConfigs, left: Field, right: Field): readonly PropertyDifference[] =>
   compareProperties({
     target,
@@ -281,11 +302,11 @@ const compareFields = (target: TargetConfigs, left: Field, right: Field): readon
     right: withoutLinks(target, right),
   });
 
-const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }: Versions): Field => {
-  const theirs = new Set(compareFields(target, former, changed).map(({ key }) => key));
+const takeChanges = (target: TargetConfigs, { field, changed, siblings, formerHere, formerThere }: Versions): Field => {
+  const theirs = new Set(compareFields(target, formerThere, changed).map(({ key }) => key));
   if (theirs.size === 0) return field;
 
-  const ours = new Set(compareFields(target, former, field).map(({ key }) => key));
+  const ours = new Set(compareFields(target, formerHere, field).map(({ key }) => key));
   const keepsType = [field, changed].some((each) => isReference(each) || each.properties);
   const isTaken = (name: unknown): boolean =>
     siblings.some(({ id, ...each }) => id !== field.id && foldName(target, each.name) === foldName(target, name));
@@ -305,7 +326,7 @@ const takeChanges = (target: TargetConfigs, { field, former, changed, siblings }
   }, field);
 };
 
-const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
+export const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(model));
 
 /** The fields that refer to each definition. */
 const indexUses = memoize((model: Model): ReadonlyMap<Id, readonly TreeItem[]> => {

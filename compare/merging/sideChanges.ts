@@ -9,8 +9,10 @@ import { isReference } from '../../modelling/navigation.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
+import { listEndDifferences } from '../visual/propertyEnds.ts';
 import { getOwnRows, getRowsBelow } from '../visual/rows.ts';
 import { canShareChildren, findContentKey } from '../visual/typeChanges.ts';
+import { asNamedThere, indexItems, listIds } from './movedFields.ts';
 
 /** What one side has made of the version that both come from. */
 export interface SideChanges {
@@ -29,6 +31,8 @@ export interface SideChanges {
    * What the side has deleted. Each id leads to the object that was deleted or given another type, and took it along.
    */
   readonly removed: ReadonlyMap<Id, Id>;
+  /** Keys, indexes and checks that the side no longer has anywhere, each with the entity that had it. */
+  readonly dropped: ReadonlyMap<Id, Id>;
   /** What the changes of the side need: the changed objects, all around them, and what they refer to now. */
   readonly needed: ReadonlySet<Id>;
 }
@@ -90,7 +94,17 @@ export const listChanges = (comparison: Comparison): SideChanges => {
   collectRemoved(comparison, moved, changes.removed);
   const movedIds = new Set(moved.map(({ item }) => item.id));
   for (const row of [root, ...moved]) collectNeeded(row, movedIds, changes.needed);
-  return { ...changes, moved };
+  return { ...changes, moved, dropped: listDropped(comparison, changes.rows) };
+};
+
+const listDropped = ({ right: { model } }: Comparison, rows: SideChanges['rows']): SideChanges['dropped'] => {
+  const entities = [...rows.values()].filter(({ category }) => category === 'collection');
+  const lost = entities.flatMap(({ item, properties }) =>
+    properties
+      .flatMap(listEndDifferences)
+      .flatMap(({ id, type }) => (id !== undefined && type === 'deleted' ? [[id, item.id] as const] : [])),
+  );
+  return new Map(lost.filter(([id]) => !listIds(model).has(id)));
 };
 
 /**
@@ -115,7 +129,10 @@ const compareMoved = ({ root, target, left, right }: Comparison): readonly Compa
     const before = former.get(item.id);
     if (!before || category === 'heading') return getRowsBelow(row).flatMap(find);
 
-    const sides = { left: before.stored?.left ?? before.item, right: stored?.right ?? item };
+    const sides = {
+      left: asNamedThere(before.stored?.left ?? before.item, indexItems(models.right)),
+      right: stored?.right ?? item,
+    };
     return [compareItem(comparing, { item, ...sides }, { category, above: path.slice(0, -1) })];
   };
   return added.flatMap(find);
@@ -183,10 +200,13 @@ export const relationshipCategories: ReadonlySet<ComparedRow['category']> = new 
 ]);
 const holdsRelationships: ReadonlySet<ComparedRow['category']> = new Set(['model', 'bucket', 'heading']);
 
-/** The entities that a relationship joins, and the fields. */
+/** The entities that a relationship joins, the fields, and the ways to these. */
 const collectEnds = (relationship: TreeItem | undefined): readonly Id[] => [
   ...collectTexts(pick(relationship ?? {}, relationshipEndKeys)),
 ];
+
+/** Whether a text says where a field stands, and not only which it is. */
+const isWay = (text: string): boolean => text.includes(',');
 
 /** @param moved what is compared with its former place: it needs no more than before */
 const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>): boolean => {
@@ -198,7 +218,11 @@ const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>
     category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, moved, needed),
   );
   const isChanged = types.includes('added') || isModified(row) || hasOtherHolder(row);
-  if (isChanged && relationshipCategories.has(category)) for (const id of collectEnds(right)) needed.add(id);
+  if (isChanged && relationshipCategories.has(category)) {
+    // It goes along with a column that was put elsewhere, unless somebody has tied it to the place of that.
+    const isTied = relationshipEndKeys.some((key) => hasChanged(row, key));
+    for (const text of collectEnds(right)) if (isTied || !isWay(text)) needed.add(text);
+  }
   const isContentNeeded = areNeeded.includes(true);
   // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
   // replaced the content, the old order and the deleted objects would come back with it.
