@@ -1,8 +1,11 @@
 import { isEqual } from '../../common/records.ts';
 import { followInBuckets, followInEntity } from '../../formats/following/followNames.ts';
-import { isGenerated, updatePipelineAfterEdit } from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
+import {
+  followsFrom,
+  isGenerated,
+  updatePipelineAfterEdit,
+} from '../../formats/mongoDb/pipeline/updatePipelinesAfterEdit.ts';
 import { hasPipelines } from '../../formats/mongoDb/pipeline/updateView.ts';
-import { parseStages } from '../../formats/mongoDb/pipeline/shape.ts';
 import { updateQuery } from '../../formats/sql/views/updateMergedQueries.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { TreeItem } from '../../model/field.ts';
@@ -13,6 +16,7 @@ import { getProperty, pick } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
 import { getRestingPart, isLostPart } from '../../modelling/keys/lostParts.ts';
 import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import type { View } from '../../model/view.ts';
@@ -32,7 +36,17 @@ export const withoutConsequences = (comparison: Comparison): Comparison => {
     const own = namesFields.has(row.category) ? withoutLinks(row) : row;
     const written = withoutRenamedTexts(comparison.target, own, followFormer(row));
     const { category, children } = written;
-    return holdsObjects.has(category) && children ? { ...written, children: mapList(children, visit) } : written;
+    const visitBelow = holdsObjects.has(category) ? visit : category === 'view' ? withoutNewWays : undefined;
+    return visitBelow && children ? { ...written, children: mapList(children, visitBelow) } : written;
+  };
+  /** A column of a view goes on showing a field that was moved. */
+  const withoutNewWays = (column: ComparedRow): ComparedRow => {
+    const isFollowing = ({ key, oldValue, currentValue }: PropertyDifference): boolean => {
+      const [before, now] = [oldValue, currentValue] as [IdPath, IdPath];
+      return key === 'refPath' && before?.at(-1) === now?.at(-1) && !isThere(comparison.right.model, before);
+    };
+    const own = withProperties(column, without(column.properties, isFollowing));
+    return own.children ? { ...own, children: mapList(own.children, withoutNewWays) } : own;
   };
   const withoutLinks = (row: ComparedRow): ComparedRow => {
     if (row.properties.length === 0) return row;
@@ -76,9 +90,7 @@ export const isConsequence = (
   ];
   // What nobody has written only says which fields the view has.
   if (versions.every(({ model, view }) => !view.pipeline || isGenerated({ target, model }, view))) return true;
-  const view = { ...now, pipeline: before.pipeline } as View;
-  const { pipeline } = updatePipelineAfterEdit({ target, ...edit }, before as View, view);
-  return isEqual(parseStages(pipeline), parseStages((now as View).pipeline));
+  return followsFrom({ target, ...edit }, before as View, now as View);
 };
 
 /** Returns a function that gives what a row has on its left side, with the names of the right side in its texts. */

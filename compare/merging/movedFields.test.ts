@@ -15,6 +15,7 @@ import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { getChildren } from '../../modelling/edits/fieldTree.ts';
+import { changePipeline } from '../../ui/editing/entities/changeViewSource.ts';
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
 import { replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
 import { connectFields } from '../../ui/editing/relationships/connectFields.ts';
@@ -461,6 +462,22 @@ test('a view keeps a column that one person moves to a table which the other one
   const deleted = edit(base, deleteItems([{ category: 'collection', path: ['customers'] }]));
   for (const { model } of mergeInAllWays(base, edit(base, move(buyer, ['customers'])), deleted))
     expect(model.views?.[0]?.properties).toHaveLength(1);
+});
+
+test('a view shows what two people have moved as if one of them had moved both', () => {
+  const { model, layout } = archive();
+  const views = model.views!.map((view) => ({ ...view, viewOn: 'archived' }));
+  const value = '[{"$match":{"place.home.town":"Ulm"}},{"$project":{"place.home.town":1,"place.home.road":1}}]';
+  const selected = { category: 'view', path: ['openOrders'] } as const;
+  const base = edit(
+    { layout, model: { ...model, views } },
+    changePipeline({ selected, fieldKeyword: 'pipeline', value }),
+  );
+  const moves = [move(inPlace, ['archived']), move([...inPlace.slice(0, -1), 'road'], ['archived', 'place'])] as const;
+  const { pipeline } = edit(base, ...moves).model.views![0]!;
+  expect(pipeline).toContain('{"town":"Ulm"}');
+  const merged = mergeInAllWays(base, edit(base, moves[0]), edit(base, moves[1]));
+  for (const { model: both, isProposed } of merged) if (isProposed) expect(both.views).toMatchObject([{ pipeline }]);
 });
 
 test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {

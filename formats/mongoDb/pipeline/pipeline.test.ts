@@ -317,6 +317,14 @@ it('projects no pattern, which the server would read as a path', () => {
   ]);
 });
 
+it('projects no list whose items have lost all that they showed', () => {
+  const at = field('at', 'reference', { refIdPath: ['orders', 'at'] });
+  const lost = field('lost', 'array', { properties: [itemOf('item', 'document', { properties: [] })] });
+  const view = { id: 'view', name: 'view', viewOn: 'orders', properties: [at, lost] };
+
+  expect(updateView({ target, model, view }).pipeline).toBe('[{"$project":{"at":1,"_id":0}}]');
+});
+
 it('a long number keeps its digits when a stage follows a renamed field', () => {
   const textOf = (name: string) => `[{"$match" : {"${name}.price":{"$gt":9223372036854775807}}}]`;
   const before = { ...model, views: [{ ...read([]), pipeline: textOf('lines') }] };

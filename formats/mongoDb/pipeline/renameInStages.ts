@@ -3,6 +3,7 @@ import { isRecord, listRows, ownValue, recordOrEmpty, textOf } from '../../../mo
 import { renameInExpression, renameInVariables, renameKeys, hasRenamed, type Scope } from './renameInExpression.ts';
 import { renameInQuery } from './renameInQuery.ts';
 import {
+  getBelow,
   renamePath,
   renameWritten,
   join,
@@ -100,7 +101,12 @@ const renameMembers = (scope: MemberScope, entries: Stage): { readonly members: 
       const isNew = kind === 'project' && !isTakenOver && !isNested(value);
       const rename = isTakenOver ? renamePath : isNew ? renameAbove : renameWritten;
       const to = rename(scope.paths, path);
-      if (!to.startsWith(holder)) throw new UnclearRename();
+      if (!to.startsWith(holder)) {
+        if (kind !== 'project' || !isTakenOver) throw new UnclearRename();
+        // What has left its document is still shown there.
+        given = putAt(given, [path, holder + key], getBelow(scope.paths, path));
+        return [key, `$${to}`];
+      }
       const name = to.slice(holder.length);
 
       if (isNested(value)) {

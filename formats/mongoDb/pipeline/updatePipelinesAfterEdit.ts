@@ -1,4 +1,5 @@
 import { printMarkedJson } from '../../../common/bson/longNumbers.ts';
+import { isEqual } from '../../../common/records.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import { findInLists, indexById } from '../../../model/indexById.ts';
 import { mapList } from '../../../model/lists.ts';
@@ -16,7 +17,7 @@ import { getItemByPath, isReference, isThere } from '../../../modelling/navigati
 import { mergeViewFields } from '../../../modelling/views/mergeViewFields.ts';
 import { completeView, markAsLeftOut } from './completeViews.ts';
 import type { Paths } from './paths.ts';
-import type { Renaming } from './renamedPaths.ts';
+import type { FormerModel, Renaming } from './renamedPaths.ts';
 import { renameInPipeline } from './renameInPipelines.ts';
 import { splitStages } from './selectingStages.ts';
 import { leftOut, parseStages } from './shape.ts';
@@ -74,7 +75,7 @@ const shownKeys =
   `id name code collectionName bucketId type viewOn pipeline refIdPath ref referenceDiff isPatternField`.split(' ');
 
 /** Each merged view has its pipeline from a version in which collections and fields may have had other names. */
-export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: readonly Model[]): Model => {
+export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: readonly FormerModel[]): Model => {
   if (!model.views || !hasPipelines(target)) return model;
 
   const updateMerged = (merged: View): View => {
@@ -87,6 +88,8 @@ export const updateMergedViews = ({ target, model }: ModelOfTarget, versions: re
     const query = findSameQuery({ target, model }, versions, view);
     if (query)
       return completeView({ target, model, view: markOldNames({ ...view, ...query.view }, query.hasOldNames) });
+    const unedited = followBothSides({ target, model }, versions, view);
+    if (unedited) return unedited;
     for (const before of versions) {
       const old = indexById(before.views).get(view.id);
       if (!old || old.pipeline !== view.pipeline) continue;
@@ -133,6 +136,31 @@ const findSameQuery = ({ model }: ModelOfTarget, versions: readonly Model[], vie
   if (known.some(({ old }) => old.viewOn !== view.viewOn)) return undefined;
   const isUnclear = known.some(({ old, renamed }) => !renamed || old.quorvelanMeta?.hasUnclearNames);
   return { view: { pipeline }, hasOldNames: isUnclear };
+};
+
+/** The view as the common version has it, if both sides have only moved, renamed or deleted what it shows. */
+const followBothSides = (
+  { target, model }: ModelOfTarget,
+  versions: readonly FormerModel[],
+  view: View,
+): View | undefined => {
+  const before = versions[0]?.ancestor;
+  const old = indexById(before?.views).get(view.id);
+  if (!before || !old) return undefined;
+
+  const isUnedited = (side: Model): boolean => {
+    const own = indexById(side.views).get(view.id);
+    return own !== undefined && followsFrom({ target, model: side, before }, old, own);
+  };
+  return versions.every(isUnedited)
+    ? updatePipelineAfterEdit({ target, model, before }, old, { ...view, pipeline: old.pipeline })
+    : undefined;
+};
+
+/** Whether the query of a view differs only by what was made of the fields that it names. */
+export const followsFrom = (edit: Edit, old: View, view: View): boolean => {
+  const { pipeline } = updatePipelineAfterEdit(edit, old, { ...view, pipeline: old.pipeline });
+  return isEqual(parseStages(pipeline), parseStages(view.pipeline));
 };
 
 export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: View, view: View): View => {

@@ -168,7 +168,9 @@ const writeValue = (scope: Scope, field: Field, present: Field | undefined): unk
   if (!refIdPath && properties.length > 0) return writeContainer(scope, field, present);
   // A 1 would show again all fields that a person has just removed from it.
   if (!refIdPath && getMembers(model, present).length > 0) return { $literal: field.type === 'array' ? [] : {} };
-  if (!refIdPath) return present ? 1 : `$${getNameInDatabase(field)}`;
+  const name = getNameInDatabase(field);
+  // An item of a list has no name, and may have lost all that it showed.
+  if (!refIdPath) return present ? 1 : name ? `$${name}` : undefined;
   if (present?.refIdPath?.join() === refIdPath.join()) return 1;
 
   const inItem = locate(scope, item, refIdPath);
@@ -199,7 +201,11 @@ const writeContainer = (scope: Scope, field: Field, present: Field | undefined):
   const members = properties.length === 1 && only?.type === 'document' ? (only.properties ?? []) : undefined;
   const own = present && isPresentArray ? { array: present, link } : undefined;
   const source = members && (findLookedUp(scope, field) ?? own ?? findSource(scope, members));
-  if (!members || !source) return properties.flatMap((each) => writeField(scope, each) ?? []);
+  if (!members || !source) {
+    const items = properties.flatMap((each) => writeField(scope, each) ?? []);
+    const isShown = scope.isForScript ? items.length > 0 : !items.every(isOff);
+    return isShown ? items : undefined;
+  }
 
   const beside = getMembers(model, source.array);
   const isTakenOver = (value: unknown): boolean =>
