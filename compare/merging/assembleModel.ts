@@ -81,11 +81,16 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
     }
     lists.set(name, orderItems(items, [right[name], left[name]]));
   }
+  // The content of a new definition keeps its ids there, also if the other side has it elsewhere.
+  const ownIds = left.definitions?.properties?.map(({ id }) => ({ id }));
+  const takenByDefinitions = new Set(
+    [...collectItemIds([right.definitions, ownIds], new Set())].filter((id) => taken.has(id)),
+  );
   const model = withDefined({
     ...mergeValues(target, choice.decisions, { ...root, left: left, right: right }),
     ...Object.fromEntries(lists),
     settings: left.settings,
-    definitions: mergeBlock(merging, 'definitions', comparison, rows),
+    definitions: mergeBlock({ ...merging, taken: takenByDefinitions }, 'definitions', comparison, rows),
     externalDefinitions,
     vodaravoDefinitions,
     vodaravoModelPaths: joinPolyglotLinks(left, right),

@@ -529,17 +529,14 @@ test('a field that one person deletes in an object is asked about in the definit
   ]);
 
   for (const { conflicts, model } of mergeBothWays(shopWith(address), reduced, defined))
-    expect([conflicts, model.collections?.[0]?.properties]).toMatchObject([
-      ['home', 'street'],
-      [{ properties: [{ name: 'city' }] }],
-    ]);
+    expect([conflicts, model.collections?.[0]?.properties]).toMatchObject([['street'], [{ ref: 'address' }]]);
 
   // Whoever wants the definition can have it without that field.
   const { comparison, decisions } = atOnce(
     compareWithBase({ target: mongoDbTarget, left: reduced, right: defined }, shopWith(address)),
   );
-  const [home, street] = comparison.differences.filter(({ isConflict }) => isConflict);
-  const decided = decideFor(decideFor(decisions, [home!], 'right'), [street!], 'left');
+  const conflicts = comparison.differences.filter(({ isConflict }) => isConflict);
+  const decided = decideFor(decisions, conflicts, 'left');
   const { collections, definitions } = atOnce(mergeModels(comparison, decided)).model;
   expect([collections?.[0]?.properties, definitions?.properties]).toMatchObject([
     [{ ref: 'address' }],

@@ -225,7 +225,9 @@ const isKeyLeftBehind = (target: TargetConfigs, own: ComparedRow, other: Compare
   const [before, after] = [left, right].map((field) =>
     omit(resetPrimaryKey(withoutLinks(target, field as Field)), listSingleMarks(target)),
   ) as [TreeItem, TreeItem];
-  return compareProperties({ target, category: 'field', left: before, right: after }).length < properties.length;
+  // A field goes on standing for its definition there.
+  const changed = properties.filter(({ key }) => key !== 'refPath');
+  return compareProperties({ target, category: 'field', left: before, right: after }).length < changed.length;
 };
 
 /** What a side has moved, and changed there, or in it, otherwise than the other side in the former place. */

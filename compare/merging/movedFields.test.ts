@@ -125,6 +125,21 @@ test.each([
   }
 });
 
+test.each([
+  { did: 'describes a field in it', change: describe(city), owner: 'customers', isAsked: false },
+  { did: 'moves it to another table', change: move(address, ['orders']), owner: 'orders', isAsked: false },
+  { did: 'takes a field out of it', change: move(city, ['customers']), owner: 'customers', isAsked: false },
+  { did: 'puts a field into it', change: move(buyer, address), owner: 'customers', isAsked: true },
+])('whether an object that one person makes a definition is asked about if the other one $did: $isAsked', (edited) => {
+  const shown = addReferencedFieldsToView({ path: ['openOrders'], placing: 'add', fields: [city] });
+  const base = edit(shop, changeForeignOfField({ path: buyer, value: city }), shown);
+  const merged = mergeInAllWays(base, edit(base, convert), edit(base, edited.change));
+  expect(new Set(merged.map(({ isAsked }) => isAsked))).toEqual(new Set([edited.isAsked]));
+  const [{ model: first } = merged[0]!, ...others] = merged.filter(({ isProposed }) => isProposed);
+  expect(listFields(first, edited.owner)).toContain('address');
+  if (!edited.isAsked) for (const { model } of others) expect(model).toEqual(first);
+});
+
 /** With an object in an object, for somebody to put elsewhere. */
 const archive = (): Document => {
   const home = field('home', 'document', { properties: ['road', 'town'].map((id) => field(id, 'string')) });

@@ -2,10 +2,11 @@ import { memoize } from '../../common/memoize.ts';
 import type { Id } from '../../model/ids.ts';
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
-import { isRecord, pick, textOrEmpty } from '../../model/objects.ts';
+import type { Model } from '../../model/model.ts';
+import { isRecord, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
-import { isReference } from '../../modelling/navigation.ts';
+import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
@@ -159,16 +160,19 @@ const collectRemoved = (
   const visit = (row: ComparedRow, retyped: Id | undefined): void => {
     const { item, left, right, stored, types, movedTo, elsewhere, path } = row;
     if (types.includes('added')) collectIds(right, stillThere);
+    const entity = indexById(now.model.collections).get(path[0] ?? '');
     const isGone = left && !right && movedTo === undefined;
     if (isGone) {
       for (const id of collectIds(left)) removed.set(id, retyped ?? item.id);
-      // The object is still there, but no longer where others may refer to it.
-      if (elsewhere !== undefined) removed.set(path.join(), item.id);
+      // The object is still there, but others may no longer refer to it as one of this entity.
+      if (elsewhere !== undefined && !(entity && elsewhere.startsWith(`${entity.id}/`)))
+        removed.set(path.join(), item.id);
     }
     const isRetyped = left && right && (findContentKey(row) === 'refPath' || !canShareChildren(target, left, right));
-    if (isRetyped) removed.set(nameContent(item.id), item.id);
+    if (isRetyped && isInDefinition(now.model, left, right))
+      for (const id of collectIds(left)) removed.set(nameArrangement(id), item.id);
+    else if (isRetyped) removed.set(nameContent(item.id), item.id);
     // A key can only name what its table shows, also through references. What was written out has the same names there.
-    const entity = indexById(now.model.collections).get(path[0] ?? '');
     const isWrittenOut = right?.properties && !isReference(stored?.right ?? right);
     if (entity && (isGone || (isRetyped && !isWrittenOut))) {
       for (const id of getShownIds(before.model, left))
@@ -185,6 +189,12 @@ const collectRemoved = (
     const cause = right ? undefined : collectEnds(left).find((id) => removed.has(id));
     if (left && cause !== undefined) removed.set(left.id, removed.get(cause) ?? cause);
   }
+};
+
+/** Whether the side has made a definition of the object: that has its content, and what the other side changes in it. */
+const isInDefinition = (model: Model, before: TreeItem, now: TreeItem): boolean => {
+  const definition = isReference(now) ? getDefinitionByReference(now, model, 'stored') : undefined;
+  return before.properties?.some(({ id }) => indexById(definition?.properties).has(id)) ?? false;
 };
 
 const listRelationships = (row: ComparedRow): readonly ComparedRow[] =>
@@ -229,6 +239,9 @@ const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>
   const isArranged =
     category !== 'heading' && children.some(({ types }) => types.includes('moved') || types.includes('deleted'));
   if (isContentNeeded || isArranged) needed.add(nameContent(item.id));
+  const isPutHere = ({ types, elsewhere }: ComparedRow): boolean =>
+    types.includes('moved') || (types.includes('added') && elsewhere !== undefined);
+  if (children.some(isPutHere)) needed.add(nameArrangement(item.id));
   if (isContentNeeded || isChanged) needed.add(item.id);
   return isContentNeeded || isChanged;
 };
@@ -274,6 +287,9 @@ const collectNewMember = (
  */
 const nameContent = (id: Id): string => `in ${id}`;
 
+/** Names the order in an object, and what was put into it from elsewhere. */
+const nameArrangement = (id: Id): string => `arranged in ${id}`;
+
 /** All texts in a value, and its lists of texts: ids and the ways to items are among them, each through some content. */
 const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?: ReadonlySet<Id>): Set<string> => {
   if (typeof value === 'string') texts.add(value);
@@ -284,7 +300,7 @@ const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?: Reado
     }
     for (const entry of value) collectTexts(entry, texts, leftOut);
   } else if (isRecord(value) && !leftOut?.has(textOrEmpty(value['id'])))
-    for (const entry of Object.values(value)) collectTexts(entry, texts, leftOut);
+    for (const entry of Object.values(omit(value, ['definitionRefs']))) collectTexts(entry, texts, leftOut);
   return texts;
 };
 
