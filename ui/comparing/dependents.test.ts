@@ -16,11 +16,13 @@ import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout as layout, shopModel } from '../../testing/exampleShop.ts';
+import { showComparison } from '../../testing/shownComparison.ts';
 import { isUndecided, listAsked } from './conflicts.ts';
 import { otherSide } from './decide.ts';
 import { decideDependents } from './dependents.ts';
 import { getMergedItem } from './mergedItem.ts';
 import { listShownRows, type ShownRow } from './shownRows.ts';
+import { confirmUndecided } from './undecided.ts';
 
 const column = (id: string): Field => ({
   id: `${id} shown`,
@@ -196,7 +198,7 @@ test('a field is in one place after each click, and in the same one again after 
   }
 });
 
-test('an answer about the place of a field is one for both of its rows, whichever a person clicks', () => {
+test('a question about the place of a field names both, and an answer is one for both of its rows, whichever a person clicks', () => {
   const shopWith = (name: string, isMoved = false) => {
     const columns = isMoved ? [[], [field('city', 'string', { name })]] : [[field('city', 'string', { name })], []];
     return { model: modelOf(columns.map((each, index) => entity(`table ${index}`, each))), layout };
@@ -205,6 +207,11 @@ test('an answer about the place of a field is one for both of its rows, whicheve
   const { comparison, decisions } = atOnce(compareWithBase({ target: mongoDbTarget, ...sides }, shopWith('city')));
   const asked = comparison.differences.filter(({ isConflict }) => isConflict);
   expect(asked).toHaveLength(2);
+  const { dispatch, getState } = showComparison({ comparison, decisions });
+  void dispatch(confirmUndecided);
+  expect(getState().dialogs.at(-1)?.request).toMatchObject({
+    message: expect.stringMatching(/:\n\ntable 0\.place \/ table 1\.town$/),
+  });
   for (const row of asked) {
     for (const side of ['left', 'right'] as const) {
       const decided = decideDependents(comparison, decideFor(decisions, [row], side), [row]);

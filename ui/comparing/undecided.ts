@@ -1,6 +1,7 @@
 import { getProperty } from '../../model/objects.ts';
 import { shortenList } from '../../common/shortenList.ts';
 import type { ComparedRow } from '../../compare/visual/comparison.ts';
+import { hasOtherPlace } from '../../compare/visual/decisions.ts';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
 import { showMessageBox } from '../frame/dialogs/messageBox.ts';
@@ -84,12 +85,17 @@ interface Naming {
   readonly displayName: NameKind;
 }
 
-/** "customer.name: Length", for each property that waits for an answer. */
+/** "customer.name: Length", for each property that waits for an answer; "orders.city / payments.city", for a place. */
 const nameInFull = ({ file, row, displayName }: Naming): readonly string[] => {
   if (!file?.comparison) return [nameSides(row)];
   const { comparison } = file;
-  const above = findRowsAbove(comparison.root, row.key).filter(({ category }) => holdFields.has(category));
-  const name = [...above, row].map(nameSides).join('.');
+  const nameInPlace = (each: ComparedRow): string => {
+    const above = findRowsAbove(comparison.root, each.key).filter(({ category }) => holdFields.has(category));
+    return [...above, each].map(nameSides).join('.');
+  };
+  // By their names alone, the two places of a moved column could be two columns.
+  const others = comparison.differences.filter(({ key }) => hasOtherPlace(row) && key === row.elsewhere);
+  const name = [row, ...others].map(nameInPlace).toSorted().join(' / ');
   const keys = listUndecided(file, row);
   if (keys.length === 0) return [name];
 
