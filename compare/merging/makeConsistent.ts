@@ -37,6 +37,7 @@ import { haveSameDefinitions } from './mergeItems.ts';
 import { separateDefinitions, withoutRepeatedIndexes } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
+import { takeKeysToColumns } from './takeKeysToColumns.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
 interface Merged {
@@ -74,7 +75,8 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
   const inlined = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
   const contained = yield* followContainerKeys({ target, model: inlined }, sides);
-  const resolved = keepKeysWhole({ target, model: contained }, sides, base);
+  const placed = hasOtherPlaces ? takeKeysToColumns({ target, model: contained }, sides) : contained;
+  const resolved = keepKeysWhole({ target, model: placed }, sides, base);
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));
   const linked = yield* repairLinksOfMany(

@@ -506,6 +506,17 @@ test('a column that one person puts into a field stays where it was if the other
   }
 });
 
+test('a new index goes with its column where the other person’s place of that is taken', () => {
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer', type: 'ascending' }] };
+  const collections = shopModel.collections!.map((each) =>
+    each.id === 'orders' ? { ...each, indexes: [index] } : each,
+  );
+  const indexed = { ...shop, model: { ...shopModel, collections } };
+  for (const { model } of mergeInAllWays(shop, edit(shop, move(buyer, ['customers'])), indexed))
+    for (const { id, indexes = [] } of model.collections!)
+      expect(indexes).toEqual(listFields(model, id)?.includes('buyer') ? [index] : []);
+});
+
 test('a column that one person moves is asked about when the other one has it in a new index', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] };
   const collections = shopModel.collections!.map((each) =>
