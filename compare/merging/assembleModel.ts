@@ -21,7 +21,8 @@ import type { ComparedRow, Comparison, Decisions, HeadingKind } from '../visual/
 import { getDifferenceResolution, hasOtherPlace } from '../visual/decisions.ts';
 import { getOwnRows } from '../visual/rows.ts';
 import { inCommonOrder } from './commonOrder.ts';
-import { indexItems, withChangesElsewhere } from './movedFields.ts';
+import { withChangesElsewhere } from './movedFields.ts';
+import { indexItems } from '../visual/shownItems.ts';
 import { joinPolyglotDefinitions, joinPolyglotLinks } from './joinPolyglotParts.ts';
 import { reuseList, mergeRows, type Merging } from './mergeItems.ts';
 import { mergeValues } from './mergeValues.ts';

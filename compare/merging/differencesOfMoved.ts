@@ -8,7 +8,7 @@ import { findPlace, listMisplaced } from '../../modelling/external/fitUsers.ts';
 import { filterRedundantReferenceDiff, updateReferenceDiffByPath } from '../../modelling/references/editDiff.ts';
 import type { Comparison, Decisions } from '../visual/comparison.ts';
 import { isSameDefinition } from './mergeItems.ts';
-import { indexItems } from './movedFields.ts';
+import { indexItems } from '../visual/shownItems.ts';
 
 /**
  * One side may have updated a definition from its file, in which fields have moved. What the other side has said of these

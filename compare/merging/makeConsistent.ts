@@ -30,6 +30,7 @@ import { getCopyId, separateObjects } from '../../modelling/polyglot/separateObj
 import { isThere } from '../../modelling/navigation.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { separateCopies } from '../visual/movedCopies.ts';
 import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { keepKeysWhole } from './keepKeysWhole.ts';
@@ -84,7 +85,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
     owners.map(({ id }) => id),
   );
   const marked = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
-  return withoutRepeatedIndexes(separateDefinitions(withoutUnusedDefinitions(marked, sides)));
+  return withoutRepeatedIndexes(separateDefinitions(separateCopies(withoutUnusedDefinitions(marked, sides))));
 }
 
 /**

@@ -3,16 +3,20 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
 import type { Field } from '../../model/field.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import { emptyLayout } from '../../model/layout.ts';
 import { mapFields } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows } from '../../model/objects.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { fitUsers } from '../../modelling/external/fitUsers.ts';
 import { findFieldById, getItemById } from '../../modelling/fieldIndex.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { field } from '../../testing/documentModels.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { findRepeatedIds } from '../../testing/invariants.ts';
+import { deriveOrUpdate, polyglotShop, table } from '../../testing/polyglotShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { getChildren } from '../../modelling/edits/fieldTree.ts';
 import { changePipeline } from '../../ui/editing/entities/changeViewSource.ts';
@@ -217,6 +221,57 @@ test('an object is as one person has arranged it, wherever the other one has put
       expect(listHolders(model, 'town')).toEqual([holder]);
   }
 });
+
+test.each([
+  [
+    'takes a field out of',
+    ['home', 'town'],
+    ['orders'],
+    ['place(floor home(road)) | town', 'place(floor) | home(road) town'],
+  ],
+  [
+    'puts a field into',
+    ['floor'],
+    ['archived', 'place', 'home'],
+    ['place | home(floor road town)', 'place(home(floor road town)) | '],
+  ],
+  ['deletes a field in', ['home', 'town'], undefined, ['place(floor home(road)) | ', 'place(floor) | home(road)']],
+])(
+  'an object of a polyglot model that one person moves is there once, and as it is for the other one, who %s it',
+  (_, from, to, expected) => {
+    const home = field('home', 'document', { properties: ['road', 'town'].map((id) => field(id, 'string')) });
+    const place = field('place', 'document', { properties: [home, field('floor', 'string')] });
+    const collections = [table('archived', [place]), table('orders', [])];
+    const polyglotModel = { ...polyglotShop, views: [], relationships: [], collections };
+    const update = (model: Model): Model => deriveOrUpdate({ target: mongoDbTarget, model, polyglotModel }).model;
+    const base = { layout: emptyLayout, model: update(getEmptyModel(mongoDbTarget)) };
+    const findPath = ([ref = '', ...below]: IdPath): IdPath => [
+      base.model.collections?.find((each) => each.ref === ref)?.id ?? '',
+      ref,
+      ...below,
+    ];
+    const outline = (model: Model, path: IdPath): string =>
+      getChildren(model, path)
+        .map(({ id, name }) => `${name}(${outline(model, [...path, id])})`.replace('()', ''))
+        .toSorted()
+        .join(' ');
+    const outlineAll = (model: Model): string =>
+      collections.map(({ id }) => outline(model, findPath([id]))).join(' | ');
+
+    const inPlace = ['archived', 'place'];
+    const path = findPath([...inPlace, ...from]);
+    const arranged = edit(base, to ? move(path, findPath(to)) : remove(path));
+    const moved = edit(base, move(findPath([...inPlace, 'home']), findPath(['orders'])));
+    const merged = mergeInAllWays(base, moved, arranged);
+    expect([...new Set(merged.map(({ model }) => outlineAll(model)))].toSorted()).toEqual(expected);
+    for (const { model, isAsked } of merged) {
+      expect(isAsked).toBe(false);
+      expect(findRepeatedIds(model)).toEqual([]);
+      // The source still knows its fields there.
+      expect(outlineAll(update(model))).toBe(outlineAll(model));
+    }
+  },
+);
 
 test('a field that one person puts into an object of another table is there once, also when the other one keeps its table', () => {
   const archived = ['archived'];

@@ -20,6 +20,7 @@ import { createNamer } from '../../modelling/names/freeNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
+import { indexItems, type ShownIndex } from '../visual/shownItems.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
 
@@ -111,7 +112,11 @@ const withChangesOfMoved = (
 ): TreeItem => {
   const [own, other] = isOnLeft ? [left, right] : [right, left];
   const table = indexById(other.model.collections).get(path[0] ?? '');
-  const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [Index, Index, Index];
+  const [before, here, there] = [base, own, other].map(({ model }) => indexItems(model)) as [
+    ShownIndex,
+    ShownIndex,
+    ShownIndex,
+  ];
   const isNew = createNewTest(base, own, taken);
   // What has a row of its own is decided there.
   const isDeleted = ({ id }: Field): boolean =>
@@ -169,7 +174,7 @@ const withChangesOfMoved = (
 /** The fields that the other side has put elsewhere within an object, each with the id of what holds it there. */
 const listRearranged = (
   item: TreeItem,
-  { before, here, there }: Readonly<Record<'before' | 'here' | 'there', Index>>,
+  { before, here, there }: Readonly<Record<'before' | 'here' | 'there', ShownIndex>>,
 ): ReadonlyMap<Id, Id> => {
   const isWithin = (id: Id): boolean => {
     const { parent } = there.get(id) ?? {};
@@ -286,7 +291,7 @@ export const withoutLinks = (target: TargetConfigs, field: Field): Field =>
  * A former field as a version calls it that has put it beside another one of its name: the number behind that is nobody's
  * word.
  */
-export const asNamedThere = (former: TreeItem, version: Index): TreeItem => {
+export const asNamedThere = (former: TreeItem, version: ShownIndex): TreeItem => {
   const { item, parent } = version.get(former.id) ?? {};
   if (!item || item.name === former.name) return former;
   const siblings = parent?.properties?.filter(({ id }) => id !== former.id);
@@ -332,18 +337,4 @@ export const listIds = memoize((model: Model): ReadonlySet<Id> => collectIds(mod
 const indexUses = memoize((model: Model): ReadonlyMap<Id, readonly TreeItem[]> => {
   const fields = [...indexItems(model).values()].map(({ item }) => item);
   return Map.groupBy(fields.filter(isReference), ({ ref }) => ref ?? '');
-});
-
-type Index = ReadonlyMap<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>;
-
-/** The model's own entities, edges and definitions, and the fields in them. Copies of other models' may share ids. */
-export const indexItems = memoize(({ collections = [], graphConnections = [], definitions }: Model): Index => {
-  const index = new Map<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>();
-  const add = (item: TreeItem, parent?: TreeItem): void => {
-    if (!index.has(item.id)) index.set(item.id, { item, ...(parent && { parent }) });
-    for (const field of item.properties ?? []) add(field, item);
-    if (item.definitions) add(item.definitions);
-  };
-  for (const item of [...collections, ...graphConnections, ...(definitions ? [definitions] : [])]) add(item);
-  return index;
 });

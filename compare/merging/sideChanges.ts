@@ -10,10 +10,11 @@ import { getDefinitionByReference, isReference } from '../../modelling/navigatio
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { compareItem } from '../visual/compareItems.ts';
+import { indexItems } from '../visual/shownItems.ts';
 import { listEndDifferences } from '../visual/propertyEnds.ts';
 import { getOwnRows, getRowsBelow } from '../visual/rows.ts';
 import { canShareChildren, findContentKey } from '../visual/typeChanges.ts';
-import { asNamedThere, indexItems, listIds } from './movedFields.ts';
+import { asNamedThere, listIds } from './movedFields.ts';
 
 /** What one side has made of the version that both come from. */
 export interface SideChanges {

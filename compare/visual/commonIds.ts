@@ -4,6 +4,7 @@ import { getFormerIds, withFormerIds } from '../../model/formerIds.ts';
 import type { Id } from '../../model/ids.ts';
 import { isBlank } from '../../model/objects.ts';
 import { collectIds, replaceIdsByMap } from '../../model/replaceIds.ts';
+import { withOriginalIds } from './movedCopies.ts';
 
 type IdPair = readonly [Id, Id];
 
@@ -13,9 +14,10 @@ type IdPair = readonly [Id, Id];
  * @param found pairs of ids that mean the same object
  */
 export const withCommonIds = <Versions extends readonly Document[]>(
-  versions: Versions,
+  given: Versions,
   found: readonly IdPair[] = [],
 ): Versions => {
+  const versions = given.map(withOriginalIds) as readonly Document[] as Versions;
   const notes = versions.map(({ model }) => model.quorvelanMeta?.formerIds);
   if (found.length === 0 && notes.every((each) => isEqual(each, notes[0]))) return versions;
 

@@ -2,9 +2,11 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { listAdded } from '../../model/referenceDiff.ts';
 import { getItemById } from '../../modelling/fieldIndex.ts';
 import type { ComparedRow } from './comparison.ts';
+import { indexItems } from './shownItems.ts';
 import { gatherMarks, getRowsBelow } from './rows.ts';
 
 /**
@@ -30,8 +32,12 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
   };
   collect(root);
   const isElsewhere = (id: Id): boolean => held.added.has(id) && held.deleted.has(id);
+  // What another model defines is there where an entity shows it.
+  const isThere = (model: Model, id: Id): boolean =>
+    getItemById(omit(model, ['vodaravoDefinitions']), id) !== undefined ||
+    (model.vodaravoDefinitions !== undefined && indexItems(model).has(id));
   const isLost = (id: Id): boolean =>
-    conflicts.has(id) && ![root.left, root.right].every((model) => getItemById(model as Model, id));
+    conflicts.has(id) && ![root.left, root.right].every((model) => isThere(model as Model, id));
   const isAsked = (id: Id): boolean => isElsewhere(id) || isLost(id);
   if (conflicts.size === 0 && ![...held.added].some((id) => held.deleted.has(id))) return root;
 

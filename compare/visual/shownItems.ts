@@ -1,5 +1,6 @@
-import { memoizeWith } from '../../common/memoize.ts';
+import { memoize, memoizeWith } from '../../common/memoize.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
+import type { Id } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { definitionOnlyKeys, placeKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
@@ -41,3 +42,22 @@ export const listKeysOfFields = (item: TreeItem, definition: Definition): readon
   'collectionName' in item && (definition.definitionEntityType !== 'collection' || definition.type !== 'object')
     ? ['name', 'childType', 'required', 'primaryKey', 'compositeKey', ...getCompositeKeywords(definition)]
     : [];
+
+export type ShownIndex = ReadonlyMap<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>;
+
+/**
+ * The model's own entities, edges and definitions, and the fields in them. What others define may share ids, and counts
+ * where an entity shows it.
+ */
+export const indexItems = memoize((model: Model): ShownIndex => {
+  const { collections = [], graphConnections = [], definitions } = model;
+  const index = new Map<Id, { readonly item: TreeItem; readonly parent?: TreeItem }>();
+  const add = (item: TreeItem, parent?: TreeItem): void => {
+    if (!index.has(item.id)) index.set(item.id, { item, ...(parent && { parent }) });
+    for (const field of item.properties ?? []) add(field, item);
+    if (item.definitions) add(item.definitions);
+  };
+  const entities = collections.map((entity) => openReference(entity, model).item);
+  for (const item of [...entities, ...graphConnections, ...(definitions ? [definitions] : [])]) add(item);
+  return index;
+});

@@ -1,0 +1,96 @@
+import type { Document } from '../../model/document.ts';
+import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
+import type { Id, IdMap } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
+import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
+import { isBlank, ownValue, withChanges } from '../../model/objects.ts';
+import { isAddedInReference, listAdded, withoutAddedMark } from '../../model/referenceDiff.ts';
+import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { copyNotesOfFields } from '../../model/sourceDigest.ts';
+import { withNote } from '../../model/systemData.ts';
+import { listFields, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
+import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
+import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
+import { openReference } from './shownItems.ts';
+
+// A field of a polyglot model stays in its definition: whoever moves it elsewhere deletes it there, and has a copy that
+// notes which field it was.
+
+/**
+ * The version with the id of the original for each copy, as long as the original isn't there as well: for whoever
+ * compares, it is one field, which somebody has moved.
+ */
+export const withOriginalIds = <Version extends Document>(version: Version): Version => {
+  const { model } = version;
+  const copies = listOwnFields(model).filter((field) => (getOriginalId(field) ?? field.id) !== field.id);
+  if (copies.length === 0) return version;
+
+  const present = new Set(
+    listObjects(model).flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
+  );
+  const idMap: Record<Id, Id> = {};
+  for (const field of copies) {
+    const originalId = getOriginalId(field) ?? '';
+    if (!present.has(originalId)) idMap[field.id] = originalId;
+    present.add(originalId);
+  }
+  return withIds(version, idMap);
+};
+
+/** What each object shows has these ids then, also where a field stands in its definition again. */
+const withIds = <Version extends Document>(version: Version, idMap: IdMap): Version => {
+  if (isBlank(idMap)) return version;
+  const { model } = version;
+  const rename = (content: TreeItem): TreeItem => {
+    const renamed = replaceIdsByMap(idMap, content);
+    return renamed === content ? content : mapFieldsBelow(renamed, withoutAddedMark);
+  };
+  const changed = changeObjects(model, (objects) =>
+    mapList(objects, (object) =>
+      object.referenceDiff ? changeInReference(model, { reference: object, fieldPath: [] }, rename) : object,
+    ),
+  );
+  return replaceIdsByMap<Version>(idMap, { ...version, model: changed });
+};
+
+/** What the merged model has outside of its definition is a copy again, with an id of its own. */
+export const separateCopies = (model: Model): Model => {
+  const copied = listOwnFields(model).filter((field) => getOriginalId(field) === field.id);
+  if (copied.length === 0) return model;
+
+  const idMap = Object.fromEntries(copied.map(({ id }) => [id, getCopyId(id)]));
+  const originalIds = Object.fromEntries(copied.map(({ id }) => [getCopyId(id), id]));
+  const restore = (id: Id): Id => ownValue(originalIds, id) ?? id;
+  const restoreEntries = <Entry extends ReferenceDiff>(entry: Entry): Entry =>
+    withChanges<ReferenceDiff>(entry, {
+      ...(entry.id !== undefined && { id: restore(entry.id) }),
+      ...(entry.properties && {
+        properties: mapList(entry.properties, (each) => (isAddedInReference(each) ? each : restoreEntries(each))),
+      }),
+    }) as Entry;
+  const restoreOriginals = <Item extends TreeItem>(item: Item): Item => {
+    const { quorvelanMeta, referenceDiff } = item;
+    const noted = quorvelanMeta?.movedFrom ? withNote(item, 'movedFrom', restore(quorvelanMeta.movedFrom)) : item;
+    return referenceDiff ? { ...noted, referenceDiff: restoreEntries(referenceDiff) } : noted;
+  };
+  const { vodaravoDefinitions, ...own } = model;
+  const renamed = changeObjects({ ...replaceIdsByMap<Model>(idMap, own), vodaravoDefinitions }, (objects) =>
+    mapPropertiesWithDefinitions(objects, withDifferences(restoreOriginals)),
+  );
+  const ownerIds = Object.keys(model.quorvelanMeta?.sourceDigests ?? {});
+  return updateAllDefinitionRefs(copyNotesOfFields(renamed, ownerIds, idMap));
+};
+
+const getOriginalId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.movedFrom;
+
+const listObjects = (model: Model): readonly TreeItem[] => objectKinds.flatMap((kind) => getObjects(model, kind));
+
+/** The fields that don't stand in a definition of another model. */
+const listOwnFields = (model: Model): readonly Field[] => {
+  const list = ({ properties = [], referenceDiff }: TreeItem): readonly Field[] =>
+    [...properties, ...(listAdded(referenceDiff) as readonly Field[])].flatMap((field) => [field, ...list(field)]);
+  return model.vodaravoDefinitions ? listObjects(model).flatMap(list) : [];
+};
