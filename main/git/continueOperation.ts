@@ -6,6 +6,7 @@ import type { StepConflicts } from './actionChain.ts';
 import { createHooksOfMerge } from './hooksOfMerge.ts';
 import { findOwnFile, type Repository } from './repository.ts';
 import { getConflicts } from './status.ts';
+import { stopAtJoinedModels } from './stopAtModels.ts';
 import { findStoppedOperation, isOnlyWaiting } from './stoppedOperation.ts';
 
 export interface SolvedCommit {
@@ -30,13 +31,16 @@ export const continueOperation = async (
   ]);
   const isSolved = unmerged === '';
   const operation = stopped ?? 'merge';
+  const models = operation === 'rebase' ? await stopAtJoinedModels(repository, 'REBASE_HEAD') : undefined;
+  const configuration = [hooks, models].flatMap((each) => each?.options.configuration ?? []);
+  const options = { ...models?.options, configuration };
   try {
     if (commitMessage === undefined) {
       const way = (await isEmptied(repository, operation)) ? '--skip' : '--continue';
-      await repository.git([operation, way], hooks?.options);
+      await repository.git([operation, way], options);
     } else {
       await repository.git(['commit', `--message=${commitMessage}`]);
-      if (await findStoppedOperation(repository)) await repository.git([operation, '--continue']);
+      if (await findStoppedOperation(repository)) await repository.git([operation, '--continue'], options);
     }
   } catch (error) {
     const { mergeConflicts, isMergeInProgress } = await getConflicts(repository);
@@ -46,6 +50,7 @@ export const continueOperation = async (
     throw createGitError('mergeConflictsPresent', (error as Error).message, { data: conflicts });
   } finally {
     hooks?.remove();
+    models?.remove();
   }
 };
 

@@ -44,6 +44,18 @@ export const stopAtModels = async (repository: Repository, incomingName: string)
   return { options: driver?.options ?? {}, showVersions, remove: () => driver?.remove() };
 };
 
+/**
+ * The same for the next commits of a rebase. Their files have the joined lines of both sides, as git leaves them, since
+ * somebody may go on in a terminal.
+ */
+export const stopAtJoinedModels = async (
+  repository: Repository,
+  incomingName: string,
+): Promise<Omit<StopAtModels, 'showVersions'>> => {
+  const driver = await prepareDriver(repository, { incomingName, script: joinModels });
+  return { options: driver?.options ?? {}, remove: () => driver?.remove() };
+};
+
 const nothing = { mode: 0, text: '' };
 
 /** Returns an empty text for any other file. */
@@ -127,22 +139,28 @@ const driverName = 'quorvelan';
 
 const joinText = 'git merge-file -q --marker-size=%L -L HEAD -L base -L "$QUORVELAN_INCOMING" %A %O %B || exit 1';
 
+const findModels = [
+  // Nearly all models contain this word at the beginning. Searching a large model with git would read it as a whole.
+  'findWord() { git grep --no-index -q persistenceSchemaVersion -- %A %B; }',
+  'isModel() { case "$(head -c 1000 %A)" in *persistenceSchemaVersion*) true;; *) findWord;; esac; }',
+  'isModel; isOther=$?',
+];
+const joinButStop = [joinText, 'test $isOther != 0'];
+
+const joinModels = [...findModels, ...joinButStop].join('; ');
+
 /**
  * Git needs a while to store a driver's output and to write it into the folder. So the driver writes all versions to
  * another place, and only returns a placeholder with their name. If the marks are longer than usual, git uses the
  * result for another merge, because both sides have moved files: then it must be the text itself.
  */
 const leaveModels = [
-  // Nearly all models contain this word at the beginning. Searching a large model with git would read it as a whole.
-  'findWord() { git grep --no-index -q persistenceSchemaVersion -- %A %B; }',
-  'isModel() { case "$(head -c 1000 %A)" in *persistenceSchemaVersion*) true;; *) findWord;; esac; }',
-  'isModel; isOther=$?',
+  ...findModels,
   'name=%A; name="${name##*/}"',
   String.raw`begin() { printf "<<<<<<< HEAD\n"; }; middle() { printf "\n=======\n"; }`,
   String.raw`end() { printf "\n>>>>>>> %%s\n" "$QUORVELAN_INCOMING"; }`,
   String.raw`showAll() { begin && cat %A && printf "\n||||||| base\n" && cat %O && middle && cat %B && end; }`,
   'placehold() { { begin; printf "$name"; middle; end; } > %A; exit 1; }',
   'test "%L $isOther" = "7 0" && printf %%s %P > "$QUORVELAN_MODELS/$name.path" && showAll > "$QUORVELAN_MODELS/$name" && placehold',
-  joinText,
-  'test $isOther != 0',
+  ...joinButStop,
 ].join('; ');

@@ -5,7 +5,7 @@ import { mongoDbTarget } from '../../../config/builtInTargets.ts';
 import { prepareModelContentForSave } from '../../../formats/modelFile/writeModelFile.ts';
 import type { Entity } from '../../../model/entity.ts';
 import { createTestRepository } from '../../../testing/gitRepository.ts';
-import { shop, store } from '../../../testing/windowRun.ts';
+import { answer, shop, store } from '../../../testing/windowRun.ts';
 import { getAction, gitContextChanged } from '../gitContext.ts';
 import { openLocalRepository } from '../repository.ts';
 import { applyStash, mergeBranch } from './merging.ts';
@@ -126,4 +126,23 @@ test('what a terminal has stopped at is merged without a question, as far as no 
   expect(git('log', '--format=%s')).toBe('Second\nFirst\nTheirs\nBase\nFirst');
   const { collections } = JSON.parse(repository.read('shop.json'));
   expect(collections).toContainEqual(expect.objectContaining({ comments: 'Second', description: 'Theirs' }));
+});
+
+test('the next commits of a rebase are merged as models, too, and ask where they need what is gone', async () => {
+  const say = (comments: string, description: string, change = (entity: Entity): Entity => entity) =>
+    write((entity) => change(entity.id === 'customers' ? { ...entity, comments, description } : entity));
+  using repository = createTestRepository({ files: say('Base', 'Base') });
+  const { git, commit, folder } = repository;
+  git('checkout', '--quiet', '-b', 'other');
+  commit('Theirs', say('Base', 'Theirs', dropFields));
+  git('checkout', '--quiet', 'main');
+  commit('First', say('First', 'Base'));
+  commit('Second', say('First', 'Base', addIndex));
+  expect(() => git('rebase', 'other')).toThrow('git rebase');
+  await store.dispatch(openLocalRepository(folder));
+
+  const solved = store.dispatch(resolveConflicts('solveConflicts'));
+  expect(await answer()).toContain('The next commit has conflicts');
+  await solved;
+  expect([git('log', '-1', '--format=%s'), git('status', '--short')]).toEqual(['First', 'UU shop.json']);
 });
