@@ -19,6 +19,7 @@ import { findRepeatedIds } from '../../testing/invariants.ts';
 import { deriveOrUpdate, polyglotShop, table } from '../../testing/polyglotShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { getChildren } from '../../modelling/edits/fieldTree.ts';
+import { changeContainer } from '../../ui/editing/containers/changeContainer.ts';
 import { changePipeline } from '../../ui/editing/entities/changeViewSource.ts';
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
 import { replaceByDefinition } from '../../ui/editing/fields/addReferences.ts';
@@ -31,6 +32,7 @@ import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition
 import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
 import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
+import { removeObjects } from '../../ui/editing/items/removeObjects.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
 import { getDocument } from '../../ui/store/document.ts';
 import type { WindowServices } from '../../ui/store/services.ts';
@@ -54,6 +56,7 @@ const describe = (path: readonly string[]): Thunk<unknown> =>
 const convert = convertToDefinition({ path: address });
 const move = (path: readonly string[], targetPath: readonly string[]) =>
   cutPasteDroppedFields({ paths: [path], targetPath });
+const remove = (path: readonly string[]) => deleteItems([{ category: 'field', path }]);
 
 const shop = { model: shopModel, layout: shopLayout };
 
@@ -534,6 +537,29 @@ test('a view keeps a column that one person moves to a table which the other one
     expect(model.views?.[0]?.properties).toHaveLength(1);
 });
 
+test.each([
+  {
+    emptied: 'an object',
+    edits: [move(city, ['customers']), move([...address, 'street'], ['customers']), remove(address)],
+  },
+  {
+    emptied: 'a container',
+    edits: [
+      changeContainer({ ids: ['customers', 'orders', 'openOrders'], bucketId: 'archive' }),
+      removeObjects(['sales']),
+    ],
+  },
+])(
+  'nobody is asked about $emptied that one person empties and deletes, if the other one changes what was in it',
+  (one) => {
+    const emptied = edit(shop, ...one.edits);
+    for (const { model, isAsked } of mergeInAllWays(shop, emptied, edit(shop, describe(city)))) {
+      expect(isAsked).toBe(false);
+      expect(getItemById(model, 'city')).toMatchObject({ description: 'Needed' });
+    }
+  },
+);
+
 test('a view shows what two people have moved as if one of them had moved both', () => {
   const { model, layout } = archive();
   const views = model.views!.map((view) => ({ ...view, viewOn: 'archived' }));
@@ -610,7 +636,6 @@ const createUses = () => {
       edit(base, ...uses.map((path) => change([...path, 'party', 'tax']))),
   };
 };
-const remove = (path: readonly string[]) => deleteItems([{ category: 'field', path }]);
 
 test.each([
   { said: 'describes', change: describe, outcomes: ['Needed'] },

@@ -219,13 +219,16 @@ const collectEnds = (relationship: TreeItem | undefined): readonly Id[] => [
 /** Whether a text says where a field stands, and not only which it is. */
 const isWay = (text: string): boolean => text.includes(',');
 
+/** What is new needs all around it. What was only changed may have left that. */
+type Need = 'place' | 'itself';
+
 /** @param moved what is compared with its former place: it needs no more than before */
-const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>): boolean => {
+const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>): Need | undefined => {
   const { types, category, item, right, properties, children = [] } = row;
   if (types.includes('added')) collectTexts(right, needed, moved);
   const ownerId = category === 'collection' ? item.id : undefined;
   for (const difference of properties) collectMentioned(difference, needed, ownerId);
-  const areNeeded = children.map((child) =>
+  const needs = children.map((child) =>
     category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, moved, needed),
   );
   const isChanged = types.includes('added') || isModified(row) || hasOtherHolder(row);
@@ -234,7 +237,8 @@ const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>
     const isTied = relationshipEndKeys.some((key) => hasChanged(row, key));
     for (const text of collectEnds(right)) if (isTied || !isWay(text)) needed.add(text);
   }
-  const isContentNeeded = areNeeded.includes(true);
+  const isContentNeeded = needs.some(Boolean);
+  const isPlaceNeeded = types.includes('added') || needs.includes('place');
   // If the other side deletes the whole object, nobody has to be asked about the order in it. But if that side has
   // replaced the content, the old order and the deleted objects would come back with it.
   const isArranged =
@@ -243,8 +247,8 @@ const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>
   const isPutHere = ({ types, elsewhere }: ComparedRow): boolean =>
     types.includes('moved') || (types.includes('added') && elsewhere !== undefined);
   if (children.some(isPutHere)) needed.add(nameArrangement(item.id));
-  if (isContentNeeded || isChanged) needed.add(item.id);
-  return isContentNeeded || isChanged;
+  if (isPlaceNeeded || isChanged) needed.add(item.id);
+  return isPlaceNeeded ? 'place' : isContentNeeded || isChanged ? 'itself' : undefined;
 };
 
 /** A new or changed index needs its columns, also where it, or another one of the same table, had them before. */
@@ -274,12 +278,12 @@ const collectNewMember = (
   { types, category, item }: ComparedRow,
   members: readonly ComparedRow[],
   needed: Set<Id>,
-): boolean => {
+): Need | undefined => {
   const hasCome =
     category === 'bucket' && members.some(({ left, right }) => left && right && right.bucketId === item.id);
   const isNew = types.includes('added') && !hasCome;
   if (isNew) needed.add(item.id);
-  return isNew;
+  return isNew ? 'place' : undefined;
 };
 
 /**
