@@ -85,7 +85,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
     owners.map(({ id }) => id),
   );
   const marked = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
-  return withoutRepeatedIndexes(separateDefinitions(separateCopies(withoutUnusedDefinitions(marked, sides))));
+  return withoutRepeatedIndexes(separateDefinitions(separateCopies(withoutUnusedDefinitions(marked, sides), sides)));
 }
 
 /**

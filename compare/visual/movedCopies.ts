@@ -11,7 +11,9 @@ import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { withNote } from '../../model/systemData.ts';
 import { listFields, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
+import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
+import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { openReference } from './shownItems.ts';
@@ -25,7 +27,9 @@ import { openReference } from './shownItems.ts';
  */
 export const withOriginalIds = <Version extends Document>(version: Version): Version => {
   const { model } = version;
-  const copies = listOwnFields(model).filter((field) => (getOriginalId(field) ?? field.id) !== field.id);
+  const copies = listObjects(model)
+    .flatMap(listOwnFields)
+    .filter((field) => (getOriginalId(field) ?? field.id) !== field.id);
   if (copies.length === 0) return version;
 
   const present = new Set(
@@ -56,13 +60,38 @@ const withIds = <Version extends Document>(version: Version, idMap: IdMap): Vers
   return replaceIdsByMap<Version>(idMap, { ...version, model: changed });
 };
 
-/** What the merged model has outside of its definition is a copy again, with an id of its own. */
-export const separateCopies = (model: Model): Model => {
-  const copied = listOwnFields(model).filter((field) => getOriginalId(field) === field.id);
-  if (copied.length === 0) return model;
+/** What a merged model has outside of its definition, as one of its sides does, is a copy again, with an id of its own. */
+export const separateCopies = (model: Model, sides: readonly Model[]): Model => {
+  const ofSides = sides.flatMap(listObjects).flatMap(listOwnFields);
+  const copiedIds = new Set(ofSides.flatMap((field) => (getOriginalId(field) === field.id ? field.id : [])));
+  if (copiedIds.size === 0) return model;
 
-  const idMap = Object.fromEntries(copied.map(({ id }) => [id, getCopyId(id)]));
-  const originalIds = Object.fromEntries(copied.map(({ id }) => [getCopyId(id), id]));
+  const idMaps = new Map(
+    listObjects(model).flatMap((object) => {
+      const copied = listOwnFields(object).filter(({ id }) => copiedIds.has(id));
+      return copied.length > 0 ? [[object.id, Object.fromEntries(copied.map(({ id }) => [id, getCopyId(id)]))]] : [];
+    }),
+  );
+  const separated = changeObjects(model, (objects) =>
+    mapList(objects, (object) => {
+      const idMap = idMaps.get(object.id);
+      return idMap ? renameCopies(object, idMap) : object;
+    }),
+  );
+  // Others may still show the original.
+  const linked = mapIdPaths(separated, (path) => {
+    const found = path.flatMap<IdMap>((id) => idMaps.get(id) ?? []);
+    return found.length > 0 ? rewriteIds(path, joinIdMaps(found)) : path;
+  });
+  const ownerIds = Object.keys(model.quorvelanMeta?.sourceDigests ?? {});
+  return updateAllDefinitionRefs(copyNotesOfFields(linked, ownerIds, joinIdMaps([...idMaps.values()])));
+};
+
+const joinIdMaps = (idMaps: readonly IdMap[]): IdMap => Object.assign({}, ...idMaps) as IdMap;
+
+/** What a reference says of the originals is still about these. */
+const renameCopies = (object: TreeItem, idMap: IdMap): TreeItem => {
+  const originalIds = Object.fromEntries(Object.entries(idMap).map(([id, copyId]) => [copyId, id]));
   const restore = (id: Id): Id => ownValue(originalIds, id) ?? id;
   const restoreEntries = <Entry extends ReferenceDiff>(entry: Entry): Entry =>
     withChanges<ReferenceDiff>(entry, {
@@ -72,25 +101,21 @@ export const separateCopies = (model: Model): Model => {
       }),
     }) as Entry;
   const restoreOriginals = <Item extends TreeItem>(item: Item): Item => {
-    const { quorvelanMeta, referenceDiff } = item;
-    const noted = quorvelanMeta?.movedFrom ? withNote(item, 'movedFrom', restore(quorvelanMeta.movedFrom)) : item;
+    const { id, referenceDiff } = item;
+    const noted = restore(id) === id ? item : withNote(item, 'movedFrom', restore(id));
     return referenceDiff ? { ...noted, referenceDiff: restoreEntries(referenceDiff) } : noted;
   };
-  const { vodaravoDefinitions, ...own } = model;
-  const renamed = changeObjects({ ...replaceIdsByMap<Model>(idMap, own), vodaravoDefinitions }, (objects) =>
-    mapPropertiesWithDefinitions(objects, withDifferences(restoreOriginals)),
-  );
-  const ownerIds = Object.keys(model.quorvelanMeta?.sourceDigests ?? {});
-  return updateAllDefinitionRefs(copyNotesOfFields(renamed, ownerIds, idMap));
+  return mapPropertiesWithDefinitions(replaceIdsByMap(idMap, object), withDifferences(restoreOriginals));
 };
 
 const getOriginalId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.movedFrom;
 
-const listObjects = (model: Model): readonly TreeItem[] => objectKinds.flatMap((kind) => getObjects(model, kind));
+const listObjects = (model: Model): readonly TreeItem[] =>
+  model.vodaravoDefinitions ? objectKinds.flatMap((kind) => getObjects(model, kind)) : [];
 
 /** The fields that don't stand in a definition of another model. */
-const listOwnFields = (model: Model): readonly Field[] => {
-  const list = ({ properties = [], referenceDiff }: TreeItem): readonly Field[] =>
-    [...properties, ...(listAdded(referenceDiff) as readonly Field[])].flatMap((field) => [field, ...list(field)]);
-  return model.vodaravoDefinitions ? listObjects(model).flatMap(list) : [];
-};
+const listOwnFields = ({ properties = [], referenceDiff }: TreeItem): readonly Field[] =>
+  [...properties, ...(listAdded(referenceDiff) as readonly Field[])].flatMap((field) => [
+    field,
+    ...listOwnFields(field),
+  ]);
