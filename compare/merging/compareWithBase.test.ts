@@ -7,6 +7,7 @@ import { updateViews } from '../../formats/mongoDb/pipeline/updateView.ts';
 import type { Document } from '../../model/document.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { Definition, Field, ReferenceDiff } from '../../model/field.ts';
+import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
@@ -16,6 +17,7 @@ import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl, outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { shopLayout, shopModel } from '../../testing/exampleShop.ts';
+import { getFieldSources, getModelSources } from '../../modelling/lineage/sources.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { resolveEntityReferenceDiff } from '../../modelling/references/polyglot.ts';
@@ -1191,5 +1193,28 @@ test('nobody is asked about what only follows from a deletion or a move, where a
     const [left, right, base] = [one!, other!, model].map((each) => ({ model: each, layout: emptyLayout }));
     const { comparison } = atOnce(compareWithBase({ target, left: left!, right: right! }, base!));
     expect(comparison.differences.flatMap(({ isConflict, item }) => (isConflict ? [item] : []))).toEqual([]);
+  }
+});
+
+test.each([
+  { from: 'different sources', files: ['a.sql', 'b.sql'] },
+  { from: 'the same source', files: ['a.sql', 'a.sql'] },
+])('what two people have read from $from still leads there in the merged model, unasked', ({ files }) => {
+  const base = shopOf([]);
+  const [one, other] = files.map((lineageFilePathName, place): Document => {
+    const id = `read${place}`;
+    const { model, layout } = shopOf([
+      entity(`table${place}`, { properties: [text(`field${place}`, { sources: [{ id, lineageSourceGUID: id }] })] }),
+    ]);
+    return { layout, model: { ...model, sources: [{ id, lineageFilePathName, lineageTimestamp: id }] } };
+  });
+  for (const { conflicts, model } of mergeBothWays(base, one!, other!)) {
+    const sources = getModelSources(model);
+    const read = model.collections!.map(({ properties }) =>
+      getFieldSources(properties![0]!).map(({ lineageSourceGUID = '' }) => indexById(sources).get(lineageSourceGUID)),
+    );
+    expect(conflicts).toEqual([]);
+    expect(read).toMatchObject(files.map((lineageFilePathName) => [{ lineageFilePathName }]));
+    expect(sources).toHaveLength(new Set(files).size);
   }
 });

@@ -77,7 +77,8 @@ const compareValues = (
   const startsAs = saysNothing ? 'left' : 'right';
   const difference = { key, keyword, type: 'modified', startsAs, oldValue, currentValue } as const;
   if (isAlike(oldValue ?? preset, currentValue ?? preset)) return undefined;
-  if (keyword === 'sources') return haveSameOrigin(oldValue, currentValue) ? undefined : difference;
+  if (keyword === 'lineageTimestamp' || (keyword === 'sources' && haveSameOrigin(oldValue, currentValue)))
+    return undefined;
   if (keyword === 'multipleTypes') return haveSameTypes(oldValue, currentValue) ? undefined : difference;
   if (!structure) return difference;
 

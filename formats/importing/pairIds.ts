@@ -56,7 +56,7 @@ export const pairSources = (existing: Sourced, incoming: Sourced, { idMap, ignor
   const printOrigin = (source: FieldSource): string =>
     JSON.stringify(
       Object.entries(source)
-        .filter(([key]) => key !== 'id')
+        .filter(([key]) => key !== 'id' && key !== 'lineageTimestamp')
         .map(([key, value]) => [key, ownValue(idMap, textOf(value) ?? '') ?? value])
         .toSorted(),
     );
