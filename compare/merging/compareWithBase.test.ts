@@ -1218,3 +1218,17 @@ test.each([
     expect(sources).toHaveLength(new Set(files).size);
   }
 });
+
+test('a check that has moved with its column is still the same one, whoever merges', async () => {
+  const model = await modelOfDdl('CREATE TABLE a (town int, id int, CHECK (town > 0));\nGO\nCREATE TABLE b (id int);');
+  const [from, to] = model.collections!;
+  const [town, ...others] = from!.properties!;
+  const { chkConstr } = from!;
+  const collections = [
+    { ...from!, properties: others, chkConstr: [] },
+    { ...to!, properties: [...to!.properties!, town!], chkConstr },
+  ];
+  const [base, moved] = [model, { ...model, collections }].map((each) => ({ model: each, layout: emptyLayout }));
+  for (const merged of mergeBothWays(base!, moved!, base!, exampleTarget))
+    expect(merged.model.collections).toMatchObject([{ chkConstr: [] }, { chkConstr }]);
+});

@@ -1,4 +1,4 @@
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import { followInBuckets, followInEntity } from '../../formats/following/followNames.ts';
 import {
   followsFrom,
@@ -12,7 +12,8 @@ import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList, without } from '../../model/lists.ts';
-import { getProperty, pick } from '../../model/objects.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows, pick, textOrEmpty } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
 import { getRestingPart, isLostPart } from '../../modelling/keys/lostParts.ts';
 import { exchangeNames } from '../../modelling/names/namesInTexts.ts';
@@ -23,6 +24,7 @@ import type { View } from '../../model/view.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
+import { listIds } from './movedFields.ts';
 import { keepProperties, listKeys, withProperties } from './keepProperties.ts';
 
 /**
@@ -106,9 +108,21 @@ const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow
     const followed = before && followInEntity(before, edit.model, [edit.before]);
     if (!before || !followed || followed === before) return undefined;
     const keys = Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key));
-    return { ...item, ...pick(followed, keys) };
+    return { ...item, ...withMovedRows(pick(followed, keys), { before, now, model: right.model }) };
   };
 };
+
+/** A check or an index that went along with its columns to another entity was put there, and not lost. */
+const withMovedRows = (
+  followed: object,
+  { before, now, model }: { readonly before: TreeItem; readonly now: TreeItem; readonly model: Model },
+): object =>
+  mapValues(followed, (value: unknown, key) => {
+    const present = collectIds([value, getProperty(now, key)]);
+    const isElsewhere = (id: Id): boolean => !present.has(id) && listIds(model).has(id);
+    const moved = listRows(getProperty(before, key)).filter(({ id }) => isElsewhere(textOrEmpty(id)));
+    return moved.length > 0 ? [...listRows(value), ...moved] : value;
+  });
 
 /**
  * A text that only has other names in it now was written by nobody: checks, filters, the conditions of indexes, and what
