@@ -51,6 +51,7 @@ import type {
   PropertyDifference,
 } from '../visual/comparison.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
+import { compareProperties } from '../visual/compareProperties.ts';
 import { decideFor, takeSide, withLeftOut } from '../visual/decisions.ts';
 import { findSameObjects } from './findSameObjects.ts';
 import { compareWithBase } from './compareWithBase.ts';
@@ -223,6 +224,7 @@ test.each(everyTarget)(
     const item = { ...chosen, path: getReferenceRootPath(base.model, chosen.path) };
     // Others that go as well take their part of what both are in, such as a relationship.
     // Containers and definitions leave something of themselves in the model, and another one's may be in two places.
+    // Without its collection, a view has the fields that only its query tells.
     const left = run(base, deleteItems([item])).model;
     const others = [...things, ...fields].filter(
       ({ path: [id = ''], path }) =>
@@ -230,6 +232,7 @@ test.each(everyTarget)(
         id !== item.path[0] &&
         id !== base.model.id &&
         !isContainer(id) &&
+        indexById(base.model.views).get(id)?.viewOn !== item.path.at(-1) &&
         !isUsed(getItemByPath(base.model, path) as Definition | undefined) &&
         // A definition is still there, and what an object that has gone showed of it isn't.
         [1, path.length].every((length) => getItemByPath(left, path.slice(0, length))),
@@ -309,6 +312,11 @@ test.each(everyTarget)(
       .filter(isNew)
       .flatMap(({ parentField }) => getFieldPaths(parentField))
       .filter((path) => isThere(base.model, path));
+    /** What a document has made of the types of these keys. */
+    const listTypes = (before: Document, after: Document) =>
+      compare(before, after).differences.flatMap(({ item, properties }) =>
+        keys.some((path) => path.at(-1) === item.id) ? properties.map((each) => [each.key, each.currentValue]) : [],
+      );
     const changes = [
       ...keys.map((path) => {
         const types = getTypeList({ target, model: base.model, path }).filter(({ isDisabled }) => !isDisabled);
@@ -328,8 +336,9 @@ test.each(everyTarget)(
         Document,
         Document,
       ];
-      // New fields have other ids each time.
+      // New fields have other ids each time, and a type may have another length in a key, or be there already.
       if (compare(both, again).differences.length > 0) continue;
+      if (!isEqual(listTypes(base, changed), listTypes(added, both))) continue;
       for (const sides of [
         { left: added, right: changed },
         { left: changed, right: added },
@@ -476,25 +485,36 @@ const withOtherIds = (document: Document, kept: ReadonlySet<Id> = new Set()): Do
 const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
   const changed = new Map(changes.differences.map((row) => [identify(row), row]));
   // The content of one definition stands in many entities, and may be new in one of them.
-  const added = new Set(
-    changes.differences.flatMap((row) => (row.types.includes('added') ? `${row.path[0]} ${identify(row)}` : [])),
-  );
+  const isAdded = ({ types, elsewhere }: ComparedRow): boolean => types.includes('added') && elsewhere === undefined;
+  const added = new Set(changes.differences.flatMap((row) => (isAdded(row) ? `${row.path[0]} ${identify(row)}` : [])));
   return after.differences.filter((row) => {
     if (isTidied(after, row)) return false;
-    const { types, path, category, properties } = row;
+    const { types, path, category, item, elsewhere } = row;
     const change = changed.get(identify(row));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
-    if (types.includes('deleted')) return isNew || (change && isModified(withoutConsequences(change)));
+    // The other side may have put it elsewhere, with what has changed in it.
+    const moved = elsewhere !== undefined && types.includes('deleted') && getItemById(after.right.model, item.id);
+    const properties = moved
+      ? compareProperties({ target: after.target, category: 'field', left: item, right: moved })
+      : row.properties;
+    if (types.includes('deleted') && !moved) return isNew || (change && isModified(withoutConsequences(change)));
     if (types.includes('added')) return change?.types.includes('deleted');
     // The way to the same field may lead through another definition now.
     // Of what both have added under one name, one side may say nothing.
     const isSaid = ({ oldValue }: PropertyDifference): boolean => !isNew || !isBlank(oldValue);
-    const others = properties.filter((each) => leadsElsewhere(each) && !isSeparated(each) && isSaid(each));
+    const isOther = (each: PropertyDifference): boolean =>
+      leadsElsewhere(each) && !isSeparated(each) && isSaid(each) && !isSaidElsewhere(each, properties);
+    const others = properties.filter(isOther);
     const ends = category === 'relationship' ? [] : others.flatMap(listEnds);
     const changedEnds = new Set(change?.properties.flatMap(listEnds));
     return ends.some((key) => isNew || changedEnds.has(key));
   });
 };
+
+/** A reference has its words in a property of its own. */
+const isSaidElsewhere = ({ keyword, oldValue }: PropertyDifference, others: readonly PropertyDifference[]): boolean =>
+  keyword === 'refDescription' &&
+  others.some((each) => each.keyword === 'description' && each.currentValue === oldValue);
 
 /**
  * Whoever deletes a container leaves all others in the colours that they have shown so far, and a relationship of a model
