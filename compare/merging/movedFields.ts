@@ -10,7 +10,7 @@ import { without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
-import { relationshipLinkKeys } from '../../model/propertyRoles.ts';
+import { nameKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
@@ -151,14 +151,15 @@ const withChangesOfMoved = (
     const isOwn = ({ id }: Field): boolean => !before.has(id) || before.get(id)?.parent?.id === field.id;
     const present = withoutLinks(target, {
       ...changed,
+      ...pick(followed, nameKeys),
       ...(changed.properties && { properties: changed.properties.filter(isOwn) }),
     });
     return takeChanges(target, {
       field: present,
       changed: field,
       siblings,
-      formerHere: formerThere,
-      formerThere: formerHere,
+      formerHere: former,
+      formerThere: former,
     });
   };
   const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
