@@ -10,7 +10,8 @@ import type { Document } from '../../model/document.ts';
 import type { Entity } from '../../model/entity.ts';
 import { getAssociatedId, type Id } from '../../model/ids.ts';
 import type { AnyItem, Definition, Field, TreeItem } from '../../model/field.ts';
-import type { Place } from '../../model/treeWalks.ts';
+import { listFields, type Place } from '../../model/treeWalks.ts';
+import type { Model } from '../../model/model.ts';
 import { indexById } from '../../model/indexById.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
@@ -59,6 +60,7 @@ import { listLost } from './listLost.ts';
 import { isModified } from './sideChanges.ts';
 import { mergeModels } from './mergeModels.ts';
 import { listEnds } from '../visual/propertyEnds.ts';
+import { openReference } from '../visual/shownItems.ts';
 import { findTypeDifference } from '../visual/typeChanges.ts';
 
 const everyTarget = listRandomCases(3);
@@ -173,7 +175,8 @@ test.each(everyTarget)(
       'edit a field in the pane',
       'add a key',
     ];
-    const first = [...beginning, 'add a view', ...linking];
+    const derive = 'derive, or update, from a polyglot model';
+    const first = [...(seed % 2 === 1 ? [derive] : []), ...beginning, 'add a view', ...linking];
     const empty = { model: getEmptyModel(target), layout: emptyLayout };
     const base = edit(target, empty, { pick, steps: 40, beginning: first });
     const [left, undescribed] = [0, 1].map(() =>
@@ -188,6 +191,10 @@ test.each(everyTarget)(
       if (decided === decisions) expect(lost, name).toEqual([]);
       const asked = collectIds(lost.map(({ item }) => item));
       expect(findMissing({ comparison, decisions: decided, merged: model, asked }), name).toEqual([]);
+      const doubled = listDoubled(model).filter((id) =>
+        [base, left, right].every((version) => !listDoubled(version.model).includes(id)),
+      );
+      expect(doubled, name).toEqual([]);
     };
     const decide = (before: Decisions, row: ComparedRow, side: 'left' | 'right'): Decisions =>
       decideDependents(comparison, decideFor(before, [row], side), [row]);
@@ -473,6 +480,13 @@ const withAnother = <Holder extends TreeItem>(holder: Holder): Holder => {
   if (!like) return holder;
   const added = { ...pick(like, ['type', 'mode']), id: getAssociatedId('added', holder.id), name: 'addedThere' };
   return { ...holder, properties: [...holder.properties!, added as Field] };
+};
+
+/** The fields of polyglot models of which a model has more than one copy, or a copy beside the field itself. */
+const listDoubled = (model: Model): readonly Id[] => {
+  const fields = (model.collections ?? []).flatMap((entity) => listFields(openReference(entity, model).item));
+  const places = Map.groupBy(fields, ({ id, quorvelanMeta }) => quorvelanMeta?.movedFrom ?? id);
+  return [...places].flatMap(([id, found]) => (found.some((each) => each.id !== found[0]?.id) ? id : []));
 };
 
 /** But for those of the shop that models derive from: they are words, which also stand for themselves. */
