@@ -31,7 +31,8 @@ export const continueOperation = async (
   ]);
   const isSolved = unmerged === '';
   const operation = stopped ?? 'merge';
-  const models = operation === 'rebase' ? await stopAtJoinedModels(repository, 'REBASE_HEAD') : undefined;
+  const isJoining = operation === 'rebase' && !(await isStoppingToEdit(repository));
+  const models = isJoining ? await stopAtJoinedModels(repository, 'REBASE_HEAD') : undefined;
   const configuration = [hooks, models].flatMap((each) => each?.options.configuration ?? []);
   const options = { ...models?.options, configuration };
   try {
@@ -52,6 +53,12 @@ export const continueOperation = async (
     hooks?.remove();
     models?.remove();
   }
+};
+
+/** Whether a person wants to edit a commit that is still to come. Git doesn't stop for that after a conflict. */
+const isStoppingToEdit = async (repository: Repository): Promise<boolean> => {
+  const todo = await readFile(await findOwnFile(repository, 'rebase-merge/git-rebase-todo'), 'utf8').catch(() => '');
+  return /^e(dit)? /m.test(todo);
 };
 
 /** Whether the commit has become empty. Git would ask what to do about it, except in a merge or a rebase. */

@@ -128,21 +128,39 @@ test('what a terminal has stopped at is merged without a question, as far as no 
   expect(collections).toContainEqual(expect.objectContaining({ comments: 'Second', description: 'Theirs' }));
 });
 
-test('the next commits of a rebase are merged as models, too, and ask where they need what is gone', async () => {
-  const say = (comments: string, description: string, change = (entity: Entity): Entity => entity) =>
-    write((entity) => change(entity.id === 'customers' ? { ...entity, comments, description } : entity));
-  using repository = createTestRepository({ files: say('Base', 'Base') });
-  const { git, commit, folder } = repository;
+const say = (comments: string, description: string, change = (entity: Entity): Entity => entity) =>
+  write((entity) => change(entity.id === 'customers' ? { ...entity, comments, description } : entity));
+
+/** A rebase that has stopped at the first of two commits. */
+const stopRebase = (theirs: typeof addIndex, second: typeof addIndex) => {
+  const repository = createTestRepository({ files: say('Base', 'Base') });
+  const { git, commit } = repository;
   git('checkout', '--quiet', '-b', 'other');
-  commit('Theirs', say('Base', 'Theirs', dropFields));
+  commit('Theirs', say('Base', 'Theirs', theirs));
   git('checkout', '--quiet', 'main');
   commit('First', say('First', 'Base'));
-  commit('Second', say('First', 'Base', addIndex));
+  commit('Second', say('First', 'Base', second));
   expect(() => git('rebase', 'other')).toThrow('git rebase');
+  return repository;
+};
+
+test('the next commits of a rebase are merged as models, too, and ask where they need what is gone', async () => {
+  using repository = stopRebase(dropFields, addIndex);
+  const { git, folder } = repository;
   await store.dispatch(openLocalRepository(folder));
 
   const solved = store.dispatch(resolveConflicts('solveConflicts'));
   expect(await answer()).toContain('The next commit has conflicts');
   await solved;
   expect([git('log', '-1', '--format=%s'), git('status', '--short')]).toEqual(['First', 'UU shop.json']);
+});
+
+test('a rebase stops at the commit that a person wants to edit', async () => {
+  using repository = stopRebase((entity) => entity, rename('orders'));
+  const todo = '.git/rebase-merge/git-rebase-todo';
+  repository.write({ [todo]: repository.read(todo).replace('pick', 'edit') });
+  await store.dispatch(openLocalRepository(repository.folder));
+
+  await store.dispatch(resolveConflicts('solveConflicts'));
+  expect(repository.git('status')).toContain('You are currently editing a commit');
 });
