@@ -12,6 +12,7 @@ import { isSamePath } from '../../modelling/itemPaths.ts';
 import { getDefinitionByReference, getItemByPath, isReference, isThere } from '../../modelling/navigation.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { openReference } from '../visual/shownItems.ts';
 
 /**
@@ -37,7 +38,10 @@ export const createPathCorrection = (model: Model, depth = 3): ((path: IdPath) =
     const known = (places ??= indexPlaces(model));
     const moved = path.findLastIndex((id, step) => step > 0 && known.has(id));
     const found = [...(known.get(path[moved] ?? '') ?? []), ...path.slice(moved + 1)];
-    return isThere(model, found) ? found : undefined;
+    // Another entity may stand for the same definition, with fields of its own.
+    const [ownerId = '', ref] = found;
+    const isOfOther = ownerId !== path[0] && ref === path[1] && isReference(indexById(model.collections).get(ownerId));
+    return !isOfOther && isThere(model, found) ? found : undefined;
   };
   const roots = [model.collections, model.views, model.graphConnections].map((list) => indexById<TreeItem>(list));
   return (path) => {
@@ -71,14 +75,18 @@ const indexPlaces = (model: Model): ReadonlyMap<Id, IdPath> =>
 
 type Place = readonly [Id, IdPath];
 
-/** What shows another model's definition may have further fields, which stand among its differences. */
+/**
+ * What shows another model's definition may have further fields, which stand among its differences. A derived entity may
+ * have got back one of its definition's.
+ */
 const listFurtherPlaces = (model: Model, reference: TreeItem, path: IdPath): readonly Place[] => {
-  if (!reference.referenceDiff) return [];
+  const isDerived = isReferenceToPolyglot(reference);
+  if (!reference.referenceDiff && !isDerived) return [];
 
   const further = collectIds(listAdded(reference.referenceDiff));
   const { item, definition } = openReference(reference, model);
   return [...indexFields(item)].flatMap(([id, inside]) =>
-    definition && further.has(id) ? [[id, [...path, definition.id, ...inside.path.slice(1)]]] : [],
+    definition && (isDerived || further.has(id)) ? [[id, [...path, definition.id, ...inside.path.slice(1)]]] : [],
   );
 };
 

@@ -23,6 +23,7 @@ import { isLostPart, withPartsBack } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { listMissingIds } from '../../modelling/references/missingIds.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
+import { openReference } from '../visual/shownItems.ts';
 import { haveSameDefinitions } from './mergeItems.ts';
 import { createKeyTranslation } from './translateKeys.ts';
 
@@ -47,7 +48,7 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
 
     const fieldIds = getShownIds(model, entity);
     const isThere = (id: Id): boolean => fieldIds.has(id);
-    const ownIds = indexFields(getShownItem(model, entity));
+    const ownIds = indexFields(openReference(entity, model).item);
     const isOwn = ({ keyId = '', path }: KeyRow): boolean => !path && ownIds.has(keyId);
     // A field that the model has elsewhere, too, is a copy here.
     const nameField = (row: KeyRow, holderId: Id): KeyRow | undefined => {

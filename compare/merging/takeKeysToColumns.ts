@@ -8,8 +8,10 @@ import { changeByIds } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { openReference } from '../visual/shownItems.ts';
 
 /**
  * One side may have made an index or a check for columns that the other one has moved to another table. Then it goes
@@ -40,29 +42,45 @@ const takeRows = ({ target, model, side, others }: Merged, moves: readonly Moved
   const [own, known] = [listIds([side]), listIds(others)];
   const asBefore = (entity: Entity): Entity =>
     ({
-      ...mapValues(entity, (value) =>
+      ...mapValues(openReference(entity, model).item, (value) =>
         isGroup(value) ? value.filter(({ id }) => own.has(id) && !known.has(id)) : value,
       ),
-      properties: indexById(side.collections).get(entity.id)?.properties ?? [],
+      properties: openEntity(side, entity.id).properties ?? [],
     }) as Entity;
   const before = { ...model, collections: changeByIds(model.collections ?? [], tables, asBefore) };
-  const movedIds = new Set(moves.flatMap(({ oldPath }) => oldPath.slice(-1)));
+  const fields = indexFields(before.collections.find(({ id }) => id === from) ?? { id: from });
+  const movedIds = collectIds(moves.map(({ oldPath }) => fields.get(oldPath.at(-1) ?? '')?.field));
   const isNamed = listNamingRows({ target, model: before }, from, movedIds).length > 0;
   return isNamed ? takeKeysAlong({ target, model, before }, moves) : model;
 };
 
 /** The fields that the side has in another table than the merged model. */
-const listMoves = ({ collections = [] }: Model, side: Model): readonly MovedField[] => {
+const listMoves = (model: Model, side: Model): readonly MovedField[] => {
   const formers = indexById(side.collections);
-  const changed = collections.filter((entity) => formers.get(entity.id) !== entity);
+  const changed = (model.collections ?? []).filter((entity) => formers.get(entity.id) !== entity);
   const places = new Map<Id, IdPath>(
-    changed.flatMap((entity) => [...indexFields(entity)].map(([id, { path }]) => [id, path] as const)),
+    changed.flatMap((entity) => {
+      const holder = getParentPath(model, [entity.id]);
+      const fields = indexFields(openReference(entity, model).item);
+      return [...fields].map(([id, { path }]) => [id, [...holder, ...path.slice(1)]] as const);
+    }),
   );
+  // Several entities may stand for one definition, and have the same fields.
+  const hasLeft = (id: Id, from: Id, to: Id): boolean => !isIn(model, from, id) && !isIn(side, to, id);
   const listIn = ({ properties = [] }: TreeItem, above: IdPath): readonly MovedField[] =>
     properties.flatMap((field) => {
       const oldPath = [...above, field.id];
       const newPath = places.get(field.id);
-      return newPath && newPath[0] !== above[0] ? { oldPath, newPath } : listIn(field, oldPath);
+      return newPath && hasLeft(field.id, above[0] ?? '', newPath[0] ?? '')
+        ? { oldPath, newPath }
+        : listIn(field, oldPath);
     });
-  return changed.flatMap(({ id }) => listIn(formers.get(id) ?? { id }, [id]));
+  return changed.flatMap(({ id }) => listIn(openEntity(side, id), [id]));
+};
+
+const isIn = (model: Model, entityId: Id, id: Id): boolean => indexFields(openEntity(model, entityId)).has(id);
+
+const openEntity = (model: Model, id: Id): TreeItem => {
+  const entity = indexById(model.collections).get(id);
+  return entity ? openReference(entity, model).item : { id };
 };

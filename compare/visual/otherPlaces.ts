@@ -22,12 +22,13 @@ export const findOtherPlaces = (root: ComparedRow, conflicts: ReadonlySet<Id>): 
  */
 const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): ComparedRow => {
   const held = { added: new Set<Id>(), deleted: new Set<Id>() };
-  const isWhole = ({ types, goesWith, movedTo, left, right, stored }: ComparedRow): boolean =>
-    types.length > 0 && !(left && right) && !goesWith && !movedTo && !stored;
+  const isWhole = ({ types, goesWith, movedTo, left, right }: ComparedRow): boolean =>
+    types.length > 0 && !(left && right) && !goesWith && !movedTo;
   const collect = (row: ComparedRow): void => {
     // What a definition was made of is still in its place on the other side.
     if (row.heading === 'definitions' || holdOthers.has(row.heading)) return;
-    if (isWhole(row)) for (const id of listIdsIn(row)) held[row.left ? 'deleted' : 'added'].add(id);
+    const { left, right } = row.stored ?? row;
+    if (isWhole(row)) for (const id of listIdsIn(row, right ?? left)) held[row.left ? 'deleted' : 'added'].add(id);
     else row.children?.filter(isChanged).forEach(collect);
   };
   collect(root);

@@ -1,0 +1,160 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import type { Document } from '../../model/document.ts';
+import type { IdPath } from '../../model/ids.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { listRows } from '../../model/objects.ts';
+import { getFieldPaths } from '../../model/relationship.ts';
+import { getChildren, getParentPath } from '../../modelling/edits/fieldTree.ts';
+import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
+import { breakLink } from '../../modelling/polyglot/breakLink.ts';
+import { getLinks } from '../../modelling/polyglot/links.ts';
+import { deriveOrUpdate, polyglotShop, table, text } from '../../testing/polyglotShop.ts';
+import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
+import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
+import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
+import { deleteItems } from '../../ui/editing/items/deleteItems.ts';
+import { getDocument } from '../../ui/store/document.ts';
+import type { WindowServices } from '../../ui/store/services.ts';
+import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
+import { decideFor, hasOtherPlace } from '../visual/decisions.ts';
+import { compareWithBase } from './compareWithBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+const target = mongoDbTarget;
+const home = { id: 'home', name: 'home', type: 'document', properties: [text('road'), text('town')] };
+const polyglotModel: Model = {
+  ...polyglotShop,
+  views: [],
+  relationships: [],
+  collections: [
+    table('people', [text('email'), home]),
+    table('orders', [text('number')]),
+    table('items', [text('sku')]),
+  ],
+};
+
+/** Finds an entity, and the fields below it, by their names. */
+const find = (model: Model, names: string): IdPath => {
+  const [entityName, ...fieldNames] = names.split('.');
+  const entity = model.collections?.find(({ collectionName }) => collectionName === entityName);
+  return fieldNames.reduce<IdPath>(
+    (path, fieldName) => [
+      ...getParentPath(model, path),
+      getChildren(model, path).find(({ name }) => name === fieldName)?.id ?? '',
+    ],
+    [entity?.id ?? ''],
+  );
+};
+
+type Edit = (model: Model) => Thunk<unknown>;
+const move =
+  (names: string, to: string): Edit =>
+  (model) =>
+    cutPasteDroppedFields({ paths: [find(model, names)], targetPath: find(model, to), losses: 'known' });
+const index =
+  (names: string): Edit =>
+  (model) => {
+    const path = find(model, names);
+    const value = [{ id: 'index', name: 'index', key: [{ keyId: path.at(-1), type: 'ascending' }] }];
+    const selected = { category: 'collection', path: path.slice(0, 1) } as const;
+    return changeItemProperty({ selected, fieldKeyword: 'indexes', value });
+  };
+const refer =
+  (names: string, to: string): Edit =>
+  (model) =>
+    changeForeignOfField({ path: find(model, names), value: find(model, to) });
+const deleteTable =
+  (name: string): Edit =>
+  (model) =>
+    deleteItems([{ category: 'collection', path: find(model, name) }]);
+
+const edit = ({ model, layout }: Document, edits: readonly Edit[]): Document => {
+  const { dispatch, getState } = createWindowStore({
+    services: {} as WindowServices,
+    preloadedState: { mainModel: model, layout },
+  });
+  for (const each of edits) dispatch(each(getState().mainModel));
+  return getDocument(getState());
+};
+
+/** All fields, and what indexes and foreign keys name. */
+const outline = (model: Model): readonly string[] => {
+  const names = new Map<string, string>();
+  const visit = (path: IdPath, name: string): void => {
+    names.set(path.at(-1) ?? '', name);
+    for (const child of getChildren(model, path))
+      visit([...getParentPath(model, path), child.id], `${name}.${child.name}`);
+  };
+  for (const { id, collectionName } of model.collections ?? []) visit([id], collectionName);
+  const nameAll = (ids: readonly unknown[]): string => ids.map((id) => names.get(String(id))).join();
+  return [
+    ...names.values(),
+    ...(model.collections ?? []).flatMap((entity) =>
+      listRows(asOwnItem(model, entity)['indexes']).map(
+        ({ key }) => `${entity.collectionName}: index of ${nameAll(listRows(key).map(({ keyId }) => keyId))}`,
+      ),
+    ),
+    ...(model.relationships ?? []).map(
+      ({ parentField, childField }) =>
+        `${nameAll(getFieldPaths(childField).map((path) => path.at(-1)))} refers to ${nameAll(getFieldPaths(parentField).map((path) => path.at(-1)))}`,
+    ),
+  ].toSorted();
+};
+
+/** What a merge proposes, and what it makes of each side's places and answers. */
+const mergeInAllWays = (base: Document, left: Document, right: Document) => {
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
+  const open = comparison.differences.filter((row) => row.isConflict || hasOtherPlace(row));
+  const decided = (['left', 'right'] as const).map((side) =>
+    open.reduce((before, row) => decideDependents(comparison, decideFor(before, [row], side), [row]), decisions),
+  );
+  return [decisions, ...decided].map((each) => outline(atOnce(mergeModels(comparison, each)).model));
+};
+
+test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
+  [
+    'an index of a field that moves',
+    [move('people.email', 'people.home')],
+    [index('people.email')],
+    'people: index of people.home.email',
+  ],
+  [
+    'an index of a field that moves to another table',
+    [move('people.email', 'orders')],
+    [index('people.email')],
+    'orders: index of orders.email',
+  ],
+  [
+    'an index of a field in an object that moves there',
+    [move('people.home', 'orders')],
+    [index('people.home.town')],
+    'orders: index of orders.home.town',
+  ],
+  [
+    'a foreign key of a field that moves back',
+    [move('people.email', 'orders'), refer('orders.email', 'items.sku')],
+    [index('people.home')],
+    'people.email refers to items.sku',
+  ],
+  [
+    'a field that moves to a table which is deleted',
+    [move('people.email', 'orders')],
+    [deleteTable('orders')],
+    'people.email',
+  ],
+])('a merge keeps %s, in a derived model as in any other one', (_, moving, others, expected) => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
+  const [link] = getLinks(model);
+  const [derived, ordinary] = [model, breakLink({ target, model }, link!)].map((each) => {
+    const base = { model: each, layout: emptyLayout };
+    const [one, other] = [edit(base, moving), edit(base, others)];
+    return [...mergeInAllWays(base, one, other), ...mergeInAllWays(base, other, one)];
+  });
+  expect(derived).toEqual(ordinary);
+  expect(derived!.flat()).toContain(expected);
+});
