@@ -147,8 +147,11 @@ const mergeContent = (mergingItem: Merging, row: ComparedRow, item: TreeItem): T
   const block = blocks.find((each) => each !== undefined);
   const inDefinitions = children.flatMap((row) => (row.heading === 'internalDefinitions' ? (row.children ?? []) : []));
   const definitions = mergeRows<Definition>(merging, inDefinitions);
-  const merged = withChanges(item, {
-    ...((properties.length > 0 || item.properties) && { properties }),
+  // A field that refers to a definition has no list of its own, not even an empty one.
+  const hasNone = category !== 'collection' && properties.length === 0 && isReference(item);
+  const held = hasNone ? omit(item, ['properties']) : item;
+  const merged = withChanges(held, {
+    ...((properties.length > 0 || held.properties) && { properties }),
     ...(block && {
       definitions: withChanges(block, {
         properties: reuseList(

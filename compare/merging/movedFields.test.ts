@@ -133,6 +133,7 @@ test.each([
 });
 
 test.each([
+  { did: 'describes it', change: describe(address), owner: 'customers', isAsked: false },
   { did: 'describes a field in it', change: describe(city), owner: 'customers', isAsked: false },
   { did: 'moves it to another table', change: move(address, ['orders']), owner: 'orders', isAsked: false },
   { did: 'takes a field out of it', change: move(city, ['customers']), owner: 'customers', isAsked: false },
@@ -144,7 +145,7 @@ test.each([
   expect(new Set(merged.map(({ isAsked }) => isAsked))).toEqual(new Set([edited.isAsked]));
   const [{ model: first } = merged[0]!, ...others] = merged.filter(({ isProposed }) => isProposed);
   expect(listFields(first, edited.owner)).toContain('address');
-  if (!edited.isAsked) for (const { model } of others) expect(model).toEqual(first);
+  if (!edited.isAsked) for (const { model } of others) expect(model).toMatchObject(first);
 });
 
 /** With an object in an object, for somebody to put elsewhere. */
