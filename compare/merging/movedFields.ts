@@ -130,7 +130,7 @@ const withChangesOfMoved = (
     const field = places.size > 0 ? rearrange(placed, places) : placed;
     const former = before.get(field.id)?.item as Field | undefined;
     const found = there.get(field.id)?.item as Field | undefined;
-    if (!former || !found || former === found) return field;
+    if (!former || !found || isEqual(former, found)) return field;
 
     // Being in the key of another table says nothing about this one.
     const isInTable = table && findFieldById(table, field.id);

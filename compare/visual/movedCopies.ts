@@ -66,12 +66,15 @@ export const separateCopies = (model: Model, sides: readonly Model[]): Model => 
   const copiedIds = new Set(ofSides.flatMap((field) => (getOriginalId(field) === field.id ? field.id : [])));
   if (copiedIds.size === 0) return model;
 
-  const idMaps = new Map(
-    listObjects(model).flatMap((object) => {
-      const copied = listOwnFields(object).filter(({ id }) => copiedIds.has(id));
-      return copied.length > 0 ? [[object.id, Object.fromEntries(copied.map(({ id }) => [id, getCopyId(id)]))]] : [];
-    }),
-  );
+  const takenIds = new Set(listObjects(model).flatMap((object) => listOwnFields(object).map(({ id }) => id)));
+  const idMaps = new Map<Id, IdMap>();
+  for (const object of listObjects(model)) {
+    const copied = listOwnFields(object).filter(({ id }) => copiedIds.has(id));
+    // Whoever takes both places of a field has two copies.
+    const pairs = copied.map(({ id }) => [id, getCopyId(id, takenIds.has(getCopyId(id)) ? object.id : '')] as const);
+    for (const [, copyId] of pairs) takenIds.add(copyId);
+    if (pairs.length > 0) idMaps.set(object.id, Object.fromEntries(pairs));
+  }
   const separated = changeObjects(model, (objects) =>
     mapList(objects, (object) => {
       const idMap = idMaps.get(object.id);
