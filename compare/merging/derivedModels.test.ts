@@ -158,3 +158,18 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
   expect(derived).toEqual(ordinary);
   expect(derived!.flat()).toContain(expected);
 });
+
+test('a field that one person moves, as the polyglot model does that the other one updates from, is there once', () => {
+  const update = (model: Model, from = polyglotModel): Model =>
+    deriveOrUpdate({ target, model, polyglotModel: from }).model;
+  const base = { model: update(getEmptyModel(target)), layout: emptyLayout };
+  const collections = [
+    table('people', [home]),
+    table('orders', [text('number'), text('email')]),
+    table('items', [text('sku')]),
+  ];
+  const updated = { ...base, model: update(base.model, { ...polyglotModel, collections }) };
+  const moved = edit(base, [move('people.email', 'orders')]);
+  for (const merged of [...mergeInAllWays(base, updated, moved), ...mergeInAllWays(base, moved, updated)])
+    expect(merged).toEqual(outline(updated.model));
+});

@@ -98,7 +98,7 @@ const mergeItem = (merging: Merging, row: ComparedRow): TreeItem => {
   const other = stored[side === 'left' ? 'right' : 'left'];
   const known = other && isReference(other) ? omit(other, keysOfReference) : {};
   const held = pickDifferent(content, definition, Object.keys(known));
-  return withContent({ ...held, ...reference }, content, definition);
+  return withContent({ ...held, ...reference }, mapFieldsBelow(content, withoutAddedMark), definition);
 };
 
 const pickDifferent = (content: TreeItem, definition: Definition, keys: readonly string[]): object =>
