@@ -173,3 +173,16 @@ test('a field that one person moves, as the polyglot model does that the other o
   for (const merged of [...mergeInAllWays(base, updated, moved), ...mergeInAllWays(base, moved, updated)])
     expect(merged).toEqual(outline(updated.model));
 });
+
+test('a field that was moved before one person breaks the link with the polyglot model is still the same for both', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
+  const base = edit({ model, layout: emptyLayout }, [move('people.email', 'orders')]);
+  const [link] = getLinks(model);
+  const broken = { ...base, model: breakLink({ target, model: base.model }, link!) };
+  const moved = edit(base, [move('orders.email', 'items')]);
+  for (const merged of [
+    ...mergeInAllWays(base, broken, moved).slice(0, 1),
+    ...mergeInAllWays(base, moved, broken).slice(0, 1),
+  ])
+    expect(merged).toEqual(outline(moved.model));
+});

@@ -22,26 +22,33 @@ import { openReference } from './shownItems.ts';
 // notes which field it was.
 
 /**
- * The version with the id of the original for each copy, as long as the original isn't there as well: for whoever
+ * The versions with the id of the original for each copy, as long as the original isn't there as well: for whoever
  * compares, it is one field, which somebody has moved.
  */
-export const withOriginalIds = <Version extends Document>(version: Version): Version => {
-  const { model } = version;
-  const copies = listObjects(model)
-    .flatMap(listOwnFields)
-    .filter((field) => (getOriginalId(field) ?? field.id) !== field.id);
-  if (copies.length === 0) return version;
-
-  const present = new Set(
-    listObjects(model).flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
+export const withOriginalIds = <Versions extends readonly Document[]>(versions: Versions): Versions => {
+  // Who breaks the link with the polyglot model loses these notes.
+  const originalIds = new Map(
+    versions
+      .flatMap(({ model }) => listObjects(model).flatMap(listOwnFields))
+      .flatMap(({ id, quorvelanMeta: { movedFrom = id } = {} }) => (movedFrom === id ? [] : [[id, movedFrom]])),
   );
-  const idMap: Record<Id, Id> = {};
-  for (const field of copies) {
-    const originalId = getOriginalId(field) ?? '';
-    if (!present.has(originalId)) idMap[field.id] = originalId;
-    present.add(originalId);
-  }
-  return withIds(version, idMap);
+  if (originalIds.size === 0) return versions;
+
+  return versions.map((version) => {
+    const { model } = version;
+    const objects = listObjects(model);
+    const present = new Set(
+      objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
+    );
+    const idMap: Record<Id, Id> = {};
+    for (const { id } of objects.flatMap(listOwnFields)) {
+      const originalId = originalIds.get(id);
+      if (originalId === undefined) continue;
+      if (!present.has(originalId)) idMap[id] = originalId;
+      present.add(originalId);
+    }
+    return withIds(version, idMap);
+  }) as readonly Document[] as Versions;
 };
 
 /** What each object shows has these ids then, also where a field stands in its definition again. */
