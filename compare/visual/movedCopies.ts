@@ -10,6 +10,7 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { withNote } from '../../model/systemData.ts';
 import { listFields, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
 import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
@@ -26,7 +27,6 @@ import { openReference } from './shownItems.ts';
  * compares, it is one field, which somebody has moved.
  */
 export const withOriginalIds = <Versions extends readonly Document[]>(versions: Versions): Versions => {
-  // Who breaks the link with the polyglot model loses these notes.
   const originalIds = new Map(
     versions
       .flatMap(({ model }) => listObjects(model).flatMap(listOwnFields))
@@ -40,11 +40,16 @@ export const withOriginalIds = <Versions extends readonly Document[]>(versions: 
     const present = new Set(
       objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
     );
+    // Who breaks the link with the polyglot model loses the notes as well.
+    const findLost = (id: Id): Id | undefined =>
+      findFieldById(model.vodaravoDefinitions ?? { id: '' }, originalIds.get(id) ?? '')
+        ? undefined
+        : originalIds.get(id);
     const idMap: Record<Id, Id> = {};
-    for (const { id } of objects.flatMap(listOwnFields)) {
-      const originalId = originalIds.get(id);
-      if (originalId === undefined) continue;
-      if (!present.has(originalId)) idMap[id] = originalId;
+    for (const field of objects.flatMap(listOwnFields)) {
+      const originalId = getOriginalId(field) ?? findLost(field.id) ?? field.id;
+      if (originalId === field.id) continue;
+      if (!present.has(originalId)) idMap[field.id] = originalId;
       present.add(originalId);
     }
     return withIds(version, idMap);
