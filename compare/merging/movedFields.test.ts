@@ -561,20 +561,32 @@ test.each([
   },
 );
 
-test('a view shows what two people have moved as if one of them had moved both', () => {
+/** With a query that shows these fields of an object. */
+const createQueried = (...names: readonly string[]): Document => {
   const { model, layout } = archive();
   const views = model.views!.map((view) => ({ ...view, viewOn: 'archived' }));
-  const value = '[{"$match":{"place.home.town":"Ulm"}},{"$project":{"place.home.town":1,"place.home.road":1}}]';
+  const $project = Object.fromEntries(names.map((name) => [`place.home.${name}`, 1]));
+  const value = JSON.stringify([{ $match: { 'place.home.town': 'Ulm' } }, { $project }]);
   const selected = { category: 'view', path: ['openOrders'] } as const;
-  const base = edit(
-    { layout, model: { ...model, views } },
-    changePipeline({ selected, fieldKeyword: 'pipeline', value }),
-  );
+  return edit({ layout, model: { ...model, views } }, changePipeline({ selected, fieldKeyword: 'pipeline', value }));
+};
+
+test('a view shows what two people have moved as if one of them had moved both', () => {
+  const base = createQueried('town', 'road');
   const moves = [move(inPlace, ['archived']), move([...inPlace.slice(0, -1), 'road'], ['archived', 'place'])] as const;
   const { pipeline } = edit(base, ...moves).model.views![0]!;
   expect(pipeline).toContain('{"town":"Ulm"}');
   const merged = mergeInAllWays(base, edit(base, moves[0]), edit(base, moves[1]));
   for (const { model: both, isProposed } of merged) if (isProposed) expect(both.views).toMatchObject([{ pipeline }]);
+});
+
+test('a view shows a field that one person moves and the other one deletes, if it is kept', () => {
+  const base = createQueried('town');
+  const changed = edit(base, move(inPlace, ['archived']));
+  for (const { model } of mergeInAllWays(base, changed, edit(base, remove(inPlace)))) {
+    const { views } = listHolders(model, 'town').includes('archived') ? changed.model : base.model;
+    expect(model.views).toMatchObject([{ pipeline: views![0]!.pipeline }]);
+  }
 });
 
 test('a column that one person puts into a field stays where it was if the other one’s field is taken', () => {

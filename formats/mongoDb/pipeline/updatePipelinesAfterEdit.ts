@@ -150,11 +150,19 @@ const followBothSides = (
 
   const isUnedited = (side: Model): boolean => {
     const own = indexById(side.views).get(view.id);
-    return own !== undefined && followsFrom({ target, model: side, before }, old, own);
+    return (
+      own !== undefined && (own.pipeline === old.pipeline || followsFrom({ target, model: side, before }, old, own))
+    );
   };
-  return versions.every(isUnedited)
-    ? updatePipelineAfterEdit({ target, model, before }, old, { ...view, pipeline: old.pipeline })
-    : undefined;
+  if (!versions.every(isUnedited)) return undefined;
+
+  // Where the merge keeps what one side has deleted, the other one still shows it.
+  const shown = versions.flatMap(({ views }) => indexById(views).get(view.id) ?? []).map(indexFields);
+  const isShown = ({ refIdPath }: Field): boolean => refIdPath !== undefined && isThere(model, refIdPath);
+  const whole = mapFieldsBelow(view, (field) =>
+    isShown(field) ? field : (shown.flatMap((fields) => fields.get(field.id)?.field ?? []).find(isShown) ?? field),
+  );
+  return updatePipelineAfterEdit({ target, model, before }, old, { ...whole, pipeline: old.pipeline });
 };
 
 /** Whether the query of a view differs only by what was made of the fields that it names. */
