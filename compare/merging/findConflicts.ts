@@ -30,6 +30,7 @@ import {
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
+import { keepProperties } from './keepProperties.ts';
 import { withoutLinks } from './movedFields.ts';
 import { listSingleMarks } from './singleMarks.ts';
 
@@ -66,7 +67,7 @@ export const findConflicts = (
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
     const isClash =
       areMovedApart(changes, own, other) ||
-      isWrittenApart(own, other) ||
+      isWrittenApart(withoutMovedRows(own, changes.left), withoutMovedRows(other, changes.right)) ||
       isKeyLeftBehind(target, own, other) ||
       met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
@@ -83,6 +84,14 @@ export const findConflicts = (
   add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
   add(findNamesakes(target, changes), nameKeys);
   return conflicts;
+};
+
+/** An index that has gone along with its columns is still there, with what the other side has changed in it. */
+const withoutMovedRows = (row: ComparedRow, { dropped }: SideChanges): ComparedRow => {
+  const moved = row.properties
+    .flatMap(listEndDifferences)
+    .flatMap(({ id, key, type }) => (id !== undefined && type === 'deleted' && !dropped.has(id) ? key : []));
+  return moved.length > 0 ? keepProperties(row, (key) => !moved.includes(key)) : row;
 };
 
 /** The row with the names of another model in the texts of its entity. */

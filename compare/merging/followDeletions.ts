@@ -1,17 +1,14 @@
 import type { Sliced } from '../../common/breathe.ts';
-import { memoize } from '../../common/memoize.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
-import type { Model } from '../../model/model.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
-import { collectIds } from '../../model/replaceIds.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
 import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/comparison.ts';
 import { decideBelow, getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
-import { listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
+import { listEndDifferences } from '../visual/propertyEnds.ts';
 import { isConsequence, queryKeys } from './consequences.ts';
 
 /**
@@ -123,8 +120,7 @@ const decide = (
   { row, loss }: Loss,
   { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>,
 ): Decision | undefined => {
-  const other = otherSide[keeper];
-  const side = isKept ? keeper : other;
+  const side = isKept ? keeper : otherSide[keeper];
   if (row.elsewhere !== undefined) return { resolution: isKept === (row[keeper] !== undefined) };
   if (isOnlyOn(row, keeper)) {
     // What was added to a reference is its own, and stays without the definition.
@@ -136,7 +132,6 @@ const decide = (
   const isInBase = indexById(comparison.base?.model.views).has(row.item.id);
   const ends = [
     ...listLostEnds(row, loss, { keeper, isKept }).filter((key) => !isInBase || !queryKeys.has(key)),
-    ...listTakenAlong(row, loss, comparison[other].model),
     ...listLostQueries(comparison, { row, loss }, otherSide[side]),
   ].map((key) => [key, side] as const);
   if (!isMoved && ends.length === 0) return undefined;
@@ -182,17 +177,6 @@ const listLostQueries = (
   const version = refused === 'left' ? left : right;
   return isConsequence({ target, left: base, right: version }, { left: before, right: row[refused] }) ? keys : [];
 };
-
-/** Keys and indexes that the other side has taken along with the object: its deletion would only empty them. */
-const listTakenAlong = (row: ComparedRow, loss: ComparedRow, model: Model): readonly string[] => {
-  const emptied = loss.properties.flatMap(listEnds);
-  return row.properties.flatMap(listEndDifferences).flatMap(({ key, id }) => {
-    const isEmptied = id !== undefined && emptied.some((end) => end.startsWith(`${key}/`));
-    return isEmptied && listIdsInEntities(model).has(id) ? [key] : [];
-  });
-};
-
-const listIdsInEntities = memoize(({ collections }: Model) => collectIds(collections));
 
 /** The properties in which a side has exactly what the deletion leaves. Where that goes, nobody has changed them besides. */
 const listLostEnds = (row: ComparedRow, loss: ComparedRow, { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>) => {

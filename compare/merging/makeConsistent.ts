@@ -38,7 +38,7 @@ import { haveSameDefinitions } from './mergeItems.ts';
 import { separateDefinitions, withoutRepeatedIndexes } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
-import { takeKeysToColumns } from './takeKeysToColumns.ts';
+import { joinMovedKeys, takeKeysToColumns } from './takeKeysToColumns.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
 interface Merged {
@@ -68,8 +68,9 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
   yield;
   const joined = restoreLostEnds(corrected, sides, (path) => !isThere(corrected, path));
   yield;
+  const led = joined === corrected ? corrected : correct(joined);
   const separated = yield* separateObjects(
-    joined === corrected ? corrected : correct(joined),
+    hasOtherPlaces ? joinMovedKeys(led, sides, base) : led,
     listEntitiesAndViews(right),
     (item) => isOnAllSides(item, sides),
   );

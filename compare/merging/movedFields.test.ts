@@ -611,6 +611,27 @@ test('a new index goes with its column where the other person’s place of that 
       expect(indexes).toEqual(listFields(model, id)?.includes('buyer') ? [index] : []);
 });
 
+test.each([
+  ['another table', [move(buyer, ['customers'])]],
+  ['a new table', [addEntity({ bucketId: 'sales', id: 'buyers' }), move(buyer, ['buyers'])]],
+])(
+  'an index that one person takes along with its column to %s is there once, as the other one has it by now',
+  (_, moves) => {
+    const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer', type: 'ascending' }] };
+    const withIndexes = (indexes: readonly (typeof index)[]): Document => {
+      const collections = shopModel.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes } : each));
+      return { ...shop, model: { ...shopModel, collections } };
+    };
+    const base = withIndexes([index]);
+    for (const indexes of [[{ ...index, name: 'renamed' }], []])
+      for (const { model, isAsked } of mergeInAllWays(base, edit(base, ...moves), withIndexes(indexes))) {
+        expect(isAsked).toBe(false);
+        for (const entity of model.collections!)
+          expect(listRows(entity['indexes'])).toEqual(listFields(model, entity.id)?.includes('buyer') ? indexes : []);
+      }
+  },
+);
+
 test('a column that one person moves is asked about when the other one has it in a new index', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] };
   const collections = shopModel.collections!.map((each) =>

@@ -1,8 +1,9 @@
 import { memoize } from '../../common/memoize.ts';
-import { isEqual } from '../../common/records.ts';
+import { isEqual, mapValues } from '../../common/records.ts';
 import { foldName } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
+import type { GroupRow } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -11,6 +12,7 @@ import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, omit, pick, withChanges } from '../../model/objects.ts';
 import { nameKeys, relationshipLinkKeys } from '../../model/propertyRoles.ts';
+import { isGroup } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getContainerKeyMarks } from '../../modelling/convert/containerKeys.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
@@ -163,13 +165,27 @@ const withChangesOfMoved = (
     });
   };
   const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
-    mapFieldsBelow(category === 'collection' ? item : follow(item as Field, places), (field) => follow(field, places));
+    mapFieldsBelow(
+      category === 'collection' ? withoutDropped(item, base, other) : follow(item as Field, places),
+      (field) => follow(field, places),
+    );
   // Where a field has a row of its own, its place was decided there.
   const decided = takenOut[isOnLeft ? 'left' : 'right'];
   const places = new Map([...listRearranged(item, { before, here, there })].filter(([id]) => !decided.has(id)));
   const followed = followAll(places);
   // What can't be there, as in an object that has become a text, stays where it was.
   return [...places.keys()].every((id) => findFieldById(followed, id)) ? followed : followAll(new Map());
+};
+
+/** What came into a new table along with its columns is gone where the other side has deleted it. */
+const withoutDropped = (table: TreeItem, base: Document, other: Document): TreeItem => {
+  const [known, staying] = [base, other].map(({ model }) => listIds(model));
+  if (known?.has(table.id)) return table;
+
+  const isDropped = ({ id }: GroupRow): boolean => known?.has(id) === true && !staying?.has(id);
+  const drop = (value: unknown, key: string): unknown =>
+    key !== 'properties' && isGroup(value) ? without(value, isDropped) : value;
+  return withChanges(table, mapValues(table, drop) as TreeItem);
 };
 
 /** The fields that the other side has put elsewhere within an object, each with the id of what holds it there. */

@@ -1,15 +1,18 @@
 import { mapValues } from '../../common/records.ts';
 import { listNamingRows, type MovedField, takeKeysAlong } from '../../formats/following/followMoves.ts';
-import type { Entity } from '../../model/entity.ts';
+import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeByIds } from '../../model/lists.ts';
+import { changeByIds, mapList, without } from '../../model/lists.ts';
+import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
+import { getProperty, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
+import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { openReference } from '../visual/shownItems.ts';
 
@@ -19,13 +22,51 @@ import { openReference } from '../visual/shownItems.ts';
  */
 export const takeKeysToColumns = ({ target, model }: ModelOfTarget, sides: readonly Model[]): Model =>
   sides.reduce((merged, side) => {
-    const moves = Map.groupBy(listMoves(merged, side), ({ oldPath: [from], newPath: [to] }) => `${from} ${to}`);
     const others = sides.filter((each) => each !== side);
-    return [...moves.values()].reduce(
-      (changed, group) => takeRows({ target, model: changed, side, others }, group),
+    return groupMoves(merged, side).reduce(
+      (changed, moves) => takeRows({ target, model: changed, side, others }, moves),
       merged,
     );
   }, model);
+
+/**
+ * What one side has changed while the other one has taken it along with its columns is one row, with the changes of both.
+ * @param base the version that both sides come from
+ */
+export const joinMovedKeys = (model: Model, sides: readonly Model[], base?: Model): Model =>
+  sides.reduce(
+    (merged, side) => groupMoves(merged, side).reduce((changed, moves) => joinRows(changed, base, moves), merged),
+    model,
+  );
+
+/** Those from one table to another one are together. */
+const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])[] => [
+  ...Map.groupBy(listMoves(model, side), ({ oldPath: [from], newPath: [to] }) => `${from} ${to}`).values(),
+];
+
+const joinRows = (model: Model, base: Model | undefined, [move]: readonly MovedField[]): Model => {
+  const [from = '', to = ''] = [move?.oldPath[0], move?.newPath[0]];
+  const find = (version: Model, entityId: Id, list: string, { id }: GroupRow): GroupRow | undefined => {
+    const rows = getProperty(openEntity(version, entityId), list);
+    return isGroup(rows) ? rows.find((row) => row.id === id) : undefined;
+  };
+  const findFormer = (list: string, row: GroupRow): GroupRow | undefined =>
+    base && (find(base, from, list, row) ?? find(base, to, list, row));
+  const join = (value: unknown, list: string, isLeft: boolean): unknown => {
+    if (list === 'properties' || !isGroup(value)) return value;
+    if (isLeft) return without(value, (row) => find(model, to, list, row) !== undefined);
+    return mapList(value, (ours) => {
+      const theirs = find(model, from, list, ours);
+      return theirs ? mergeThreeWay({ base: findFormer(list, ours), ours, theirs }) : ours;
+    });
+  };
+  const change = (entity: Entity): Entity =>
+    changeShownItem(model, entity, (shown) => {
+      const rows = mapValues(shown, (value, list) => join(value, list, entity.id === from));
+      return withChanges(shown, rows as typeof shown);
+    }) as Entity;
+  return withChanges(model, { collections: changeByIds(model.collections ?? [], new Set([from, to]), change) });
+};
 
 interface Merged extends ModelOfTarget {
   /** The one that has the columns in their former table. */
@@ -37,13 +78,11 @@ interface Merged extends ModelOfTarget {
 const takeRows = ({ target, model, side, others }: Merged, moves: readonly MovedField[]): Model => {
   const [from = '', to = ''] = [moves[0]?.oldPath[0], moves[0]?.newPath[0]];
   const tables = new Set([from, to]);
-  const listIds = (versions: readonly Model[]): ReadonlySet<unknown> =>
-    collectIds(versions.map(({ collections }) => [...tables].map((id) => indexById(collections).get(id))));
-  const [own, known] = [listIds([side]), listIds(others)];
+  const staying = collectIds(others.map((each) => openEntity(each, from)));
   const asBefore = (entity: Entity): Entity =>
     ({
       ...mapValues(openReference(entity, model).item, (value) =>
-        isGroup(value) ? value.filter(({ id }) => own.has(id) && !known.has(id)) : value,
+        isGroup(value) ? without(value, ({ id }) => staying.has(id)) : value,
       ),
       properties: openEntity(side, entity.id).properties ?? [],
     }) as Entity;
