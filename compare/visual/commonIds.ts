@@ -17,7 +17,7 @@ export const withCommonIds = <Versions extends readonly Document[]>(
   given: Versions,
   found: readonly IdPair[] = [],
 ): Versions => {
-  const versions = withOriginalIds(given);
+  const versions = given.map(withOriginalIds) as readonly Document[] as Versions;
   const notes = versions.map(({ model }) => model.quorvelanMeta?.formerIds);
   if (found.length === 0 && notes.every((each) => isEqual(each, notes[0]))) return versions;
 

@@ -10,7 +10,6 @@ import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { withNote } from '../../model/systemData.ts';
 import { listFields, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
-import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
 import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
@@ -23,37 +22,26 @@ import { openReference } from './shownItems.ts';
 // notes which field it was.
 
 /**
- * The versions with the id of the original for each copy, as long as the original isn't there as well: for whoever
+ * The version with the id of the original for each copy, as long as the original isn't there as well: for whoever
  * compares, it is one field, which somebody has moved.
  */
-export const withOriginalIds = <Versions extends readonly Document[]>(versions: Versions): Versions => {
-  const originalIds = new Map(
-    versions
-      .flatMap(({ model }) => listObjects(model).flatMap(listOwnFields))
-      .flatMap(({ id, quorvelanMeta: { movedFrom = id } = {} }) => (movedFrom === id ? [] : [[id, movedFrom]])),
-  );
-  if (originalIds.size === 0) return versions;
+export const withOriginalIds = <Version extends Document>(version: Version): Version => {
+  const { model } = version;
+  const copies = listObjects(model)
+    .flatMap(listOwnFields)
+    .filter((field) => (getOriginalId(field) ?? field.id) !== field.id);
+  if (copies.length === 0) return version;
 
-  return versions.map((version) => {
-    const { model } = version;
-    const objects = listObjects(model);
-    const present = new Set(
-      objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
-    );
-    // Who breaks the link with the polyglot model loses the notes as well.
-    const findLost = (id: Id): Id | undefined =>
-      findFieldById(model.vodaravoDefinitions ?? { id: '' }, originalIds.get(id) ?? '')
-        ? undefined
-        : originalIds.get(id);
-    const idMap: Record<Id, Id> = {};
-    for (const field of objects.flatMap(listOwnFields)) {
-      const originalId = getOriginalId(field) ?? findLost(field.id) ?? field.id;
-      if (originalId === field.id) continue;
-      if (!present.has(originalId)) idMap[field.id] = originalId;
-      present.add(originalId);
-    }
-    return withIds(version, idMap);
-  }) as readonly Document[] as Versions;
+  const present = new Set(
+    listObjects(model).flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
+  );
+  const idMap: Record<Id, Id> = {};
+  for (const field of copies) {
+    const originalId = getOriginalId(field) ?? '';
+    if (!present.has(originalId)) idMap[field.id] = originalId;
+    present.add(originalId);
+  }
+  return withIds(version, idMap);
 };
 
 /** What each object shows has these ids then, also where a field stands in its definition again. */

@@ -3,6 +3,7 @@ import { getAssociatedId, getNewGuid, type Id, type IdMap, type IdPath } from '.
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
 import { mapFields, mapFieldsBelow } from '../../model/mapFields.ts';
+import { withNote } from '../../model/systemData.ts';
 import { withDifferences } from '../../model/treeWalks.ts';
 import type { Model } from '../../model/model.ts';
 import { listTrees } from '../../model/modelParts.ts';
@@ -148,7 +149,9 @@ const copyContent = (reference: TreeItem, definition: ObjectDefinition, keepsIds
     ...(definition.definitions && { [definition.definitions.id]: block }),
     [definition.id]: reference.id,
   };
-  const { definitions, ...own } = mapFieldsBelow(keepsIds ? shown : replaceIdsByMap(idMap, shown), asOwnField);
+  // Who still has the link, and merges, finds a field that was moved by this note.
+  const makeOwn = (field: Field): Field => withNote(asOwnField(field), 'movedFrom', field.quorvelanMeta?.movedFrom);
+  const { definitions, ...own } = mapFieldsBelow(keepsIds ? shown : replaceIdsByMap(idMap, shown), makeOwn);
   const properties = [...(definitions?.properties ?? []), ...(reference.definitions?.properties ?? [])];
   const item = { ...own, ...(definitions && { definitions: { ...definitions, id: block, properties } }) };
 
