@@ -1,7 +1,7 @@
 import type { Document } from '../../model/document.ts';
 import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, ownValue, withChanges } from '../../model/objects.ts';
@@ -27,16 +27,20 @@ import { openReference } from './shownItems.ts';
  */
 export const withOriginalIds = <Version extends Document>(version: Version): Version => {
   const { model } = version;
-  const copies = listObjects(model)
-    .flatMap(listOwnFields)
-    .filter((field) => (getOriginalId(field) ?? field.id) !== field.id);
-  if (copies.length === 0) return version;
+  const objects = listObjects(model);
+  const isCopy = (field: Field): boolean => (getOriginalId(field) ?? field.id) !== field.id;
+  if (!objects.some((object) => listOwnFields(object).some(isCopy))) return version;
 
   const present = new Set(
-    listObjects(model).flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
+    objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
   );
+  // A field that was made a definition of the model has gone there with all that is in it.
+  const holders = without(objects, (object) => {
+    const originalId = getOriginalId(object);
+    return originalId !== undefined && !present.has(originalId);
+  });
   const idMap: Record<Id, Id> = {};
-  for (const field of copies) {
+  for (const field of holders.flatMap(listOwnFields).filter(isCopy)) {
     const originalId = getOriginalId(field) ?? '';
     if (!present.has(originalId)) idMap[field.id] = originalId;
     present.add(originalId);
@@ -111,7 +115,7 @@ const renameCopies = (object: TreeItem, idMap: IdMap): TreeItem => {
   return mapPropertiesWithDefinitions(replaceIdsByMap(idMap, object), withDifferences(restoreOriginals));
 };
 
-const getOriginalId = ({ quorvelanMeta }: Field): Id | undefined => quorvelanMeta?.movedFrom;
+const getOriginalId = ({ quorvelanMeta }: TreeItem): Id | undefined => quorvelanMeta?.movedFrom;
 
 const listObjects = (model: Model): readonly TreeItem[] =>
   model.vodaravoDefinitions ? objectKinds.flatMap((kind) => getObjects(model, kind)) : [];
