@@ -47,7 +47,7 @@ export type ShownIndex = ReadonlyMap<Id, { readonly item: TreeItem; readonly par
 
 /**
  * The model's own entities, edges and definitions, and the fields in them. What others define may share ids, and counts
- * where an entity shows it.
+ * where an entity that was derived from it shows it.
  */
 export const indexItems = memoize((model: Model): ShownIndex => {
   const { collections = [], graphConnections = [], definitions } = model;
@@ -57,7 +57,9 @@ export const indexItems = memoize((model: Model): ShownIndex => {
     for (const field of item.properties ?? []) add(field, item);
     if (item.definitions) add(item.definitions);
   };
-  const entities = collections.map((entity) => openReference(entity, model).item);
+  const entities = collections.map((entity) =>
+    isReferenceToPolyglot(entity) ? openReference(entity, model).item : entity,
+  );
   for (const item of [...entities, ...graphConnections, ...(definitions ? [definitions] : [])]) add(item);
   return index;
 });
