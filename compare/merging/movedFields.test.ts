@@ -349,6 +349,20 @@ test('an index goes with the object that it was made for, if that stays in anoth
     );
 });
 
+test('an index goes along with fields that one person has put into an object, and the other one into another table', () => {
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'road' }, { keyId: 'town' }] };
+  const { model, layout } = edit(archive(), move([...inPlace.slice(0, -1), 'road'], ['archived']));
+  const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes: [index] } : each));
+  const base = { layout, model: { ...model, collections } };
+  const joined = edit(base, move(['archived', 'road'], inPlace.slice(0, -1)));
+  const taken = edit(
+    base,
+    cutPasteDroppedFields({ paths: [inPlace.slice(0, -1)], targetPath: ['orders'], losses: 'known' }),
+  );
+  for (const merged of mergeInAllWays(base, joined, taken).filter(({ isProposed }) => isProposed))
+    expect(merged.model.collections!.map((each) => listRows(each['indexes']))).toEqual([[], [index], []]);
+});
+
 test('a field that a person keeps is in its object, whichever place of that is taken', () => {
   const base = archive();
   const changing = edit(base, describe(inPlace), moved);

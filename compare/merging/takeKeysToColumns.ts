@@ -15,19 +15,18 @@ import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { openReference } from '../visual/shownItems.ts';
+import { hasLostPart } from './keepKeysWhole.ts';
 
 /**
  * One side may have made an index or a check for columns that the other one has moved to another table. Then it goes
  * there, as after an edit.
  */
 export const takeKeysToColumns = ({ target, model }: ModelOfTarget, sides: readonly Model[]): Model =>
-  sides.reduce((merged, side) => {
-    const others = sides.filter((each) => each !== side);
-    return groupMoves(merged, side).reduce(
-      (changed, moves) => takeRows({ target, model: changed, side, others }, moves),
-      merged,
-    );
-  }, model);
+  sides.reduce(
+    (merged, side) =>
+      groupMoves(merged, side).reduce((changed, moves) => takeRows({ target, model: changed, side }, moves), merged),
+    model,
+  );
 
 /**
  * What one side has changed while the other one has taken it along with its columns is one row, with the changes of both.
@@ -46,17 +45,13 @@ const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])
 
 const joinRows = (model: Model, base: Model | undefined, [move]: readonly MovedField[]): Model => {
   const [from = '', to = ''] = [move?.oldPath[0], move?.newPath[0]];
-  const find = (version: Model, entityId: Id, list: string, { id }: GroupRow): GroupRow | undefined => {
-    const rows = getProperty(openEntity(version, entityId), list);
-    return isGroup(rows) ? rows.find((row) => row.id === id) : undefined;
-  };
   const findFormer = (list: string, row: GroupRow): GroupRow | undefined =>
-    base && (find(base, from, list, row) ?? find(base, to, list, row));
+    base && (findRow(base, from, list, row) ?? findRow(base, to, list, row));
   const join = (value: unknown, list: string, isLeft: boolean): unknown => {
     if (list === 'properties' || !isGroup(value)) return value;
-    if (isLeft) return without(value, (row) => find(model, to, list, row) !== undefined);
+    if (isLeft) return without(value, (row) => findRow(model, to, list, row) !== undefined);
     return mapList(value, (ours) => {
-      const theirs = find(model, from, list, ours);
+      const theirs = findRow(model, from, list, ours);
       return theirs ? mergeThreeWay({ base: findFormer(list, ours), ours, theirs }) : ours;
     });
   };
@@ -68,21 +63,25 @@ const joinRows = (model: Model, base: Model | undefined, [move]: readonly MovedF
   return withChanges(model, { collections: changeByIds(model.collections ?? [], new Set([from, to]), change) });
 };
 
+const findRow = (version: Model, entityId: Id, list: string, { id }: GroupRow): GroupRow | undefined => {
+  const rows = getProperty(openEntity(version, entityId), list);
+  return isGroup(rows) ? rows.find((row) => row.id === id) : undefined;
+};
+
 interface Merged extends ModelOfTarget {
   /** The one that has the columns in their former table. */
   readonly side: Model;
-  readonly others: readonly Model[];
 }
 
 /** @param moves from one table to another one */
-const takeRows = ({ target, model, side, others }: Merged, moves: readonly MovedField[]): Model => {
+const takeRows = ({ target, model, side }: Merged, moves: readonly MovedField[]): Model => {
   const [from = '', to = ''] = [moves[0]?.oldPath[0], moves[0]?.newPath[0]];
   const tables = new Set([from, to]);
-  const staying = collectIds(others.map((each) => openEntity(each, from)));
   const asBefore = (entity: Entity): Entity =>
     ({
-      ...mapValues(openReference(entity, model).item, (value) =>
-        isGroup(value) ? without(value, ({ id }) => staying.has(id)) : value,
+      ...mapValues(openReference(entity, model).item, (value, list) =>
+        // The other side may have left a part of it behind, of which the rest has followed by now.
+        isGroup(value) ? mapList(value, (row) => (hasLostPart(row) && findRow(side, from, list, row)) || row) : value,
       ),
       properties: openEntity(side, entity.id).properties ?? [],
     }) as Entity;
