@@ -11,6 +11,7 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
+import { isGroup } from '../../model/referenceDiff.ts';
 import { resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
 import { isReference } from '../../modelling/navigation.ts';
@@ -67,7 +68,7 @@ export const findConflicts = (
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
     const isClash =
       areMovedApart(changes, own, other) ||
-      isWrittenApart(withoutMovedRows(own, changes.left), withoutMovedRows(other, changes.right)) ||
+      isWrittenApart(withoutMovedRows(own, changes.left, left), withoutMovedRows(other, changes.right, right)) ||
       isKeyLeftBehind(target, own, other) ||
       met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
@@ -86,11 +87,19 @@ export const findConflicts = (
   return conflicts;
 };
 
-/** An index that has gone along with its columns is still there, with what the other side has changed in it. */
-const withoutMovedRows = (row: ComparedRow, { dropped }: SideChanges): ComparedRow => {
+/** An index that has only gone along with its columns is still there, with what the other side has changed in it. */
+const withoutMovedRows = (row: ComparedRow, { dropped }: SideChanges, { collections = [] }: Model): ComparedRow => {
+  const isAsBefore = (id: Id, before: unknown): boolean =>
+    collections.some((entity) =>
+      Object.values(entity).some(
+        (rows) => isGroup(rows) && rows.some((each) => each.id === id && isAlike(each, before)),
+      ),
+    );
   const moved = row.properties
     .flatMap(listEndDifferences)
-    .flatMap(({ id, key, type }) => (id !== undefined && type === 'deleted' && !dropped.has(id) ? key : []));
+    .flatMap(({ id, key, type, oldValue }) =>
+      id !== undefined && type === 'deleted' && !dropped.has(id) && isAsBefore(id, oldValue) ? key : [],
+    );
   return moved.length > 0 ? keepProperties(row, (key) => !moved.includes(key)) : row;
 };
 

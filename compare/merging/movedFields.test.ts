@@ -646,6 +646,19 @@ test.each([
   },
 );
 
+test('two names for an index are a question, though one person has also moved its column', () => {
+  const indexed = (name: string): Document => {
+    const indexes = [{ id: 'i', name, key: [{ keyId: 'buyer', type: 'ascending' }] }];
+    const collections = shopModel.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes } : each));
+    return { ...shop, model: { ...shopModel, collections } };
+  };
+  const merged = mergeInAllWays(indexed('i'), edit(indexed('mine'), move(buyer, ['customers'])), indexed('theirs'));
+  expect(merged.every(({ isAsked }) => isAsked)).toBe(true);
+  const listNames = ({ collections = [] }: Model) =>
+    collections.flatMap((each) => listRows(each['indexes']).map(({ name }) => name));
+  expect(new Set(merged.map(({ model }) => listNames(model).join()))).toEqual(new Set(['mine', 'theirs']));
+});
+
 test('a column that one person moves is asked about when the other one has it in a new index', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] };
   const collections = shopModel.collections!.map((each) =>

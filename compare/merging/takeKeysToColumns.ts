@@ -45,14 +45,16 @@ const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])
 
 const joinRows = (model: Model, base: Model | undefined, [move]: readonly MovedField[]): Model => {
   const [from = '', to = ''] = [move?.oldPath[0], move?.newPath[0]];
-  const findFormer = (list: string, row: GroupRow): GroupRow | undefined =>
-    base && (findRow(base, from, list, row) ?? findRow(base, to, list, row));
   const join = (value: unknown, list: string, isLeft: boolean): unknown => {
     if (list === 'properties' || !isGroup(value)) return value;
     if (isLeft) return without(value, (row) => findRow(model, to, list, row) !== undefined);
-    return mapList(value, (ours) => {
-      const theirs = findRow(model, from, list, ours);
-      return theirs ? mergeThreeWay({ base: findFormer(list, ours), ours, theirs }) : ours;
+    return mapList(value, (row) => {
+      const other = findRow(model, from, list, row);
+      if (!other) return row;
+      // Where both have changed the same, it is in its former table only if that side was chosen.
+      const staying = base && findRow(base, to, list, row);
+      const versions = staying ? { ours: row, theirs: other } : { ours: other, theirs: row };
+      return mergeThreeWay({ base: staying ?? (base && findRow(base, from, list, row)), ...versions });
     });
   };
   const change = (entity: Entity): Entity =>
