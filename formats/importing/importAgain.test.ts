@@ -1269,6 +1269,29 @@ test('a definition under another name gets a new field, and no message says that
   expect([replaced, next.collections?.[0]?.definitions?.properties?.length]).toEqual([[], 1]);
 });
 
+test.each([
+  ['nothing new', {}, '#company'],
+  ['another reference', { by: '#/definitions/person' }, '#person'],
+  ['a definition without a rule that it had', { required: [] }, '#party'],
+])('a person has chosen another definition for a field, and now its schema has %s', async (_, news, expected) => {
+  const describe = ({ by = '#/definitions/party', required = ['vat'] }) => ({
+    ...schema({ by: { $ref: by } }),
+    definitions: { party: schema({ vat: { type: 'string' } }, required), person: address },
+  });
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), describe({}));
+  const company = { id: 'company', name: 'company', type: 'string' };
+  const definitions = { id: 'definitions', type: 'definitions' as const, properties: [company] };
+  const refIdPath = [first.id, definitions.id, company.id];
+  const chosen = { refType: 'model', ref: company.id, refIdPath, $ref: '#model/definitions/company' } as const;
+  const collections = first.collections?.map((entity) => ({
+    ...entity,
+    properties: entity.properties?.map((field) => ({ ...field, ...chosen })),
+  }));
+
+  const next = await mergeOrder(jsonTarget, { ...first, collections, definitions }, describe(news));
+  expect(outlineParts({ collections: next.collections })).toEqual([`order { by ${expected} }`]);
+});
+
 test('what people write in the place of a reference outlasts the next reading of its definition', async () => {
   const order =
     '<element name="sale"><complexType><sequence><element name="of" type="order"/></sequence></complexType>';

@@ -5,6 +5,7 @@ import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { isBlank, omit, pick } from '../../model/objects.ts';
+import type { Statement } from '../../model/sourceDigest.ts';
 import { notesOfType } from '../../model/systemData.ts';
 import { listFields } from '../../model/treeWalks.ts';
 import { fitUnsized, markUnsized } from '../../modelling/columnTypes/unsizedColumns.ts';
@@ -206,7 +207,10 @@ const hasSaidDefinition = (
   { own, read }: Sides<TreeItem, TreeItem>,
 ) => {
   const definition = own.refType === 'model' ? indexById(definitions).get(read.ref ?? '') : undefined;
-  return !definition || listFieldStatements(target, definition, { places }).every(digest.hasSaid);
+  // Notes only have what was said. A place without a value is news where the source had one.
+  const isSaid = (statement: Statement): boolean =>
+    statement.value === undefined ? !digest.own.has(statement.place) : digest.hasSaid(statement);
+  return !definition || listFieldStatements(target, definition, { places }).every(isSaid);
 };
 
 /** Two kinds of documents may differ in nothing but the value that tells which is which. */
