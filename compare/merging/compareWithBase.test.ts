@@ -942,6 +942,29 @@ test('a view’s pipeline is in conflict with another collection for the view, s
   expect(mergeBothWays(shopWith(base), moved, written).map(({ conflicts }) => conflicts)).toEqual([['view'], ['view']]);
 });
 
+test('a pipeline that isn’t plain JSON stays as it was edited, and is asked about if both have edited it', () => {
+  const shopWith = (year: number, description = ''): Document => {
+    const { model, layout } = shopOf([entity('a', { description })]);
+    const pipeline = `[{ $match: { at: { $gt: ISODate("${year}-01-01") } } }]`;
+    return {
+      model: { ...model, views: [{ id: 'view', name: 'view', viewOn: 'a', pipeline, properties: [] }] },
+      layout,
+    };
+  };
+  const merge = (other: Document) =>
+    mergeBothWays(shopWith(2025), shopWith(2026), other).map(({ model, conflicts }) => [
+      conflicts,
+      model.views?.[0]?.pipeline,
+    ]);
+
+  const edited = shopWith(2026).model.views?.[0]?.pipeline;
+  expect(merge(shopWith(2025, 'Described'))).toEqual([
+    [[], edited],
+    [[], edited],
+  ]);
+  expect(merge(shopWith(2027)).map(([conflicts]) => conflicts)).toEqual([['view'], ['view']]);
+});
+
 test('a view whose collection one person deletes, and another one describes, is whole where that is kept', () => {
   const show = (entityId: string, id: string): Field =>
     text(`${id} shown`, {

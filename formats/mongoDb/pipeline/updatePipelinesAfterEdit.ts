@@ -168,7 +168,10 @@ const followBothSides = (
 /** Whether the query of a view differs only by what was made of the fields that it names. */
 export const followsFrom = (edit: Edit, old: View, view: View): boolean => {
   const { pipeline } = updatePipelineAfterEdit(edit, old, { ...view, pipeline: old.pipeline });
-  return isEqual(parseStages(pipeline), parseStages(view.pipeline));
+  if (pipeline === view.pipeline) return true;
+  // Texts without readable stages are the same query only if they are the same text.
+  const stages = parseStages(pipeline);
+  return stages !== undefined && isEqual(stages, parseStages(view.pipeline));
 };
 
 export const updatePipelineAfterEdit = ({ target, model, before }: Edit, old: View, view: View): View => {
