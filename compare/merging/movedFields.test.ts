@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import type { Document } from '../../model/document.ts';
+import type { GroupRow } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
@@ -78,6 +79,14 @@ const mergeInAllWays = (base: Document, one: Document, other: Document) =>
       isProposed: each === decisions,
     }));
   });
+
+const withIndexes = ({ model, layout }: Document, entityId: Id, indexes: readonly GroupRow[]): Document => ({
+  layout,
+  model: {
+    ...model,
+    collections: model.collections!.map((each) => (each.id === entityId ? { ...each, indexes } : each)),
+  },
+});
 
 const listFields = ({ collections = [] }: Model, entityId: string) =>
   indexById(collections)
@@ -340,9 +349,7 @@ test('a limit that one person sets is there in the place that this one has, thou
 test('an index goes with the object that it was made for, if that stays in another table without its column', () => {
   const base = archive();
   const index = { id: 'i', name: 'i', key: [{ keyId: 'town' }] };
-  const { model, layout } = edit(base, moved);
-  const collections = model.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes: [index] } : each));
-  const indexed = { layout, model: { ...model, collections } };
+  const indexed = withIndexes(edit(base, moved), 'orders', [index]);
   for (const merged of mergeInAllWays(base, indexed, edit(base, remove(inPlace))))
     expect(indexById(merged.model.collections).get('orders')?.['indexes']).toEqual(
       listFields(merged.model, 'orders')?.includes('home') ? [index] : [],
@@ -351,9 +358,8 @@ test('an index goes with the object that it was made for, if that stays in anoth
 
 test('an index goes along with fields that one person has put into an object, and the other one into another table', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'road' }, { keyId: 'town' }] };
-  const { model, layout } = edit(archive(), move([...inPlace.slice(0, -1), 'road'], ['archived']));
-  const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes: [index] } : each));
-  const base = { layout, model: { ...model, collections } };
+  const apart = edit(archive(), move([...inPlace.slice(0, -1), 'road'], ['archived']));
+  const base = withIndexes(apart, 'archived', [index]);
   const joined = edit(base, move(['archived', 'road'], inPlace.slice(0, -1)));
   const taken = edit(
     base,
@@ -383,11 +389,7 @@ test('a field that a person keeps is in its object, whichever place of that is t
 
 test('an index that one person has moved with its field is where that field is, unless the other one has deleted it', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'town' }] };
-  const withIndexes = ({ model, layout }: Document, indexes: readonly (typeof index)[]): Document => {
-    const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes } : each));
-    return { layout, model: { ...model, collections } };
-  };
-  const base = withIndexes(archive(), [index]);
+  const base = withIndexes(archive(), 'archived', [index]);
   const listPlaces = (other: Document): ReadonlySet<string> =>
     new Set(
       mergeInAllWays(base, edit(base, moved), other).map(({ model }) =>
@@ -401,7 +403,7 @@ test('an index that one person has moved with its field is where that field is, 
     );
   const isIn = (id: string): string => `field in ${id},index in ${id} on town`;
   expect(listPlaces(edit(base, describe(inPlace)))).toEqual(new Set([isIn('orders'), isIn('archived')]));
-  expect(listPlaces(withIndexes(base, []))).toEqual(new Set(['field in orders', 'field in archived']));
+  expect(listPlaces(withIndexes(base, 'archived', []))).toEqual(new Set(['field in orders', 'field in archived']));
 });
 
 test.each([
@@ -616,10 +618,7 @@ test('a column that one person puts into a field stays where it was if the other
 
 test('a new index goes with its column where the other person’s place of that is taken', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer', type: 'ascending' }] };
-  const collections = shopModel.collections!.map((each) =>
-    each.id === 'orders' ? { ...each, indexes: [index] } : each,
-  );
-  const indexed = { ...shop, model: { ...shopModel, collections } };
+  const indexed = withIndexes(shop, 'orders', [index]);
   for (const { model } of mergeInAllWays(shop, edit(shop, move(buyer, ['customers'])), indexed))
     for (const { id, indexes = [] } of model.collections!)
       expect(indexes).toEqual(listFields(model, id)?.includes('buyer') ? [index] : []);
@@ -632,13 +631,13 @@ test.each([
   'an index that one person takes along with its column to %s is there once, as the other one has it by now',
   (_, moves) => {
     const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer', type: 'ascending' }] };
-    const withIndexes = (indexes: readonly (typeof index)[]): Document => {
-      const collections = shopModel.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes } : each));
-      return { ...shop, model: { ...shopModel, collections } };
-    };
-    const base = withIndexes([index]);
+    const base = withIndexes(shop, 'orders', [index]);
     for (const indexes of [[{ ...index, name: 'renamed' }], []])
-      for (const { model, isAsked } of mergeInAllWays(base, edit(base, ...moves), withIndexes(indexes))) {
+      for (const { model, isAsked } of mergeInAllWays(
+        base,
+        edit(base, ...moves),
+        withIndexes(shop, 'orders', indexes),
+      )) {
         expect(isAsked).toBe(false);
         for (const entity of model.collections!)
           expect(listRows(entity['indexes'])).toEqual(listFields(model, entity.id)?.includes('buyer') ? indexes : []);
@@ -647,11 +646,8 @@ test.each([
 );
 
 test('two names for an index are a question, though one person has also moved its column', () => {
-  const indexed = (name: string): Document => {
-    const indexes = [{ id: 'i', name, key: [{ keyId: 'buyer', type: 'ascending' }] }];
-    const collections = shopModel.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes } : each));
-    return { ...shop, model: { ...shopModel, collections } };
-  };
+  const indexed = (name: string): Document =>
+    withIndexes(shop, 'orders', [{ id: 'i', name, key: [{ keyId: 'buyer', type: 'ascending' }] }]);
   const merged = mergeInAllWays(indexed('i'), edit(indexed('mine'), move(buyer, ['customers'])), indexed('theirs'));
   expect(merged.every(({ isAsked }) => isAsked)).toBe(true);
   const listNames = ({ collections = [] }: Model) =>
@@ -661,10 +657,7 @@ test('two names for an index are a question, though one person has also moved it
 
 test('a column that one person moves is asked about when the other one has it in a new index', () => {
   const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer' }, { keyId: 'orderId' }] };
-  const collections = shopModel.collections!.map((each) =>
-    each.id === 'orders' ? { ...each, indexes: [index] } : each,
-  );
-  const indexed = { ...shop, model: { ...shopModel, collections } };
+  const indexed = withIndexes(shop, 'orders', [index]);
   const broken = { ...index, key: [{ name: 'buyer', isLost: true }, { keyId: 'orderId' }] };
   for (const { model, isAsked } of mergeInAllWays(shop, edit(shop, move(buyer, ['customers'])), indexed)) {
     const isThere = listFields(model, 'orders')?.includes('buyer');

@@ -35,8 +35,8 @@ const withRowsOfMoved = (root: ComparedRow, conflicts: ReadonlySet<Id>): Compare
   const isElsewhere = (id: Id): boolean => held.added.has(id) && held.deleted.has(id);
   // What another model defines is there where an entity shows it.
   const isThere = (model: Model, id: Id): boolean =>
-    getItemById(omit(model, ['vodaravoDefinitions']), id) !== undefined ||
-    (model.vodaravoDefinitions !== undefined && indexItems(model).has(id));
+    (model.vodaravoDefinitions !== undefined && indexItems(model).has(id)) ||
+    getItemById(omit(model, ['vodaravoDefinitions']), id) !== undefined;
   const isLost = (id: Id): boolean =>
     conflicts.has(id) && ![root.left, root.right].every((model) => isThere(model as Model, id));
   const isAsked = (id: Id): boolean => isElsewhere(id) || isLost(id);

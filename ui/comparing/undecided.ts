@@ -94,7 +94,7 @@ const nameInFull = ({ file, row, displayName }: Naming): readonly string[] => {
     return [...above, each].map(nameSides).join('.');
   };
   // By their names alone, the two places of a moved column could be two columns.
-  const others = comparison.differences.filter(({ key }) => hasOtherPlace(row) && key === row.elsewhere);
+  const others = hasOtherPlace(row) ? comparison.differences.filter(({ key }) => key === row.elsewhere) : [];
   const name = [row, ...others].map(nameInPlace).toSorted().join(' / ');
   const keys = listUndecided(file, row);
   if (keys.length === 0) return [name];
