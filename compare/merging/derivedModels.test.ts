@@ -64,6 +64,14 @@ const index =
     const selected = { category: 'collection', path: path.slice(0, 1) } as const;
     return changeItemProperty({ selected, fieldKeyword: 'indexes', value });
   };
+const renameIndex =
+  (entityName: string): Edit =>
+  (model) => {
+    const path = find(model, entityName);
+    const entity = model.collections?.find(({ id }) => id === path[0]);
+    const value = listRows(entity && asOwnItem(model, entity)['indexes']).map((row) => ({ ...row, name: 'renamed' }));
+    return changeItemProperty({ selected: { category: 'collection', path }, fieldKeyword: 'indexes', value });
+  };
 const refer =
   (names: string, to: string): Edit =>
   (model) =>
@@ -157,6 +165,14 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
   });
   expect(derived).toEqual(ordinary);
   expect(derived!.flat()).toContain(expected);
+});
+
+test('nobody is asked about an index that one person takes along with its field, and the other one renames', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
+  const base = edit({ model, layout: emptyLayout }, [index('people.email')]);
+  const [left, right] = [edit(base, [move('people.email', 'orders')]), edit(base, [renameIndex('people')])];
+  const { comparison } = atOnce(compareWithBase({ target, left, right }, base));
+  expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
 });
 
 test('a field that one person moves, as the polyglot model does that the other one updates from, is there once', () => {

@@ -21,6 +21,7 @@ import type { ComparedRow, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { isSaidByOne, listEndDifferences } from '../visual/propertyEnds.ts';
 import { getOwnRows } from '../visual/rows.ts';
+import { openReference } from '../visual/shownItems.ts';
 import { contentDecidingKeys, findContentKey } from '../visual/typeChanges.ts';
 import {
   hasChanged,
@@ -88,10 +89,10 @@ export const findConflicts = (
 };
 
 /** An index that has only gone along with its columns is still there, with what the other side has changed in it. */
-const withoutMovedRows = (row: ComparedRow, { dropped }: SideChanges, { collections = [] }: Model): ComparedRow => {
+const withoutMovedRows = (row: ComparedRow, { dropped }: SideChanges, model: Model): ComparedRow => {
   const isAsBefore = (id: Id, before: unknown): boolean =>
-    collections.some((entity) =>
-      Object.values(entity).some(
+    (model.collections ?? []).some((entity) =>
+      Object.values(openReference(entity, model).item).some(
         (rows) => isGroup(rows) && rows.some((each) => each.id === id && isAlike(each, before)),
       ),
     );
