@@ -70,7 +70,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
   yield;
   const led = joined === corrected ? corrected : correct(joined);
   const separated = yield* separateObjects(
-    hasOtherPlaces ? joinMovedKeys(led, sides, base) : led,
+    hasOtherPlaces ? joinMovedKeys({ target, model: led }, sides, base) : led,
     listEntitiesAndViews(right),
     (item) => isOnAllSides(item, sides),
   );

@@ -645,6 +645,22 @@ test.each([
   },
 );
 
+test('an index that one person takes along with its column, and the other one gives another column, is there for both', () => {
+  const indexOn = (keyId: string): Document => {
+    const indexes = [{ id: 'i', name: 'i', key: [{ keyId, type: 'ascending' }] }];
+    const collections = shopModel.collections!.map((each) => (each.id === 'orders' ? { ...each, indexes } : each));
+    return { ...shop, model: { ...shopModel, collections } };
+  };
+  const base = indexOn('buyer');
+  const merged = mergeInAllWays(base, edit(base, move(buyer, ['customers'])), indexOn('orderId'));
+  for (const { model, isProposed } of merged) {
+    const keys = model.collections!.map((each) =>
+      listRows(each['indexes']).map(({ key }) => listRows(key)[0]?.['keyId']),
+    );
+    if (isProposed) expect(keys).toEqual([['buyer'], ['orderId']]);
+  }
+});
+
 test('two names for an index are a question, though one person has also moved its column', () => {
   const indexed = (name: string): Document =>
     withIndexes(shop, 'orders', [{ id: 'i', name, key: [{ keyId: 'buyer', type: 'ascending' }] }]);

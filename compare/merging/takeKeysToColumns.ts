@@ -30,11 +30,16 @@ export const takeKeysToColumns = ({ target, model }: ModelOfTarget, sides: reado
 
 /**
  * What one side has changed while the other one has taken it along with its columns is one row, with the changes of both.
+ * An index that has got other columns instead stays with these.
  * @param base the version that both sides come from
  */
-export const joinMovedKeys = (model: Model, sides: readonly Model[], base?: Model): Model =>
+export const joinMovedKeys = ({ target, model }: ModelOfTarget, sides: readonly Model[], base?: Model): Model =>
   sides.reduce(
-    (merged, side) => groupMoves(merged, side).reduce((changed, moves) => joinRows(changed, base, moves), merged),
+    (merged, side) =>
+      groupMoves(merged, side).reduce(
+        (changed, moves) => joinRows({ target, model: changed, side }, base, moves),
+        merged,
+      ),
     model,
   );
 
@@ -43,13 +48,14 @@ const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])
   ...Map.groupBy(listMoves(model, side), ({ oldPath: [from], newPath: [to] }) => `${from} ${to}`).values(),
 ];
 
-const joinRows = (model: Model, base: Model | undefined, [move]: readonly MovedField[]): Model => {
-  const [from = '', to = ''] = [move?.oldPath[0], move?.newPath[0]];
+const joinRows = ({ target, model, side }: Merged, base: Model | undefined, moves: readonly MovedField[]): Model => {
+  const [from = '', to = ''] = [moves[0]?.oldPath[0], moves[0]?.newPath[0]];
+  const naming = listNaming({ target, model: side }, moves);
   const join = (value: unknown, list: string, isLeft: boolean): unknown => {
     if (list === 'properties' || !isGroup(value)) return value;
-    if (isLeft) return without(value, (row) => findRow(model, to, list, row) !== undefined);
+    if (isLeft) return without(value, (row) => naming.has(row.id) && findRow(model, to, list, row) !== undefined);
     return mapList(value, (row) => {
-      const other = findRow(model, from, list, row);
+      const other = naming.has(row.id) && findRow(model, from, list, row);
       if (!other) return row;
       // Where both have changed the same, it is in its former table only if that side was chosen.
       const staying = base && findRow(base, to, list, row);
@@ -88,10 +94,16 @@ const takeRows = ({ target, model, side }: Merged, moves: readonly MovedField[])
       properties: openEntity(side, entity.id).properties ?? [],
     }) as Entity;
   const before = { ...model, collections: changeByIds(model.collections ?? [], tables, asBefore) };
-  const fields = indexFields(before.collections.find(({ id }) => id === from) ?? { id: from });
-  const movedIds = collectIds(moves.map(({ oldPath }) => fields.get(oldPath.at(-1) ?? '')?.field));
-  const isNamed = listNamingRows({ target, model: before }, from, movedIds).length > 0;
+  const isNamed = listNaming({ target, model: before }, moves).size > 0;
   return isNamed ? takeKeysAlong({ target, model, before }, moves) : model;
+};
+
+/** The keys, indexes and checks that name the columns in their former table. */
+const listNaming = ({ target, model }: ModelOfTarget, moves: readonly MovedField[]): ReadonlySet<unknown> => {
+  const [from = ''] = moves[0]?.oldPath ?? [];
+  const fields = indexFields(openEntity(model, from));
+  const movedIds = collectIds(moves.map(({ oldPath }) => fields.get(oldPath.at(-1) ?? '')?.field));
+  return new Set(listNamingRows({ target, model }, from, movedIds).map(({ id }) => id));
 };
 
 /** The fields that the side has in another table than the merged model. */
