@@ -645,6 +645,15 @@ test.each([
   },
 );
 
+test('an index stays with a field that one person takes out of an object, wherever the other one’s places are taken', () => {
+  const { model, layout } = archive();
+  const indexes = [{ id: 'i', name: 'i', key: [{ keyId: 'town', type: 'ascending' }] }];
+  const collections = model.collections!.map((each) => (each.id === 'archived' ? { ...each, indexes } : each));
+  const base = { layout, model: { ...model, collections } };
+  for (const merged of mergeInAllWays(base, edit(base, moved), edit(base, move(inPlace, ['archived']))))
+    expect(merged.model.collections).toContainEqual(expect.objectContaining({ id: 'archived', indexes }));
+});
+
 test('an index that one person takes along with its column, and the other one gives another column, is there for both', () => {
   const indexOn = (keyId: string): Document => {
     const indexes = [{ id: 'i', name: 'i', key: [{ keyId, type: 'ascending' }] }];

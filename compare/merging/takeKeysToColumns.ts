@@ -14,6 +14,7 @@ import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
+import { beginsWith } from '../../modelling/itemPaths.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { hasLostPart } from './keepKeysWhole.ts';
 
@@ -123,9 +124,10 @@ const listMoves = (model: Model, side: Model): readonly MovedField[] => {
     properties.flatMap((field) => {
       const oldPath = [...above, field.id];
       const newPath = places.get(field.id);
-      return newPath && hasLeft(field.id, above[0] ?? '', newPath[0] ?? '')
-        ? { oldPath, newPath }
-        : listIn(field, oldPath);
+      const inside = listIn(field, oldPath);
+      if (!newPath || !hasLeft(field.id, above[0] ?? '', newPath[0] ?? '')) return inside;
+      // What was in an object may stand beside it by now.
+      return [{ oldPath, newPath }, ...inside.filter((move) => !beginsWith(move.newPath, newPath))];
     });
   return changed.flatMap(({ id }) => listIn(openEntity(side, id), [id]));
 };
