@@ -670,6 +670,20 @@ test('an index that one person takes along with its column, and the other one gi
   }
 });
 
+test('an index that both take along with its column, each into a new table, is there once', () => {
+  const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer', type: 'ascending' }] };
+  const renamed = { ...index, name: 'renamed' };
+  const splitInto = (id: string, own: typeof index): Document => {
+    const selected = { category: 'collection', path: [id] } as const;
+    const name = changeItemProperty({ selected, fieldKeyword: 'collectionName', value: id });
+    return edit(withIndexes(shop, 'orders', [own]), addEntity({ bucketId: 'sales', id }), name, move(buyer, [id]));
+  };
+  const base = withIndexes(shop, 'orders', [index]);
+  for (const { model } of mergeInAllWays(base, splitInto('mine', renamed), splitInto('theirs', index)))
+    for (const { id, indexes } of model.collections!)
+      expect(listRows(indexes)).toEqual(listFields(model, id)?.includes('buyer') ? [renamed] : []);
+});
+
 test('two names for an index are a question, though one person has also moved its column', () => {
   const indexed = (name: string): Document =>
     withIndexes(shop, 'orders', [{ id: 'i', name, key: [{ keyId: 'buyer', type: 'ascending' }] }]);

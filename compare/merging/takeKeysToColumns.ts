@@ -7,14 +7,15 @@ import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, withChanges } from '../../model/objects.ts';
+import { getProperty, omit, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
-import { collectIds } from '../../model/replaceIds.ts';
+import { collectIds, replaceIds } from '../../model/replaceIds.ts';
 import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { beginsWith } from '../../modelling/itemPaths.ts';
+import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { hasLostPart } from './keepKeysWhole.ts';
 
@@ -38,11 +39,23 @@ export const joinMovedKeys = ({ target, model }: ModelOfTarget, sides: readonly 
   sides.reduce(
     (merged, side) =>
       groupMoves(merged, side).reduce(
-        (changed, moves) => joinRows({ target, model: changed, side }, base, moves),
+        (changed, moves) => joinRows({ target, model: restoreIdsOfRows(changed, sides, moves), side }, base, moves),
         merged,
       ),
     model,
   );
+
+/** What both sides have taken along, each into a new table, has got another id in one of these. */
+const restoreIdsOfRows = (model: Model, sides: readonly Model[], [move]: readonly MovedField[]): Model => {
+  const restore = (entity: Entity): Entity => {
+    const lists = sides.flatMap((side) => Object.values(omit(openEntity(side, entity.id), ['properties'])));
+    const known = lists.filter(isGroup).flatMap((rows) => rows.map(({ id }) => id));
+    const ids = new Map(known.map((id) => [getCopyId(id), id]));
+    return replaceIds((id) => (known.includes(id) ? id : ids.get(id)), entity);
+  };
+  const tables = new Set([move?.oldPath[0] ?? '', move?.newPath[0] ?? '']);
+  return withChanges(model, { collections: changeByIds(model.collections ?? [], tables, restore) });
+};
 
 /** Those from one table to another one are together. */
 const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])[] => [
@@ -58,10 +71,11 @@ const joinRows = ({ target, model, side }: Merged, base: Model | undefined, move
     return mapList(value, (row) => {
       const other = naming.has(row.id) && findRow(model, from, list, row);
       if (!other) return row;
+      const former = base?.collections?.find(({ id }) => findRow(base, id, list, row));
       // Where both have changed the same, it is in its former table only if that side was chosen.
-      const staying = base && findRow(base, to, list, row);
-      const versions = staying ? { ours: row, theirs: other } : { ours: other, theirs: row };
-      return mergeThreeWay({ base: staying ?? (base && findRow(base, from, list, row)), ...versions });
+      const isLeftThere = former === undefined || former.id === from;
+      const versions = isLeftThere ? { ours: other, theirs: row } : { ours: row, theirs: other };
+      return mergeThreeWay({ base: base && former && findRow(base, former.id, list, row), ...versions });
     });
   };
   const change = (entity: Entity): Entity =>
