@@ -31,13 +31,13 @@ export const withOriginalIds = <Version extends Document>(version: Version): Ver
   const isCopy = (field: Field): boolean => (getOriginalId(field) ?? field.id) !== field.id;
   if (!objects.some((object) => listOwnFields(object).some(isCopy))) return version;
 
-  const present = new Set(
-    objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
-  );
-  // A field that was made a definition of the model has gone there with all that is in it.
+  const shown = objects.flatMap((object) => listFields(openReference(object, model).item));
+  const present = new Set(shown.map(({ id }) => id));
+  // A field that was made a definition of the model, and is no longer anywhere else, has gone there with its content.
+  const known = new Set(shown.map((field) => getOriginalId(field) ?? field.id));
   const holders = without(objects, (object) => {
     const originalId = getOriginalId(object);
-    return originalId !== undefined && !present.has(originalId);
+    return originalId !== undefined && !known.has(originalId);
   });
   const idMap: Record<Id, Id> = {};
   for (const field of holders.flatMap(listOwnFields).filter(isCopy)) {
