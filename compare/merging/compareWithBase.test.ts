@@ -380,7 +380,7 @@ test('a column that only one side has dropped stays for a new or changed index, 
     expect([conflicts, model.collections]).toEqual([['aId'], turned.model.collections]);
 });
 
-test('an index that one person deletes and the other one changes is asked about, unless that only dropped a column', () => {
+test('an index that one person deletes and the other one changes is asked about, unless that dropped a column or the table', () => {
   const shopWith = (...indexes: readonly GroupRow[]) =>
     shopOf([entity('a', { properties: [text('x'), text('y')], indexes })]);
   const index = { id: 'i', name: 'i', key: [{ keyId: 'x' }, { keyId: 'y' }] };
@@ -398,6 +398,8 @@ test('an index that one person deletes and the other one changes is asked about,
     [[], []],
     [[], []],
   ]);
+  for (const { conflicts, model } of mergeBothWays(base, deleted, shopOf([])))
+    expect([conflicts, model.collections]).toEqual([[], []]);
 });
 
 test('an entity that only one side has deleted, and the other needs, keeps its place on the diagram', () => {

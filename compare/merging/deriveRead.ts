@@ -1,4 +1,5 @@
 import type { TargetConfigs } from '../../config/target.ts';
+import { followNames } from '../../formats/following/followNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { Definition, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -34,8 +35,15 @@ export const deriveRead = (target: TargetConfigs, own: Document, other: Document
         return model === document.model ? document : { model, layout: replaceIdsByMap(newIds, document.layout) };
       }, own);
 
-/** The common version with what both sides have got from a polyglot model since: what they have otherwise are edits. */
-export const withSharedDefinitions = <Base extends Document>(base: Base, left: Document, right: Document): Base => {
+/**
+ * The common version with what both sides have got from a polyglot model since: what they have otherwise are edits. Its
+ * texts have the new names, as after an update.
+ */
+export const withSharedDefinitions = <Base extends Document>(
+  target: TargetConfigs,
+  base: Base,
+  { left, right }: Readonly<Record<'left' | 'right', Document>>,
+): Base => {
   const { vodaravoDefinitions: block = left.model.vodaravoDefinitions } = base.model;
   const [own, other] = [left, right].map(({ model }) => model.vodaravoDefinitions?.properties);
   if (!block || !own || !other) return base;
@@ -50,7 +58,8 @@ export const withSharedDefinitions = <Base extends Document>(base: Base, left: D
   if (changed === known && added.length === 0) return base;
 
   const vodaravoDefinitions = { ...block, properties: [...changed, ...added] };
-  return { ...base, model: withDerived({ ...base.model, vodaravoDefinitions }, added, [left.model, right.model]) };
+  const model = withDerived({ ...base.model, vodaravoDefinitions }, added, [left.model, right.model]);
+  return { ...base, model: followNames({ target, model, before: base.model }) };
 };
 
 /** The model with the objects that both sides have derived from these definitions, though one may have deleted them. */

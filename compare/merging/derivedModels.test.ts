@@ -1,12 +1,14 @@
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
+import { followNames } from '../../formats/following/followNames.ts';
 import type { Document } from '../../model/document.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { listRows } from '../../model/objects.ts';
 import { getFieldPaths } from '../../model/relationship.ts';
+import type { View } from '../../model/view.ts';
 import { getChildren, getParentPath } from '../../modelling/edits/fieldTree.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
@@ -201,4 +203,29 @@ test('a field that was moved before one person breaks the link with the polyglot
     ...mergeInAllWays(base, moved, broken).slice(0, 1),
   ])
     expect(merged).toEqual(outline(moved.model));
+});
+
+test('nobody is asked about the query of a view that both have updated, and in which one has renamed a field again', () => {
+  const update = ({ model, layout }: Document, name: string): Document => {
+    const [people, ...others] = polyglotModel.collections!;
+    const from = { ...polyglotModel, collections: [{ ...people!, properties: [text('email', { name })] }, ...others] };
+    const updated = deriveOrUpdate({ target, model, polyglotModel: from }).model;
+    return { layout, model: followNames({ target, model: updated, before: model }) };
+  };
+  const { model, layout } = update({ model: getEmptyModel(target), layout: emptyLayout }, 'email');
+  const pipeline = '[{"$match":{"email":"me"}}]';
+  const view: View = { id: 'view', name: 'view', viewOn: find(model, 'people')[0]!, pipeline };
+  const base = { layout, model: { ...model, views: [view] } };
+  const [left, right] = [update(base, 'mail'), update(base, 'mail')];
+  const rename: Edit = (now) =>
+    changeItemProperty({
+      selected: { category: 'field', path: find(now, 'people.mail') },
+      fieldKeyword: 'name',
+      value: 'post',
+    });
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left: edit(left, [rename]), right }, base));
+  expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
+  expect(atOnce(mergeModels(comparison, decisions)).model.views).toMatchObject([
+    { pipeline: pipeline.replace('email', 'post') },
+  ]);
 });

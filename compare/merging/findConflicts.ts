@@ -69,7 +69,10 @@ export const findConflicts = (
     const met = [...listTornApart(target, own, other), ...listOverfull(own, other)];
     const isClash =
       areMovedApart(changes, own, other) ||
-      isWrittenApart(withoutMovedRows(own, changes.left, left), withoutMovedRows(other, changes.right, right)) ||
+      isWrittenApart(
+        withoutMovedRows(own, changes.left, left, other),
+        withoutMovedRows(other, changes.right, right, own),
+      ) ||
       isKeyLeftBehind(target, own, other) ||
       met.length > 0;
     // A relationship that went with what it joins follows the answer about that.
@@ -88,19 +91,27 @@ export const findConflicts = (
   return conflicts;
 };
 
-/** An index that has only gone along with its columns is still there, with what the other side has changed in it. */
-const withoutMovedRows = (row: ComparedRow, { dropped }: SideChanges, model: Model): ComparedRow => {
-  const isAsBefore = (id: Id, before: unknown): boolean =>
-    (model.collections ?? []).some((entity) =>
-      Object.values(openReference(entity, model).item).some(
-        (rows) => isGroup(rows) && rows.some((each) => each.id === id && isAlike(each, before)),
-      ),
-    );
-  const moved = row.properties
-    .flatMap(listEndDifferences)
-    .flatMap(({ id, key, type, oldValue }) =>
-      id !== undefined && type === 'deleted' && !dropped.has(id) && isAsBefore(id, oldValue) ? key : [],
-    );
+/**
+ * An index that has only gone along with its columns is still there, with what the other side has changed in it. Both may
+ * have changed it alike.
+ */
+const withoutMovedRows = (
+  row: ComparedRow,
+  { dropped }: SideChanges,
+  model: Model,
+  other: ComparedRow,
+): ComparedRow => {
+  const findRow = (item: object | undefined, id: Id): unknown =>
+    Object.values(item ?? {}).flatMap((rows) => (isGroup(rows) ? (indexById(rows).get(id) ?? []) : []))[0];
+  const moved = row.properties.flatMap(listEndDifferences).flatMap(({ id, key, type, oldValue }) => {
+    if (id === undefined || type !== 'deleted' || dropped.has(id)) return [];
+    const versions = [oldValue, findRow(other.right, id)];
+    const isKnown = (entity: Entity): boolean => {
+      const there = findRow(openReference(entity, model).item, id);
+      return there !== undefined && versions.some((each) => isAlike(there, each));
+    };
+    return model.collections?.some(isKnown) ? key : [];
+  });
   return moved.length > 0 ? keepProperties(row, (key) => !moved.includes(key)) : row;
 };
 

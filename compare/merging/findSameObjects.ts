@@ -54,7 +54,7 @@ export function* findSameObjects<Base extends Document>(
 ): Sliced<SameObjects<Base>> {
   const [one, another, origin] = withCommonIds([ours, theirs, ancestor] as const);
   const [left, given] = [deriveRead(target, one, another), deriveRead(target, another, one)];
-  const former = withSharedDefinitions(origin, left, given);
+  const former = withSharedDefinitions(target, origin, { left, right: given });
   yield;
   const versions = { left: left.model, right: given.model, base: former.model };
   const base = { ...former, model: withReadByBoth(target, versions) };

@@ -684,14 +684,16 @@ test('an index that both take along with its column, each into a new table, is t
       expect(listRows(indexes)).toEqual(listFields(model, id)?.includes('buyer') ? [renamed] : []);
 });
 
-test('two names for an index are a question, though one person has also moved its column', () => {
+test('two names for an index are a question, also if one person has moved its column, and one name isn’t', () => {
   const indexed = (name: string): Document =>
     withIndexes(shop, 'orders', [{ id: 'i', name, key: [{ keyId: 'buyer', type: 'ascending' }] }]);
-  const merged = mergeInAllWays(indexed('i'), edit(indexed('mine'), move(buyer, ['customers'])), indexed('theirs'));
-  expect(merged.every(({ isAsked }) => isAsked)).toBe(true);
   const listNames = ({ collections = [] }: Model) =>
     collections.flatMap((each) => listRows(each['indexes']).map(({ name }) => name));
-  expect(new Set(merged.map(({ model }) => listNames(model).join()))).toEqual(new Set(['mine', 'theirs']));
+  for (const name of ['theirs', 'mine']) {
+    const merged = mergeInAllWays(indexed('i'), edit(indexed('mine'), move(buyer, ['customers'])), indexed(name));
+    expect(new Set(merged.map(({ isAsked }) => isAsked))).toEqual(new Set([name !== 'mine']));
+    expect(new Set(merged.map(({ model }) => listNames(model).join()))).toEqual(new Set(['mine', name]));
+  }
 });
 
 test('a column that one person moves is asked about when the other one has it in a new index', () => {

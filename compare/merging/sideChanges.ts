@@ -46,10 +46,14 @@ export interface BothChanges {
   readonly losses: { readonly left: ReadonlySet<Id>; readonly right: ReadonlySet<Id> };
 }
 
-/** Whether somebody has changed the object. That it no longer comes from another model says nothing about it. */
+/**
+ * Whether somebody has changed the object, so that it is needed. That it no longer comes from another model says nothing
+ * about it, nor does an index or a constraint that was deleted in it.
+ */
 export const isModified = (row: ComparedRow): boolean =>
   row.types.includes('modified') &&
-  (findContentKey(row) !== undefined || row.properties.some(({ key }) => key !== 'refPath'));
+  (findContentKey(row) !== undefined ||
+    row.properties.flatMap(listEndDifferences).some(({ key, type }) => key !== 'refPath' && type !== 'deleted'));
 
 export const hasChanged = (row: ComparedRow | undefined, key: string): boolean =>
   row?.properties.some((each) => each.key === key) ?? false;
