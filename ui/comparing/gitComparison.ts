@@ -249,22 +249,25 @@ export const gitAutoModelComparison = ({
   conflictedModels,
   getVersions,
   findReadAhead = async () => undefined,
+  signal,
 }: Pick<GitModelComparison, 'getVersions'> & {
   readonly conflictedModels: readonly (RepositoryFile & Partial<ConflictedModel>)[];
   readonly findReadAhead?: ((filePath: string) => Promise<VersionAhead | undefined>) | undefined;
+  readonly signal?: AbortSignal | undefined;
 }): Thunk<Promise<SortedConflicts>> =>
   async function gitAutoModelComparisonAction(_dispatch, getState) {
     const resolvableConflicts: { filePath: string; merged: Document }[] = [];
     const unresolvableConflicts: RepositoryFile[] = [];
     const filesToJoin: RepositoryFile[] = [];
+    const breathe = createBreather(signal);
     // One after the other: each may be a large model.
     for (const file of conflictedModels) {
       const { filePath, isQuorvelanModel, isUnresolvable, incomingName } = file;
       const isAsked = isQuorvelanModel && !isUnresolvable;
       const [versions, ahead] = isAsked ? await Promise.all([getVersions(file), findReadAhead(filePath)]) : [];
-      const documents = versions && (await readBothSides(versions, { targets: getState().targets, ahead }));
+      const documents = versions && (await readBothSides(versions, { targets: getState().targets, ahead, breathe }));
       const isWhole = documents && Object.values(documents.lost).every((items) => items.length === 0);
-      const merged = documents && isWhole && (await mergeUndisputed(documents, getState()));
+      const merged = documents && isWhole && (await mergeUndisputed(documents, getState(), breathe));
       if (merged) resolvableConflicts.push({ filePath, merged });
       else if (incomingName !== undefined && !(documents && haveOneOrigin(documents))) filesToJoin.push(file);
       else unresolvableConflicts.push(file);
@@ -273,8 +276,8 @@ export const gitAutoModelComparison = ({
   };
 
 /** A file that one side has deleted is a question, even if nothing is in it. */
-const readBothSides = async (versions: FileVersions, { targets, ahead }: Pick<Reading, 'targets' | 'ahead'>) => {
-  const reading = { targets, ahead, breathe: createBreather(), known: ahead?.known ?? new Map() };
+const readBothSides = async (versions: FileVersions, request: Omit<Reading, 'known'>) => {
+  const reading = { ...request, known: request.ahead?.known ?? new Map() };
   const documents = versions.current && versions.incoming ? await readVersions(versions, reading) : undefined;
   keepTexts(reading.known);
   return documents && { ...documents, left: documents.current, right: documents.incoming };

@@ -1,4 +1,4 @@
-import { createBreather, inSlices } from '../../common/breathe.ts';
+import { createBreather, inSlices, type Breathe } from '../../common/breathe.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { compareWithBase, type CommonVersion } from '../../compare/merging/compareWithBase.ts';
 import { listLost } from '../../compare/merging/listLost.ts';
@@ -21,13 +21,13 @@ export interface MergedVersions {
 export const mergeUndisputed = async (
   { left, right, base }: MergedVersions,
   { targets, options }: Pick<WindowState, 'targets' | 'options'>,
+  breathe: Breathe = createBreather(),
 ): Promise<Document | undefined> => {
   const target = getConfigsByTarget(targets, left.model.appTarget);
   if (!target || left.model.appTarget !== right.model.appTarget) return undefined;
 
   const isIncoming = options.general.corruptedModelResolutionStrategy === 'keepIncomingChanges';
   const request = { target, left, right, options: { firstPlaces: isIncoming ? 'right' : 'left' } } as const;
-  const breathe = createBreather();
   const { comparison, decisions } = base
     ? await inSlices(compareWithBase(request, base), breathe)
     : { comparison: await inSlices(compareModelObjects(request), breathe), decisions: new Map() };

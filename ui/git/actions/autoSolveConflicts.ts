@@ -1,9 +1,16 @@
+import { isCancellation } from '../../../common/cancellation.ts';
 import type { ChainAnswer } from '../../../common/git/records.ts';
 import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getRepositoryRequest } from '../runOnRepository.ts';
 import type { ModelReadAhead } from './readMergingModel.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
+
+interface Solving {
+  readonly ahead?: ModelReadAhead | undefined;
+  /** Whoever cancels has the conflicts that aren't solved by then for themselves, and can go on from there. */
+  readonly signal?: AbortSignal | undefined;
+}
 
 /**
  * Merges the models in which no change meets another, and ends the merge when nothing else is left. `repositoryFolderPath`
@@ -12,7 +19,7 @@ import { writeModelIntoRepository } from './modelTexts.ts';
 export const autoSolveConflicts = (
   answer: ChainAnswer,
   repositoryFolderPath?: string,
-  ahead?: ModelReadAhead,
+  { ahead, signal }: Solving = {},
 ): Thunk<Promise<ChainAnswer>> =>
   async function autoSolveConflictsAction(dispatch, getState, { host: { main } }) {
     const repository = getRepositoryRequest(getState(), repositoryFolderPath);
@@ -23,7 +30,7 @@ export const autoSolveConflicts = (
     const conflictedModels = mergeConflicts.every(({ incomingName }) => incomingName !== undefined)
       ? mergeConflicts
       : await main.request('git:retrieveConflictedModels', repository);
-    const { resolvableConflicts, unresolvableConflicts, filesToJoin } = await dispatch(
+    const sorted = await dispatch(
       gitAutoModelComparison({
         conflictedModels: conflictedModels.map((file) => ({ ...file, incomingName: names.get(file.filePath) })),
         getVersions: ({ filePath }) => {
@@ -33,8 +40,13 @@ export const autoSolveConflicts = (
             : main.request('git:getUnjoinedVersions', request);
         },
         findReadAhead: ahead?.find,
+        signal,
       }),
-    );
+    ).catch((error: unknown) => {
+      if (!isCancellation(error)) throw error;
+      return { resolvableConflicts: [], unresolvableConflicts: conflictedModels, filesToJoin: [] };
+    });
+    const { resolvableConflicts, unresolvableConflicts, filesToJoin } = sorted;
     for (const { filePath, merged } of resolvableConflicts) {
       await dispatch(writeModelIntoRepository(filePath, merged, repositoryFolderPath));
     }
@@ -61,5 +73,5 @@ export const autoSolveConflicts = (
     const solved = { ...end, gitOperationStatuses: [...done, ...more] };
     // The next commit of a rebase has stopped, too.
     const isNext = !end.error && end.mergeConflicts?.length;
-    return isNext ? dispatch(autoSolveConflicts(solved, repositoryFolderPath)) : solved;
+    return isNext ? dispatch(autoSolveConflicts(solved, repositoryFolderPath, { signal })) : solved;
   };

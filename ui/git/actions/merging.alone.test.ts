@@ -155,6 +155,29 @@ test('the next commits of a rebase are merged as models, too, and ask where they
   expect([git('log', '-1', '--format=%s'), git('status', '--short')]).toEqual(['First', 'UU shop.json']);
 });
 
+test('whoever cancels a rebase has it at the commit where it was, and can go on from there', async () => {
+  using repository = stopRebase((entity) => entity, rename('orders'));
+  const { git, folder } = repository;
+  await store.dispatch(openLocalRepository(folder));
+  const isFirstDone = () => git('log', '-1', '--format=%s') === 'First';
+  const stopListening = store.subscribe(() => {
+    const [run] = store.getState().longRuns;
+    if (run && isFirstDone()) run.cancel();
+  });
+  const solved = store.dispatch(resolveConflicts('solveConflicts'));
+  expect(await answer()).toContain('The next commit has conflicts');
+  await solved;
+  stopListening();
+  expect(git('status', '--short')).toBe('UU shop.json');
+
+  expect(await store.dispatch(resolveConflicts('solveConflicts'))).toBe(true);
+  expect(git('log', '--format=%s')).toBe('Second\nFirst\nTheirs\nFirst');
+  expect(JSON.parse(repository.read('shop.json')).collections).toMatchObject([
+    { comments: 'First', description: 'Theirs' },
+    { collectionName: 'new_orders' },
+  ]);
+});
+
 test('a rebase stops at the commit that a person wants to edit', async () => {
   using repository = stopRebase((entity) => entity, rename('orders'));
   const todo = '.git/rebase-merge/git-rebase-todo';

@@ -65,13 +65,15 @@ const beginMerge = (action: GitAction, request: Thunk<Promise<ChainAnswer>>): Th
   });
 
 /** Only conflicts that a person has to decide are left. Meanwhile, another repository may have been opened. */
-export const solveUnasked = (
+const solveUnasked = (
   answer: ChainAnswer,
   repositoryFolderPath: string,
   ahead?: ModelReadAhead,
 ): Thunk<Promise<ChainAnswer>> =>
   async function solveUnaskedAction(dispatch) {
-    return answer.mergeConflicts?.length ? dispatch(autoSolveConflicts(answer, repositoryFolderPath, ahead)) : answer;
+    return answer.mergeConflicts?.length
+      ? dispatch(autoSolveConflicts(answer, repositoryFolderPath, { ahead }))
+      : answer;
   };
 
 /** Runs an operation that may begin or end conflicts. */

@@ -1,4 +1,10 @@
-import type { ConflictedModel, ConflictSide, MergeType, RepositoryFile } from '../../../common/git/records.ts';
+import type {
+  ChainAnswer,
+  ConflictedModel,
+  ConflictSide,
+  MergeType,
+  RepositoryFile,
+} from '../../../common/git/records.ts';
 import { shortenList } from '../../../common/shortenList.ts';
 import { getText, type TextKey } from '../../../config/texts/getText.ts';
 import type { DecidedFile } from '../../comparing/comparedFile.ts';
@@ -6,11 +12,13 @@ import { decisionsWritten } from '../../comparing/comparing.ts';
 import { gitAutoModelComparison } from '../../comparing/gitComparison.ts';
 import { goToFile } from '../../comparing/runComparison.ts';
 import { closeButton, showMessageBox } from '../../frame/dialogs/messageBox.ts';
+import { runLong, type LongRun, type LongRunRequest } from '../../frame/longRun/longRun.ts';
 import { showToast } from '../../frame/toast/toast.ts';
 import type { Thunk } from '../../store/store.ts';
+import { autoSolveConflicts } from './autoSolveConflicts.ts';
 import { pushAfter } from './localChanges.ts';
 import { writeModelIntoRepository } from './modelTexts.ts';
-import { runMerging, solveUnasked } from './merging.ts';
+import { runMerging } from './merging.ts';
 import type { GitAction } from '../gitContext.ts';
 import { compareVersions } from '../review.ts';
 import { getRepositoryRequest, runOnRepository } from '../runOnRepository.ts';
@@ -75,11 +83,26 @@ const endMerge = (
       if (writeSolved) await dispatch(writeSolved);
       const repository = getRepositoryRequest(getState());
       const answer = await host.main.request('git:resolveConflicts', { ...repository, mergeType });
-      // The next commit of a rebase has stopped.
-      return answer.error ? answer : dispatch(solveUnasked(answer, repository.repositoryFolderPath));
+      const isNext = !answer.error && answer.mergeConflicts?.length;
+      return isNext ? dispatch(solveNextCommits(answer, repository.repositoryFolderPath)) : answer;
     },
     { isUndone: mergeType === 'undoOperation' },
   );
+
+const merging: LongRunRequest = {
+  title: getText('GIT_CONTEXT_SOLVE_CONFLICTS_SCREEN___TITLE'),
+  message: getText('COMPARING___IS_MERGING'),
+};
+
+/** The next commit of a rebase has stopped. Each may take long; what git does is always completed. */
+const solveNextCommits = (answer: ChainAnswer, repositoryFolderPath: string): Thunk<Promise<ChainAnswer>> =>
+  async function solveNextCommitsAction(dispatch) {
+    let solved = Promise.resolve(answer);
+    const solve = ({ signal }: LongRun) =>
+      (solved = dispatch(autoSolveConflicts(answer, repositoryFolderPath, { signal })));
+    await dispatch(runLong(merging, solve));
+    return solved;
+  };
 
 const solveConflicts = (action: GitAction): Thunk<Promise<boolean>> =>
   solveModels({ end: (writeSolved) => endMerge('markAsResolved', action, writeSolved) });
@@ -98,7 +121,9 @@ interface ModelsToSolve {
 export const solveModels = ({ repositoryFolderPath, end }: ModelsToSolve): Thunk<Promise<boolean>> =>
   async function solveModelsAction(dispatch, getState, { host }) {
     const request = getRepositoryRequest(getState(), repositoryFolderPath);
-    const sorted = await dispatch(runOnRepository(sortConflicts(repositoryFolderPath)));
+    const sorted = await dispatch(
+      runOnRepository(runLong(merging, ({ signal }) => dispatch(sortConflicts(repositoryFolderPath, signal)))),
+    );
     if (!sorted) return false;
     const { filesForReview, solved } = sorted;
     if (filesForReview.length === 0) {
@@ -137,7 +162,7 @@ interface Sorted {
   readonly solved: readonly DecidedFile[];
 }
 
-const sortConflicts = (repositoryFolderPath: string | undefined): Thunk<Promise<Sorted>> =>
+const sortConflicts = (repositoryFolderPath: string | undefined, signal: AbortSignal): Thunk<Promise<Sorted>> =>
   async function sortConflictsAction(dispatch, getState, { host: { main } }) {
     const request = getRepositoryRequest(getState(), repositoryFolderPath);
     const conflictedModels = await main.request('git:retrieveConflictedModels', request);
@@ -146,6 +171,7 @@ const sortConflicts = (repositoryFolderPath: string | undefined): Thunk<Promise<
         conflictedModels,
         getVersions: ({ filePath }) =>
           main.request('git:getRepositoryFileVersions', { ...request, compareType: 'conflicts', filePath }),
+        signal,
       }),
     );
     const solved = resolvableConflicts.map(({ filePath, merged }) => ({ name: filePath, merged }));
