@@ -16,6 +16,7 @@ import { breakLink } from '../../modelling/polyglot/breakLink.ts';
 import { getLinks } from '../../modelling/polyglot/links.ts';
 import { deriveOrUpdate, polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
+import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
 import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
@@ -78,6 +79,10 @@ const refer =
   (names: string, to: string): Edit =>
   (model) =>
     changeForeignOfField({ path: find(model, names), value: find(model, to) });
+const define =
+  (names: string): Edit =>
+  (model) =>
+    convertToDefinition({ path: find(model, names) });
 const deleteTable =
   (name: string): Edit =>
   (model) =>
@@ -156,6 +161,12 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
     [move('people.email', 'orders')],
     [deleteTable('orders')],
     'people.email',
+  ],
+  [
+    'a field that moves out of an object which becomes a definition',
+    [move('people.home.town', 'orders')],
+    [define('people.home')],
+    'orders.town',
   ],
 ])('a merge keeps %s, in a derived model as in any other one', (_, moving, others, expected) => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });

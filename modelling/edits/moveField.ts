@@ -69,8 +69,7 @@ export const moveField = (placing: Placing, path: IdPath, place: FieldPlace): Mo
 
   const staysInOwner = path[0] === parentPath[0];
   const becomesShared = isInBlock(getStoredPath(model, [...parentPath, ''])) && !isInBlock(path);
-  const { item: copied, idMap } = copyForeignField(model, field, path);
-  const item = noteOrigins(model, copied, idMap);
+  const { item, idMap } = copyForeignField(model, field, path);
   // What others will share has no marks of its own. The reference that shows it has those of relationships and keys that
   // still lead there.
   const unlinked = becomesShared ? mapPropertiesWithDefinitions(resetPrimaryKey(item), deleteRelationshipLinks) : item;
@@ -108,8 +107,11 @@ interface MovedField {
 }
 
 /** The field to insert elsewhere. One that belongs to the definition of another model stays there, and a copy moves. */
-export const copyForeignField = (model: Model, field: Field, path: IdPath): Renewed<Field> =>
-  isInForeignContent(model, path.slice(0, -1)) ? renewIds(field) : { item: field, idMap: {} };
+export const copyForeignField = (model: Model, field: Field, path: IdPath): Renewed<Field> => {
+  if (!isInForeignContent(model, path.slice(0, -1))) return { item: field, idMap: {} };
+  const { item, idMap } = renewIds(field);
+  return { item: noteOrigins(model, item, idMap), idMap };
+};
 
 /** A field of a polyglot model notes which one it was, so that it still gets what its source changes. */
 const noteOrigins = ({ vodaravoDefinitions }: Model, item: Field, idMap: IdMap): Field => {
