@@ -69,7 +69,7 @@ export const PropertyLineView = ({
               {name}
             </span>
           )}
-          {!isHeading && (
+          {!(isHeading && values[column] === name) && (
             <span className="name" title={values[column]}>
               {values[column]}
             </span>

@@ -92,6 +92,23 @@ test('the merged model says what it has: an index isn’t there without a field 
   }
 });
 
+test('an index that one side has in another table says so', () => {
+  const withIndex = (entityId: string, name: string, keyId: string) => {
+    const indexes = [{ id: 'first', name, key: [{ keyId, type: 'ascending' }] }];
+    const collections = shopModel.collections!.map((each) => (each.id === entityId ? { ...each, indexes } : each));
+    return { model: { ...shopModel, collections }, layout: emptyLayout };
+  };
+  const sides = { left: withIndex('customers', 'mine', 'customerId'), right: withIndex('orders', 'theirs', 'orderId') };
+  const comparison = atOnce(compareModelObjects({ target: mongoDbTarget, ...sides }));
+  const lines = comparison.differences.flatMap((row) =>
+    getPropertyTabs({ comparison, row, displayName: 'business' }).flatMap((tab) => tab.lines),
+  );
+  expect(lines.filter(({ key }) => key === 'indexes/first')).toMatchObject([
+    { name: 'mine', left: 'mine', right: 'orders.theirs' },
+    { name: 'theirs', left: 'customers.mine', right: 'theirs' },
+  ]);
+});
+
 test('the merged model shows what one person has written about a field that is a reference there', () => {
   const address = ['customers', 'address'];
   const edit = (change: Thunk<unknown>) => {

@@ -4,12 +4,13 @@ import { findNameProperty } from '../../config/levels/textProperties.ts';
 import { getWordKeys } from '../../compare/merging/mergeValues.ts';
 import { getComparedProperties } from '../../compare/visual/comparedProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../../compare/visual/comparison.ts';
+import { openReference } from '../../compare/visual/shownItems.ts';
 import { findTypeDifference, typeKeywords } from '../../compare/visual/typeChanges.ts';
 import { readValue, showValue, type ValueHolder } from '../../formats/documentation/content/propertyRows.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
-import { isRecord, listRows, ownValue, textOrEmpty } from '../../model/objects.ts';
+import { getProperty, isRecord, listRows, ownValue, textOrEmpty } from '../../model/objects.ts';
 import { listTypes } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getDependencyContext } from '../../modelling/dependencyContext.ts';
 import { getObjectName, type NameKind } from '../../modelling/labels/objectName.ts';
@@ -25,7 +26,7 @@ export interface PropertyLine {
   readonly key: string;
   readonly name: string;
   readonly depth: number;
-  /** Gathers the lines below it, and has no value of its own. */
+  /** Gathers the lines below it. Its values are its name, or where a side has it instead. */
   readonly isHeading?: boolean;
   readonly left: string;
   readonly right: string;
@@ -232,6 +233,7 @@ const listRecords = (
     return listLines(block, describeRecords(block, structure));
   }
   const [lefts, rights, mergeds] = [left, right, merged].map((list) => new Map(listRows(list).map(withId)));
+  const nameKey = findNameProperty(structure)?.fieldKeyword ?? '';
   return [...new Set([...(rights?.keys() ?? []), ...(lefts?.keys() ?? [])])].flatMap((id, index) => {
     const key = place.above + id;
     const pair = { left: within(place.left, lefts?.get(id)), right: within(place.right, rights?.get(id)) };
@@ -243,22 +245,38 @@ const listRecords = (
       depth: place.depth + 1,
     };
     const lines = listLines(inside, describeRecords(inside, structure));
-    const naming = inside.above + findNameProperty(structure)?.fieldKeyword;
-    const name = lines.find(({ key: each }) => each === naming);
+    const name = lines.find((line) => line.key === inside.above + nameKey);
     const heading = name?.right || name?.left || String(index + 1);
+    const nameOn = (side: 'left' | 'right' | 'merged'): string =>
+      inside[side] ? heading : nameInOtherTable(place[side], [fieldKeyword, id, nameKey]);
     return [
       {
         key,
         name: heading,
         depth: place.depth,
         isHeading: true,
-        left: pair.left ? heading : '',
-        right: pair.right ? heading : '',
+        left: nameOn('left'),
+        right: nameOn('right'),
+        merged: place.isMerged ? nameOn('merged') : undefined,
         difference: place.differences.get(key),
       },
       ...lines,
     ];
   });
+};
+
+/** An index may have gone along with its columns: "customers.byCity". */
+const nameInOtherTable = (
+  holder: SideHolder | undefined,
+  [list, id, nameKey]: readonly [list: string, id: string, nameKey: string],
+): string => {
+  if (!holder) return '';
+  const { model, nameOf } = holder.scope;
+  for (const entity of model.collections ?? []) {
+    const row = listRows(getProperty(openReference(entity, model).item, list)).find((each) => each['id'] === id);
+    if (row) return `${nameOf(entity)}.${textOrEmpty(row[nameKey])}`;
+  }
+  return '';
 };
 
 const withId = (record: Readonly<Record<string, unknown>>, index: number) =>
