@@ -114,7 +114,7 @@ export const copyForeignField = (model: Model, field: Field, path: IdPath): Rene
 };
 
 /** A field of a polyglot model notes which one it was, so that it still gets what its source changes. */
-const noteOrigins = ({ vodaravoDefinitions }: Model, item: Field, idMap: IdMap): Field => {
+export const noteOrigins = ({ vodaravoDefinitions }: Model, item: Field, idMap: IdMap): Field => {
   const origins = new Map(Object.entries(idMap).map(([id, copyId]) => [copyId, id]));
   const noteOrigin = (field: Field): Field => {
     const id = origins.get(field.id) ?? '';

@@ -106,29 +106,38 @@ test('a field that was deleted here stays so when the source moves it to another
   ]);
 });
 
-test('a field that was moved to another entity here gets what the source changes of it, also inside of a document', () => {
-  const source = (maxLength: number, name: string) =>
-    place([
-      text('fax', { maxLength, name }),
-      document('phone', [text('number', { maxLength, description: 'Theirs' })]),
+test.each([true, false])(
+  'a field that was moved to another entity here gets what the source changes of it, also inside of a document (derived: %s)',
+  (isDerived) => {
+    const source = (maxLength: number, name: string, ...added: readonly Field[]) =>
+      place([
+        text('fax', { maxLength, name }),
+        document('phone', [text('number', { maxLength, description: 'Theirs' }), ...added]),
+      ]);
+    const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source(5, 'fax') });
+    const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
+    const to = isDerived ? [sales, 'orders'] : ['own'];
+    const own: Entity = { id: 'own', type: 'object', collectionName: 'own', properties: [] };
+    const extended: Model = { ...model, collections: [...model.collections!, own] };
+    const edited = ['fax', 'phone'].reduce(
+      (changed, id) => moveField({ target, model: changed }, [people, 'customers', id], { parentPath: to }).model,
+      extended,
+    );
+    const described = changeChildren(edited, to, (fields) =>
+      fields.map((field) => (field.name === 'fax' ? { ...field, description: 'Ours' } : field)),
+    );
+    const after = deriveOrUpdate({
+      target,
+      model: described,
+      polyglotModel: source(9, 'telefax', text('prefix')),
+    }).model;
+    expect(getChildren(after, [people, 'customers']).map(({ name }) => name)).toEqual(['customerId']);
+    expect(getChildren(after, to).slice(-2)).toMatchObject([
+      { name: 'telefax', maxLength: 9, description: 'Ours' },
+      { name: 'phone', properties: [{ maxLength: 9, description: 'Theirs' }, { name: 'prefix' }] },
     ]);
-  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: source(5, 'fax') });
-  const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
-  const edited = ['fax', 'phone'].reduce(
-    (changed, id) =>
-      moveField({ target, model: changed }, [people, 'customers', id], { parentPath: [sales, 'orders'] }).model,
-    model,
-  );
-  const described = changeChildren(edited, [sales, 'orders'], (fields) =>
-    fields.map((field) => (field.name === 'fax' ? { ...field, description: 'Ours' } : field)),
-  );
-  const after = deriveOrUpdate({ target, model: described, polyglotModel: source(9, 'telefax') }).model;
-  expect(getChildren(after, [people, 'customers']).map(({ name }) => name)).toEqual(['customerId']);
-  expect(getChildren(after, [sales, 'orders']).slice(-2)).toMatchObject([
-    { name: 'telefax', maxLength: 9, description: 'Ours' },
-    { name: 'phone', properties: [{ maxLength: 9, description: 'Theirs' }] },
-  ]);
-});
+  },
+);
 
 test('an entity that the source nests keeps all that was said of it here, as a field and when it is one of its own again', () => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([]) });
