@@ -2,6 +2,8 @@ import type { Sliced } from '../../common/breathe.ts';
 import { withoutItems } from '../../formats/deletion/withoutItems.ts';
 import type { Document } from '../../model/document.ts';
 import { indexById } from '../../model/indexById.ts';
+import { pick } from '../../model/objects.ts';
+import { relationshipEndKeys } from '../../model/propertyRoles.ts';
 import { isAddedInReference } from '../../model/referenceDiff.ts';
 import { isThere } from '../../modelling/navigation.ts';
 import { compareModelObjects } from '../visual/compareModels.ts';
@@ -123,9 +125,11 @@ const decide = (
   const side = isKept ? keeper : otherSide[keeper];
   if (row.elsewhere !== undefined) return { resolution: isKept === (row[keeper] !== undefined) };
   if (isOnlyOn(row, keeper)) {
-    // What was added to a reference is its own, and stays without the definition.
-    const isLost = loss.types.includes('deleted') && !isAddedInReference(row.item);
-    return isLost ? { resolution: isKept } : undefined;
+    // What was added to a reference is its own, and stays without the definition. So does a relationship that has left the
+    // deleted object with its column.
+    const [before, now] = [loss, row].map(({ item }) => pick(item, relationshipEndKeys));
+    const isOwn = isAddedInReference(row.item) || !(isKept || isAlike(before, now));
+    return loss.types.includes('deleted') && !isOwn ? { resolution: isKept } : undefined;
   }
 
   const isMoved = loss.types.includes('moved') && row.types.includes('moved');

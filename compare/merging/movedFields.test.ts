@@ -779,3 +779,18 @@ test.each([
     expect(new Set(merged.map(({ isAsked }) => isAsked))).toEqual(new Set([asked]));
   },
 );
+
+test.each([
+  ['another table', [move(buyer, ['customers'])]],
+  ['a new table', [addEntity({ bucketId: 'sales', id: 'buyers' }), move(buyer, ['buyers'])]],
+])(
+  'a column that one person moves to %s keeps its index and its foreign key where the other one deletes its table',
+  (_, moves) => {
+    const index = { id: 'i', name: 'i', key: [{ keyId: 'buyer', type: 'ascending' }] };
+    const base = withIndexes(edit(shop, changeForeignOfField({ path: buyer, value: city })), 'orders', [index]);
+    for (const { model } of mergeInAllWays(base, edit(base, ...moves), edit(base, removeObjects(['orders'])))) {
+      const owner = model.collections!.find(({ id }) => listFields(model, id)?.includes('buyer'));
+      expect([owner?.['indexes'], model.relationships]).toMatchObject([[index], [{ childCollection: owner?.id }]]);
+    }
+  },
+);

@@ -1,5 +1,6 @@
 import { memoize } from '../../common/memoize.ts';
 import { isEqual, mapValues } from '../../common/records.ts';
+import { listNamingRows } from '../../formats/following/followMoves.ts';
 import { foldName } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
@@ -22,7 +23,7 @@ import { createNamer } from '../../modelling/names/freeNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { isForeignReference } from '../../modelling/references/referenceKinds.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
-import { indexItems, type ShownIndex } from '../visual/shownItems.ts';
+import { indexItems, openReference, type ShownIndex } from '../visual/shownItems.ts';
 import type { ComparedRow, Comparison, Decisions, PropertyDifference } from '../visual/comparison.ts';
 import { canShareChildren, typeKeywords } from '../visual/typeChanges.ts';
 
@@ -166,7 +167,7 @@ const withChangesOfMoved = (
   };
   const followAll = (places: ReadonlyMap<Id, Id>): TreeItem =>
     mapFieldsBelow(
-      category === 'collection' ? withoutDropped(item, base, other) : follow(item as Field, places),
+      category === 'collection' ? withoutDropped(target, item, base, other) : follow(item as Field, places),
       (field) => follow(field, places),
     );
   // Where a field has a row of its own, its place was decided there.
@@ -177,12 +178,19 @@ const withChangesOfMoved = (
   return [...places.keys()].every((id) => findFieldById(followed, id)) ? followed : followAll(new Map());
 };
 
-/** What came into a new table along with its columns is gone where the other side has deleted it. */
-const withoutDropped = (table: TreeItem, base: Document, other: Document): TreeItem => {
-  const [known, staying] = [base, other].map(({ model }) => listIds(model));
-  if (known?.has(table.id)) return table;
+/** What came into a new table along with its columns is gone where the other side has deleted it, and not only a column. */
+const withoutDropped = (target: TargetConfigs, table: TreeItem, { model }: Document, other: Document): TreeItem => {
+  const [known, staying] = [model, other.model].map(listIds) as [ReadonlySet<Id>, ReadonlySet<Id>];
+  if (known.has(table.id)) return table;
 
-  const isDropped = ({ id }: GroupRow): boolean => known?.has(id) === true && !staying?.has(id);
+  const gone = { has: (id: Id) => !staying.has(id) };
+  const hasLostColumn = (id: Id): boolean =>
+    (model.collections ?? []).some(
+      (entity) =>
+        collectIds(openReference(entity, model).item).has(id) &&
+        listNamingRows({ target, model }, entity.id, gone).some((row) => row['id'] === id),
+    );
+  const isDropped = ({ id }: GroupRow): boolean => known.has(id) && gone.has(id) && !hasLostColumn(id);
   const drop = (value: unknown, key: string): unknown =>
     key !== 'properties' && isGroup(value) ? without(value, isDropped) : value;
   return withChanges(table, mapValues(table, drop) as TreeItem);
