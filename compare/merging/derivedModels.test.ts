@@ -26,6 +26,7 @@ import type { WindowServices } from '../../ui/store/services.ts';
 import { createWindowStore, type Thunk } from '../../ui/store/store.ts';
 import { decideFor, hasOtherPlace } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
+import { listLost } from './listLost.ts';
 import { mergeModels } from './mergeModels.ts';
 
 const target = mongoDbTarget;
@@ -239,4 +240,16 @@ test('nobody is asked about the query of a view that both have updated, and in w
   expect(atOnce(mergeModels(comparison, decisions)).model.views).toMatchObject([
     { pipeline: pipeline.replace('email', 'post') },
   ]);
+});
+
+test('objects of a polyglot model that two people put into each other are found as lost, and not merged unasked', () => {
+  const work = { id: 'work', name: 'work', type: 'document', properties: [text('firm')] };
+  const withTwo = { ...polyglotModel, collections: [table('people', [home, work])] };
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: withTwo });
+  const base = { model, layout: emptyLayout };
+  const left = edit(base, [move('people.home', 'people.work')]);
+  const right = edit(base, [move('people.work', 'people.home')]);
+  const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
+  const merged = atOnce(mergeModels(comparison, decisions));
+  expect(listLost(comparison, merged.model).map(({ item }) => item.id)).toEqual(['work']);
 });

@@ -1,9 +1,13 @@
 import type { Id } from '../../model/ids.ts';
+import { mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
 import { collectIds } from '../../model/replaceIds.ts';
+import { changeObjects } from '../../modelling/polyglot/links.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import type { ComparedRow, Comparison } from '../visual/comparison.ts';
 import { getOwnRows } from '../visual/rows.ts';
+import { openReference } from '../visual/shownItems.ts';
 
 /**
  * What both sides have, and the merged model doesn't. Each side has it in another place, and neither of these is left:
@@ -24,7 +28,12 @@ export const listLost = (comparison: Comparison, merged: Model): readonly Compar
   const shared = [...places.left].filter(([id]) => places.right.has(id));
   if (shared.length === 0) return [];
 
-  const present = collectIds(merged);
+  // What a polyglot model defines is there where a derived object shows it.
+  const shown = changeObjects(merged, (objects) => mapList(objects, (object) => openReference(object, merged).item));
+  const present = collectIds(omit(shown, ['vodaravoDefinitions']));
   // What both sides have in a place that was taken is there as a copy once.
-  return [...new Set(shared.flatMap(([id, row]) => (present.has(id) || present.has(getCopyId(id)) ? [] : row)))];
+  const holderIds = ['', ...(merged.vodaravoDefinitions?.properties ?? []).map(({ id }) => id)];
+  const isThere = (id: Id): boolean =>
+    present.has(id) || holderIds.some((holderId) => present.has(getCopyId(id, holderId)));
+  return [...new Set(shared.flatMap(([id, row]) => (isThere(id) ? [] : row)))];
 };
