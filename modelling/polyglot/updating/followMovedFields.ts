@@ -1,5 +1,4 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
-import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList, without } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
@@ -15,37 +14,39 @@ import { getCopyId } from '../separateObjects.ts';
 
 /**
  * Fields that people have moved to another object are fields of that. They get what the source has changed of those that
- * they were, except where people have another value, and what it has added to them.
+ * they were, except where people have another value, and what it has added to them. Of what people have made a
+ * definition, only the content follows.
  * @param former the model before its source changed
  */
 export const followMovedFields = (model: Model, former: Model): Model => {
-  const find = ({ vodaravoDefinitions }: Model, id: Id | undefined): Field | undefined =>
-    vodaravoDefinitions && id !== undefined ? findFieldById(vodaravoDefinitions, id) : undefined;
-  const copyInto = (holder: Field, added: Field): Field => {
-    // Whoever updates has the same field.
-    const { item, idMap } = renewIds(added, { createId: (id) => getCopyId(id, holder.id) });
-    return noteOrigins(model, resetPrimaryKey(resetEntityKeys(item)), idMap);
+  const findSources = ({ quorvelanMeta }: TreeItem): readonly (Field | undefined)[] =>
+    [former, model].map(({ vodaravoDefinitions }) =>
+      vodaravoDefinitions && quorvelanMeta?.movedFrom !== undefined
+        ? findFieldById(vodaravoDefinitions, quorvelanMeta.movedFrom)
+        : undefined,
+    );
+  const addNew = <Item extends TreeItem>(holder: Item): Item => {
+    const [was, now] = findSources(holder);
+    const known = indexById(was?.properties);
+    const added = was && now?.type === holder.type ? without(now?.properties ?? [], ({ id }) => known.has(id)) : [];
+    const copies = added.map((field) => {
+      // Whoever updates has the same field.
+      const { item, idMap } = renewIds(field, { createId: (id) => getCopyId(id, holder.id) });
+      return noteOrigins(model, resetPrimaryKey(resetEntityKeys(item)), idMap);
+    });
+    return copies.length > 0 ? { ...holder, properties: [...(holder.properties ?? []), ...copies] } : holder;
   };
   const update = (field: Field): Field => {
-    const id = field.quorvelanMeta?.movedFrom;
-    const [was, now] = [find(former, id), find(model, id)];
+    const [was, now] = findSources(field);
     if (!was || !now) return field;
-    const [base, ours, theirs] = [was, field, now].map((each) => omit<object>(each, notOwn)) as [
-      object,
-      object,
-      object,
-    ];
-    const changed = withChanges(field, mergeThreeWay({ base, ours, theirs }));
-    const added = without(now.properties ?? [], (each) => indexById(was.properties).has(each.id));
-    return added.length > 0 && changed.type === now.type
-      ? { ...changed, properties: [...(field.properties ?? []), ...added.map((each) => copyInto(field, each))] }
-      : changed;
+    const [base, ours, theirs] = [was, field, now].map((each) => omit<object>(each, notOwn));
+    return addNew(withChanges(field, mergeThreeWay({ base, ours, theirs })));
   };
   return changeObjects(model, (objects) =>
     mapList(objects, (object) => {
       const { referenceDiff } = object;
       const differences = referenceDiff && mapFieldsBelow(referenceDiff as TreeItem, update);
-      return withChanges(mapFieldsBelow(object, update), differences && { referenceDiff: differences });
+      return withChanges(mapFieldsBelow(addNew(object), update), differences && { referenceDiff: differences });
     }),
   );
 };

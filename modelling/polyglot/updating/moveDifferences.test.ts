@@ -139,6 +139,18 @@ test.each([true, false])(
   },
 );
 
+test('what was made a definition here gets what the source adds to it', () => {
+  const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([phone]) });
+  const parentPath = [model.id, model.definitions!.id];
+  const edited = moveField({ target, model }, [model.collections![0]!.id, 'customers', 'phone'], { parentPath }).model;
+  const polyglotModel = place([document('phone', [...phone.properties!, text('prefix')])]);
+  const after = deriveOrUpdate({ target, model: edited, polyglotModel }).model;
+  expect(after.definitions?.properties?.at(-1)).toMatchObject({
+    name: 'phone',
+    properties: [{ name: 'number' }, { name: 'prefix' }],
+  });
+});
+
 test('an entity that the source nests keeps all that was said of it here, as a field and when it is one of its own again', () => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel: place([]) });
   const [people, sales] = model.collections!.map(({ id }) => id) as [string, string];
