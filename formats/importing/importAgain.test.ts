@@ -1292,6 +1292,29 @@ test.each([
   expect(outlineParts({ collections: next.collections })).toEqual([`order { by ${expected} }`]);
 });
 
+test('a definition that people have shared, and to which its own table refers no more, doesn’t come back', async () => {
+  const read = {
+    ...schema({ by: { $ref: '#/definitions/party' } }),
+    definitions: { party: schema({ home: { $ref: '#/definitions/address' } }), address },
+  };
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), read);
+  const [entity] = first.collections!;
+  const [party, shared] = entity!.definitions!.properties!;
+  const company = { id: 'company', name: 'company', type: 'string' };
+  const definitions = { id: 'definitions', type: 'definitions' as const, properties: [shared!, company] };
+  const refIdPath = [first.id, definitions.id, company.id];
+  const chosen = { refType: 'model', ref: company.id, refIdPath, $ref: '#model/definitions/company' } as const;
+  const properties = [{ ...party!, properties: party!.properties!.map((field) => ({ ...field, ...chosen })) }];
+  const edited = {
+    ...first,
+    definitions,
+    collections: [{ ...entity!, definitions: { ...entity!.definitions!, properties } }],
+  };
+
+  const next = await mergeOrder(jsonTarget, edited, read);
+  expect(next.collections?.[0]?.definitions?.properties?.map(({ name }) => name)).toEqual(['party']);
+});
+
 test('what people write in the place of a reference outlasts the next reading of its definition', async () => {
   const order =
     '<element name="sale"><complexType><sequence><element name="of" type="order"/></sequence></complexType>';

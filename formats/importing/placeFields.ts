@@ -174,15 +174,16 @@ const placeDefinitions = (scope: Scope, root: Place, read: TreeItem): void => {
   // Most objects have none.
   const listUsedBy = (item: TreeItem): ReadonlySet<Id> =>
     definitions.properties?.length ? listUsed({ ...search.file, collections: [item as Entity] }) : new Set();
-  const before = listUsedBy(read);
-  const all = [changed, ofModel, said].flatMap((items) => [...items.values()]);
-  const now = listUsedBy({ ...read, properties: all as readonly Field[] });
-  // One that nobody has referred to before stays, too.
-  const isNew = ({ id }: Field): boolean => !partners.has(id) && !openedIds.has(id) && (!before.has(id) || now.has(id));
   const place = (properties: readonly Field[]): void =>
     placeBelow(scope, [{ ...root, item: block }], { ...definitions, properties });
   // These may refer to others that people have made definitions of the model.
   place(definitions.properties.filter(({ id }) => partners.has(id)));
+  const before = listUsedBy(read);
+  const all = [changed, ofModel, said].flatMap((items) => [...items.values()]);
+  const others = { ...definitions, properties: without(definitions.properties, ({ id }) => partners.has(id)) };
+  const now = listUsedBy({ ...read, definitions: others, properties: all as readonly Field[] });
+  // One that nobody has referred to before stays, too.
+  const isNew = ({ id }: Field): boolean => !partners.has(id) && !openedIds.has(id) && (!before.has(id) || now.has(id));
   const added = new Set(definitions.properties.filter(isNew));
   if (added.size > 0) place(definitions.properties.filter((each) => partners.has(each.id) || added.has(each)));
   // They may go along with a definition of the model, where the object itself doesn't have them.
