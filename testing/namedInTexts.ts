@@ -35,8 +35,8 @@ const findFaults = (model: Model): readonly string[] => [
         )
         .flatMap((index) => findFaultOfQuery(model, entity, index['partialFilterExpression'])),
     ]),
-  ...(model.buckets ?? []).flatMap(({ indexes }) =>
-    listRows(indexes).flatMap((row) => findFaultOfCondition(model, row['whereClause'])),
+  ...(model.buckets ?? []).flatMap(({ id, indexes }) =>
+    listRows(indexes).flatMap((row) => findFaultOfCondition(model, id, row['whereClause'])),
   ),
   ...(model.views ?? []).flatMap(({ viewOn = '', pipeline, quorvelanMeta }) => {
     const entity = indexById(model.collections).get(viewOn);
@@ -69,14 +69,14 @@ const readCondition = (text: unknown) => {
 
 /**
  * A condition keeps a name that documents of another kind still have, and that of a deleted field, which old documents
- * may have.
+ * may have. It says nothing of documents in other buckets.
  */
-const findFaultOfCondition = (model: Model, text: unknown): readonly string[] => {
+const findFaultOfCondition = (model: Model, ownerId: Id, text: unknown): readonly string[] => {
   const { path, id, names } = readCondition(text);
   const entities = model.collections ?? [];
   if (entities.some((entity) => hasPath(model, entity, names))) return [];
   return entities.flatMap((entity) => {
-    const found = findDocumentPath(model, entity, id)?.names.join('.');
+    const found = entity.bucketId === ownerId ? findDocumentPath(model, entity, id)?.names.join('.') : undefined;
     return found === undefined || found === names ? [] : [describe(entity, id, `${path}, and not ${found}`)];
   });
 };

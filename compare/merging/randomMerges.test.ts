@@ -497,14 +497,16 @@ const withOtherIds = (document: Document, kept: ReadonlySet<Id> = new Set()): Do
 
 /** What somebody has changed, and the merged model has otherwise. */
 const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRow[] => {
-  const changed = new Map(changes.differences.map((row) => [identify(row), row]));
+  const changed = Map.groupBy(changes.differences, identify);
   // The content of one definition stands in many entities, and may be new in one of them.
   const isAdded = ({ types, elsewhere }: ComparedRow): boolean => types.includes('added') && elsewhere === undefined;
   const added = new Set(changes.differences.flatMap((row) => (isAdded(row) ? `${row.path[0]} ${identify(row)}` : [])));
   return after.differences.filter((row) => {
     if (isTidied(after, row)) return false;
     const { types, path, category, item, elsewhere } = row;
-    const change = changed.get(identify(row));
+    const change = changed
+      .get(identify(row))
+      ?.findLast((each) => each.path[0] === path[0] || [each, row].some((either) => either.elsewhere !== undefined));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
     // The other side may have put it elsewhere, with what has changed in it.
     const moved = elsewhere !== undefined && types.includes('deleted') && getItemById(after.right.model, item.id);
