@@ -84,6 +84,13 @@ const define =
   (names: string): Edit =>
   (model) =>
     convertToDefinition({ path: find(model, names) });
+/** Moves a field into the definitions of the model. */
+const share =
+  (names: string): Edit =>
+  (model) => {
+    const targetPath = [model.id, model.definitions?.id ?? ''];
+    return cutPasteDroppedFields({ paths: [find(model, names)], targetPath, losses: 'known' });
+  };
 const deleteTable =
   (name: string): Edit =>
   (model) =>
@@ -168,6 +175,24 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
     [move('people.home.town', 'orders')],
     [define('people.home')],
     'orders.town',
+  ],
+  [
+    'a field that moves out of an object which moves into the definitions',
+    [move('people.home.town', 'orders')],
+    [share('people.home')],
+    'orders.town',
+  ],
+  [
+    'an index of a field in an object that becomes a definition',
+    [index('people.home.town')],
+    [define('people.home')],
+    'people: index of people.home.town',
+  ],
+  [
+    'an index that nobody else touches, of a field in a new definition',
+    [move('people.email', 'people.home'), index('people.home.email'), define('people.home')],
+    [],
+    'people: index of people.home.email',
   ],
 ])('a merge keeps %s, in a derived model as in any other one', (_, moving, others, expected) => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });

@@ -1,10 +1,10 @@
 import type { Document } from '../../model/document.ts';
 import type { Field, ReferenceDiff, TreeItem } from '../../model/field.ts';
 import type { Id, IdMap } from '../../model/ids.ts';
-import { mapList, without } from '../../model/lists.ts';
+import { mapList } from '../../model/lists.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
 import type { Model } from '../../model/model.ts';
-import { isBlank, ownValue, withChanges } from '../../model/objects.ts';
+import { isBlank, omit, ownValue, withChanges } from '../../model/objects.ts';
 import { isAddedInReference, listAdded, withoutAddedMark } from '../../model/referenceDiff.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
 import { copyNotesOfFields } from '../../model/sourceDigest.ts';
@@ -28,21 +28,16 @@ import { openReference } from './shownItems.ts';
 export const withOriginalIds = <Version extends Document>(version: Version): Version => {
   const { model } = version;
   const objects = listObjects(model);
-  const isCopy = (field: Field): boolean => (getOriginalId(field) ?? field.id) !== field.id;
-  if (!objects.some((object) => listOwnFields(object).some(isCopy))) return version;
+  const copies = objects.flatMap(listOwnItems).filter((item) => (getOriginalId(item) ?? item.id) !== item.id);
+  if (copies.length === 0) return version;
 
-  const shown = objects.flatMap((object) => listFields(openReference(object, model).item));
-  const present = new Set(shown.map(({ id }) => id));
-  // A field that was made a definition of the model, and is no longer anywhere else, has gone there with its content.
-  const known = new Set(shown.map((field) => getOriginalId(field) ?? field.id));
-  const holders = without(objects, (object) => {
-    const originalId = getOriginalId(object);
-    return originalId !== undefined && !known.has(originalId);
-  });
+  const present = new Set(
+    objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
+  );
   const idMap: Record<Id, Id> = {};
-  for (const field of holders.flatMap(listOwnFields).filter(isCopy)) {
-    const originalId = getOriginalId(field) ?? '';
-    if (!present.has(originalId)) idMap[field.id] = originalId;
+  for (const copy of copies) {
+    const originalId = getOriginalId(copy) ?? '';
+    if (!present.has(originalId)) idMap[copy.id] = originalId;
     present.add(originalId);
   }
   return withIds(version, idMap);
@@ -66,23 +61,30 @@ const withIds = <Version extends Document>(version: Version, idMap: IdMap): Vers
 
 /** What a merged model has outside of its definition, as one of its sides does, is a copy again, with an id of its own. */
 export const separateCopies = (model: Model, sides: readonly Model[]): Model => {
-  const ofSides = sides.flatMap(listObjects).flatMap(listOwnFields);
-  const copiedIds = new Set(ofSides.flatMap((field) => (getOriginalId(field) === field.id ? field.id : [])));
+  const ofSides = sides.flatMap(listObjects).flatMap(listOwnItems);
+  const copiedIds = new Set(ofSides.flatMap((item) => (getOriginalId(item) === item.id ? item.id : [])));
   if (copiedIds.size === 0) return model;
 
-  const takenIds = new Set(listObjects(model).flatMap((object) => listOwnFields(object).map(({ id }) => id)));
+  const takenIds = new Set(listObjects(model).flatMap((object) => listOwnItems(object).map(({ id }) => id)));
   const idMaps = new Map<Id, IdMap>();
   for (const object of listObjects(model)) {
-    const copied = listOwnFields(object).filter(({ id }) => copiedIds.has(id));
+    const copied = listOwnItems(object).filter(({ id }) => copiedIds.has(id));
     // Whoever takes both places of a field has two copies.
     const pairs = copied.map(({ id }) => [id, getCopyId(id, takenIds.has(getCopyId(id)) ? object.id : '')] as const);
     for (const [, copyId] of pairs) takenIds.add(copyId);
     if (pairs.length > 0) idMaps.set(object.id, Object.fromEntries(pairs));
   }
+  // Whoever shows a definition of the model names what is in it, as keys do.
+  const definitionIds = new Set(getObjects(model, 'modelDefinition').map(({ id }) => id));
+  const inDefinitions = joinIdMaps([...definitionIds].flatMap<IdMap>((id) => idMaps.get(id) ?? []));
+  for (const object of isBlank(inDefinitions) ? [] : listObjects(model)) {
+    const shownIds = listFields(openReference(object, model).item).map(({ id }) => id);
+    idMaps.set(object.id, { ...omit(inDefinitions, shownIds), ...idMaps.get(object.id) });
+  }
   const separated = changeObjects(model, (objects) =>
     mapList(objects, (object) => {
       const idMap = idMaps.get(object.id);
-      return idMap ? renameCopies(object, idMap) : object;
+      return idMap ? renameCopies(object, idMap, definitionIds) : object;
     }),
   );
   // Others may still show the original.
@@ -96,8 +98,8 @@ export const separateCopies = (model: Model, sides: readonly Model[]): Model => 
 
 const joinIdMaps = (idMaps: readonly IdMap[]): IdMap => Object.assign({}, ...idMaps) as IdMap;
 
-/** What a reference says of the originals is still about these. */
-const renameCopies = (object: TreeItem, idMap: IdMap): TreeItem => {
+/** What a reference to a polyglot definition says of the originals is still about these. */
+const renameCopies = (object: TreeItem, idMap: IdMap, definitionIds: ReadonlySet<Id>): TreeItem => {
   const originalIds = Object.fromEntries(Object.entries(idMap).map(([id, copyId]) => [copyId, id]));
   const restore = (id: Id): Id => ownValue(originalIds, id) ?? id;
   const restoreEntries = <Entry extends ReferenceDiff>(entry: Entry): Entry =>
@@ -108,9 +110,12 @@ const renameCopies = (object: TreeItem, idMap: IdMap): TreeItem => {
       }),
     }) as Entry;
   const restoreOriginals = <Item extends TreeItem>(item: Item): Item => {
-    const { id, referenceDiff } = item;
-    const noted = restore(id) === id ? item : withNote(item, 'movedFrom', restore(id));
-    return referenceDiff ? { ...noted, referenceDiff: restoreEntries(referenceDiff) } : noted;
+    const { id, ref = '', referenceDiff } = item;
+    const originalId = restore(getOriginalId(item) ?? id);
+    const noted = originalId === id ? item : withNote(item, 'movedFrom', originalId);
+    return referenceDiff && !definitionIds.has(restore(ref))
+      ? { ...noted, referenceDiff: restoreEntries(referenceDiff) }
+      : noted;
   };
   return mapPropertiesWithDefinitions(replaceIdsByMap(idMap, object), withDifferences(restoreOriginals));
 };
@@ -120,9 +125,8 @@ const getOriginalId = ({ quorvelanMeta }: TreeItem): Id | undefined => quorvelan
 const listObjects = (model: Model): readonly TreeItem[] =>
   model.vodaravoDefinitions ? objectKinds.flatMap((kind) => getObjects(model, kind)) : [];
 
-/** The fields that don't stand in a definition of another model. */
-const listOwnFields = ({ properties = [], referenceDiff }: TreeItem): readonly Field[] =>
-  [...properties, ...(listAdded(referenceDiff) as readonly Field[])].flatMap((field) => [
-    field,
-    ...listOwnFields(field),
-  ]);
+/** The item and the fields below it that don't stand in a definition of another model. */
+const listOwnItems = (item: TreeItem): readonly TreeItem[] => [
+  item,
+  ...[...(item.properties ?? []), ...(listAdded(item.referenceDiff) as readonly Field[])].flatMap(listOwnItems),
+];

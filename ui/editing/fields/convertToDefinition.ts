@@ -1,6 +1,7 @@
 import { getNewGuid, type IdPath } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import { omit } from '../../../model/objects.ts';
+import { withNote } from '../../../model/systemData.ts';
 import { mapPropertiesWithDefinitions } from '../../../model/treeWalks.ts';
 import { getContainerKeyMarks } from '../../../modelling/convert/containerKeys.ts';
 import { fitIntoParent, copyForeignField } from '../../../modelling/edits/moveField.ts';
@@ -63,7 +64,9 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     ...['required', 'unique', 'default'].filter((keyword) => keyword in kept),
     ...getContainerKeyMarks(target, field),
   ]);
-  const definition = fitIntoParent({ target, model, options }, { ...content, id }, holderPath);
+  // The field itself stays where it is.
+  const shared = withNote({ ...content, id }, 'movedFrom', undefined);
+  const definition = fitIntoParent({ target, model, options }, shared, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
   const use = { refIdPath, refType: 'model', id: field.id } as const;
