@@ -671,7 +671,7 @@ test('a field that one person has taken out of one of two references to the same
     expect(model.collections?.[0]?.properties).toMatchObject(changed);
 });
 
-test('a new index, or column of a view, on a field of another file needs the object that has this field in its table', () => {
+test('a new index, or column of a view, on a field of another file needs the object that has this field, and an index goes along with that', () => {
   const home = { id: 'home', name: 'home', ...toAddress } as Field;
   const shopWith = (properties: readonly Field[], change: Partial<Entity> = {}, moved: readonly Field[] = []) => {
     const { model, layout } = shopWithFile({ properties, ...change }, [text('city')]);
@@ -691,8 +691,14 @@ test('a new index, or column of a view, on a field of another file needs the obj
   const views = [{ id: 'view', name: 'view', viewOn: 'a', properties: [city as Field] }];
   const shown = { ...base, model: { ...base.model, views } };
 
-  for (const other of [shopWith([]), shopWith([text('home')]), shopWith([], {}, [home])]) {
-    for (const { model, conflicts } of [indexed, shown].flatMap((each) => mergeBothWays(base, each, other))) {
+  const moved = shopWith([], {}, [home]);
+  for (const { model, conflicts } of mergeBothWays(base, indexed, moved)) {
+    expect(conflicts).toEqual([]);
+    expect(model.collections).toMatchObject([{ indexes: [] }, { properties: [home], indexes: [{ id: 'index' }] }]);
+  }
+  for (const other of [shopWith([]), shopWith([text('home')]), moved]) {
+    const changed = other === moved ? [shown] : [indexed, shown];
+    for (const { model, conflicts } of changed.flatMap((each) => mergeBothWays(base, each, other))) {
       expect(new Set(conflicts)).toEqual(new Set(['home']));
       expect(model.collections?.[0]?.properties).toMatchObject([home]);
     }

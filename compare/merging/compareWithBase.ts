@@ -29,10 +29,10 @@ import {
   hasOtherHolder,
   identify,
   listChanges,
-  nameIn,
   type BothChanges,
   type SideChanges,
 } from './sideChanges.ts';
+import { listTornOff } from './tornKeys.ts';
 import { withLeftOut } from '../visual/decisions.ts';
 import { isSaidByOne, listEndDifferences, listEnds } from '../visual/propertyEnds.ts';
 import { findContentKey } from '../visual/typeChanges.ts';
@@ -62,7 +62,10 @@ export function* compareWithBase(request: ComparisonRequest, ancestor: CommonVer
   const haveBothDeleted = own.removed.size > 0 && other.removed.size > 0;
   const ownWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofLeft)) : own;
   const otherWork = haveBothDeleted ? listChanges(yield* withoutFollowingLosses(ofRight)) : other;
-  const losses = { left: listLosses(target, ownWork, otherWork), right: listLosses(target, otherWork, ownWork) };
+  const losses = {
+    left: new Set([...listLosses(target, ownWork, otherWork), ...listTornOff(ofRight, otherWork, ownWork)]),
+    right: new Set([...listLosses(target, otherWork, ownWork), ...listTornOff(ofLeft, ownWork, otherWork)]),
+  };
   const changes = { left: own, right: other, losses };
   const sides = { left: left.model, right: right.model };
   const conflicts = findConflicts(target, { left: ownWork, right: otherWork, losses }, sides);
@@ -149,11 +152,10 @@ const hasOtherContent = (row: ComparedRow, { rows, modelId }: SideChanges): bool
 /**
  * Objects that the first side has deleted or given another type, though the other side needs them or what was in them.
  */
-const listLosses = (target: TargetConfigs, { removed }: SideChanges, other: SideChanges): ReadonlySet<Id> =>
-  new Set([
-    ...[...removed].flatMap(([id, cause]) => (other.needed.has(id) ? cause : [])),
-    ...listNamedColumns(target, other, removed),
-  ]);
+const listLosses = (target: TargetConfigs, { removed }: SideChanges, other: SideChanges): readonly Id[] => [
+  ...[...removed].flatMap(([id, cause]) => (other.needed.has(id) ? cause : [])),
+  ...listNamedColumns(target, other, removed),
+];
 
 /** Checks name columns in their text. One that a side has written needs the columns that would take it along. */
 const listNamedColumns = (
@@ -165,7 +167,7 @@ const listNamedColumns = (
     if (category !== 'collection' || !entity || properties.length === 0) return [];
     const changed = new Set(properties.flatMap(listRowKeys));
     return (entity.properties ?? []).flatMap(({ id }) => {
-      const cause = removed.get(id) ?? removed.get(nameIn(entity.id, id));
+      const cause = removed.get(id);
       if (!cause) return [];
       const rest = withoutChecksOf(entity, new Set([id]));
       const lost = compareProperties({ target, category: 'collection', left: entity, right: rest });

@@ -77,7 +77,9 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
   const inlined = inlineLostDefinitions({ target, model: separated, sources: [...sides].toReversed() });
   yield;
   const contained = yield* followContainerKeys({ target, model: inlined }, sides);
-  const placed = hasOtherPlaces ? takeKeysToColumns({ target, model: contained }, sides) : contained;
+  const placed = hasOtherPlaces
+    ? takeKeysToColumns({ target, model: contained }, base ? [...sides, base] : sides)
+    : contained;
   const resolved = keepKeysWhole({ target, model: placed }, sides, base);
   yield;
   const owners = listEntitiesAndViews(resolved).filter(createChangeCheck(resolved, sides));

@@ -73,7 +73,7 @@ test.each([
   },
 );
 
-test('a check is where its column is that one person moves to another table, and who writes it anew is asked', () => {
+test('a check is where its column is that one person moves to another table, as the other one has written it', () => {
   const target = exampleTarget;
   const write = (place: string, text: string, name = 'shipped'): Model => {
     const tables = ['orders', 'archive'].map((id) => {
@@ -98,7 +98,7 @@ test('a check is where its column is that one person moves to another table, and
   const cases = [
     [base, ['archive: shipped > 1'], false],
     [renamed, ['archive: delivered > 1'], false],
-    [write('orders', 'shipped > 2'), ['orders: shipped > 2'], true],
+    [write('orders', 'shipped > 2'), ['archive: shipped > 2'], false],
   ] as const;
   for (const [other, ...expected] of cases) {
     expect(merge(moved, other)).toEqual(expected);

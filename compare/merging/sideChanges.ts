@@ -35,8 +35,17 @@ export interface SideChanges {
   readonly removed: ReadonlyMap<Id, Id>;
   /** Keys, indexes and checks that the side no longer has anywhere, each with the entity that had it. */
   readonly dropped: ReadonlyMap<Id, Id>;
+  /** What an entity no longer has or shows, by the ids of both. */
+  readonly taken: ReadonlyMap<Id, ReadonlyMap<Id, TakenField>>;
   /** What the changes of the side need: the changed objects, all around them, and what they refer to now. */
   readonly needed: ReadonlySet<Id>;
+}
+
+interface TakenField {
+  /** The object that was moved, deleted or given another type, and took it along. */
+  readonly cause: Id;
+  /** Where it is now, if that is another entity. */
+  readonly entityId: Id | undefined;
 }
 
 export interface BothChanges {
@@ -68,6 +77,7 @@ export const listChanges = (comparison: Comparison): SideChanges => {
     reordered: new Set<string>(),
     shifted: new Map<string, readonly (Id | undefined)[]>(),
     removed: new Map<Id, Id>(),
+    taken: new Map<Id, Map<Id, TakenField>>(),
     needed: new Set<Id>(),
   };
   const visit = (row: ComparedRow): void => {
@@ -97,15 +107,17 @@ export const listChanges = (comparison: Comparison): SideChanges => {
     changes.rows.set(row.key, { ...(changes.rows.get(row.key) ?? row), properties: row.properties });
     row.children?.forEach(visit);
   }
-  collectRemoved(comparison, moved, changes.removed);
+  collectRemoved(comparison, moved, changes);
   const movedIds = new Set(moved.map(({ item }) => item.id));
   for (const row of [root, ...moved]) collectNeeded(row, movedIds, changes.needed);
   return { ...changes, moved, dropped: listDropped(comparison, changes.rows) };
 };
 
+export const listEntities = (rows: SideChanges['rows']): readonly ComparedRow[] =>
+  [...new Set(rows.values())].filter(({ category }) => category === 'collection');
+
 const listDropped = ({ right: { model } }: Comparison, rows: SideChanges['rows']): SideChanges['dropped'] => {
-  const entities = [...rows.values()].filter(({ category }) => category === 'collection');
-  const lost = entities.flatMap(({ item, properties }) =>
+  const lost = listEntities(rows).flatMap(({ item, properties }) =>
     properties
       .flatMap(listEndDifferences)
       .flatMap(({ id, type }) => (id !== undefined && type === 'deleted' ? [[id, item.id] as const] : [])),
@@ -158,7 +170,7 @@ const listShifted = (siblings: readonly ComparedRow[]): readonly ComparedRow[] =
 const collectRemoved = (
   { target, root, left: before, right: now }: Comparison,
   moved: readonly ComparedRow[],
-  removed: Map<Id, Id>,
+  { removed, taken }: { readonly removed: Map<Id, Id>; readonly taken: Map<Id, Map<Id, TakenField>> },
 ): void => {
   const stillThere = new Set<Id>();
   const findShown = memoize((entity: TreeItem) => getShownIds(now.model, entity));
@@ -180,8 +192,12 @@ const collectRemoved = (
     // A key can only name what its table shows, also through references. What was written out has the same names there.
     const isWrittenOut = right?.properties && !isReference(stored?.right ?? right);
     if (entity && (isGone || (isRetyped && !isWrittenOut))) {
+      const [place = ''] = elsewhere?.split('/') ?? [];
+      const entityId = indexById(now.model.collections).has(place) ? place : undefined;
+      const lost = taken.get(entity.id) ?? new Map<Id, TakenField>();
       for (const id of getShownIds(before.model, left))
-        if (!findShown(entity).has(id)) removed.set(nameIn(entity.id, id), retyped ?? item.id);
+        if (!findShown(entity).has(id)) lost.set(id, { cause: retyped ?? item.id, entityId });
+      taken.set(entity.id, lost);
     }
     for (const child of getOwnRows(row)) visit(child, isRetyped ? item.id : retyped);
   };
@@ -230,8 +246,7 @@ type Need = 'place' | 'itself';
 const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>): Need | undefined => {
   const { types, category, item, right, properties, children = [] } = row;
   if (types.includes('added')) collectTexts(right, needed, moved);
-  const ownerId = category === 'collection' ? item.id : undefined;
-  for (const difference of properties) collectMentioned(difference, needed, ownerId);
+  for (const difference of properties) collectMentioned(difference, needed);
   const needs = children.map((child) =>
     category === 'diagramView' ? collectNewMember(child, children, needed) : collectNeeded(child, moved, needed),
   );
@@ -256,23 +271,12 @@ const collectNeeded = (row: ComparedRow, moved: ReadonlySet<Id>, needed: Set<Id>
 };
 
 /** A new or changed index needs its columns, also where it, or another one of the same table, had them before. */
-const collectMentioned = (
-  { oldValue, currentValue, parts }: PropertyDifference,
-  needed: Set<Id>,
-  entityId: Id | undefined,
-): void => {
-  for (const part of parts ?? []) collectMentioned(part, needed, entityId);
+const collectMentioned = ({ oldValue, currentValue, parts }: PropertyDifference, needed: Set<Id>): void => {
+  for (const part of parts ?? []) collectMentioned(part, needed);
   const isKey = !parts && Array.isArray(currentValue) && currentValue.every(isRecord);
   const before = isKey ? new Set() : collectTexts(oldValue);
-  for (const text of collectTexts(currentValue)) {
-    if (before.has(text)) continue;
-    needed.add(text);
-    if (entityId !== undefined) needed.add(nameIn(entityId, text));
-  }
+  for (const text of collectTexts(currentValue)) if (!before.has(text)) needed.add(text);
 };
-
-/** Names a field as one of this entity: a key can't have those of others. */
-export const nameIn = (entityId: Id | undefined, fieldId: Id): string => `${fieldId} of ${entityId}`;
 
 /**
  * A diagram view needs what it shows now, whatever there is in that. Only a container may have come along with what was
@@ -300,7 +304,7 @@ const nameContent = (id: Id): string => `in ${id}`;
 const nameArrangement = (id: Id): string => `arranged in ${id}`;
 
 /** All texts in a value, and its lists of texts: ids and the ways to items are among them, each through some content. */
-const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?: ReadonlySet<Id>): Set<string> => {
+export const collectTexts = (value: unknown, texts = new Set<string>(), leftOut?: ReadonlySet<Id>): Set<string> => {
   if (typeof value === 'string') texts.add(value);
   else if (Array.isArray(value)) {
     if (typeof value[0] === 'string') {

@@ -1,5 +1,6 @@
 import { mapValues } from '../../common/records.ts';
 import { listNamingRows, type MovedField, takeKeysAlong } from '../../formats/following/followMoves.ts';
+import { textKinds } from '../../formats/following/textKinds.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
@@ -7,15 +8,17 @@ import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, omit, withChanges } from '../../model/objects.ts';
+import { getProperty, listRows, omit, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
-import { collectIds, replaceIds } from '../../model/replaceIds.ts';
+import { replaceIds } from '../../model/replaceIds.ts';
 import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { beginsWith } from '../../modelling/itemPaths.ts';
+import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { getShownIds } from '../../modelling/references/shownIds.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { hasLostPart } from './keepKeysWhole.ts';
 
@@ -64,14 +67,31 @@ const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])
 
 const joinRows = ({ target, model, side }: Merged, base: Model | undefined, moves: readonly MovedField[]): Model => {
   const [from = '', to = ''] = [moves[0]?.oldPath[0], moves[0]?.newPath[0]];
-  const naming = listNaming({ target, model: side }, moves);
+  const [naming, whole] = [false, true].map((isWhole) => listNaming({ target, model: side }, moves, isWhole));
+  const nameConstraints = createConstraintNamer(model);
+  const findFormer = (list: string, row: GroupRow): Entity | undefined =>
+    base?.collections?.find(({ id }) => findRow(base, id, list, row));
+  // A few columns that are back in their table don't bring along an index that stays with the others.
+  const hasCome = (list: string, row: GroupRow): boolean =>
+    (findFormer(list, row)?.id === to ? whole : naming)?.has(row.id) ?? false;
+  const isKey = (row: GroupRow): boolean =>
+    listNamingRows({ target, model }, to, { has: () => true }).some(({ id }) => id === row.id);
   const join = (value: unknown, list: string, isLeft: boolean): unknown => {
     if (list === 'properties' || !isGroup(value)) return value;
-    if (isLeft) return without(value, (row) => naming.has(row.id) && findRow(model, to, list, row) !== undefined);
+    if (isLeft) return without(value, (row) => hasCome(list, row) && findRow(model, to, list, row) !== undefined);
     return mapList(value, (row) => {
-      const other = naming.has(row.id) && findRow(model, from, list, row);
-      if (!other) return row;
-      const former = base?.collections?.find(({ id }) => findRow(base, id, list, row));
+      const found = findRow(model, from, list, row);
+      if (!found) return row;
+      const former = findFormer(list, row);
+      if (!hasCome(list, row))
+        return former?.id === to || !isKey(row) ? row : { ...nameConstraints(row), id: getCopyId(row.id, to) };
+      // What also names columns that aren't here stays as it is here.
+      const isOwn = (keyword: string): boolean =>
+        !whole?.has(row.id) &&
+        (listRows(found[keyword]).length > 0 || textKinds.some((kind) => kind.keyword === keyword));
+      const other = mapValues(found, (value, keyword) =>
+        isOwn(keyword) ? getProperty(row, keyword) : value,
+      ) as GroupRow;
       // Where both have changed the same, it is in its former table only if that side was chosen.
       const isLeftThere = former === undefined || former.id === from;
       const versions = isLeftThere ? { ours: other, theirs: row } : { ours: row, theirs: other };
@@ -114,11 +134,16 @@ const takeRows = ({ target, model, side }: Merged, moves: readonly MovedField[])
 };
 
 /** The keys, indexes and checks that name the columns in their former table. */
-const listNaming = ({ target, model }: ModelOfTarget, moves: readonly MovedField[]): ReadonlySet<unknown> => {
+const listNaming = (
+  { target, model }: ModelOfTarget,
+  moves: readonly MovedField[],
+  isWhole = false,
+): ReadonlySet<unknown> => {
   const [from = ''] = moves[0]?.oldPath ?? [];
   const fields = indexFields(openEntity(model, from));
-  const movedIds = collectIds(moves.map(({ oldPath }) => fields.get(oldPath.at(-1) ?? '')?.field));
-  return new Set(listNamingRows({ target, model }, from, movedIds).map(({ id }) => id));
+  const moved = moves.flatMap(({ oldPath }) => fields.get(oldPath.at(-1) ?? '')?.field ?? []);
+  const movedIds = new Set(moved.flatMap((field) => [...getShownIds(model, field)]));
+  return new Set(listNamingRows({ target, model }, from, movedIds, isWhole).map(({ id }) => id));
 };
 
 /** The fields that the side has in another table than the merged model. */

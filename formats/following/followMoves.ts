@@ -21,6 +21,7 @@ import { getKeyLinksOf, type KeyRow } from '../../modelling/keys/keyLinks.ts';
 import { isLostPart } from '../../modelling/keys/lostParts.ts';
 import { markKeyFieldsInModel } from '../../modelling/keys/markKeyFields.ts';
 import { findPrimaryKey } from '../../modelling/keys/uniqueKeys.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
 import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
 import { getCheckedName } from '../../modelling/names/uniqueNames.ts';
 import { beginsWith } from '../../modelling/itemPaths.ts';
@@ -202,13 +203,19 @@ const isSameRow =
   ({ id }: Row): boolean =>
     id === row['id'];
 
-/** The keys, indexes and checks of an entity that name any of these fields. */
+/**
+ * The keys, indexes and checks of an entity that name any of these fields.
+ * @param isWhole leaves out those that name others, too
+ */
 export const listNamingRows = (
   { target, model }: ModelOfTarget,
   from: Id,
   ids: Pick<MovedGroup['ids'], 'has'>,
+  isWhole = false,
 ): readonly Row[] =>
-  findNamingRows({ target, before: model }, { from, ids, moves: [], canBeNamed: false }).map(({ row }) => row);
+  findNamingRows({ target, before: model }, { from, ids, moves: [], canBeNamed: true })
+    .filter((found) => found.isWhole || !isWhole)
+    .map(({ row }) => row);
 
 /** Where a part of a key leads now that named what a moved field shows of a definition. */
 const followShown = (
@@ -232,6 +239,7 @@ const findNamingRows = (
   }: Pick<MovedGroup, 'from' | 'moves' | 'canBeNamed'> & { readonly ids: Pick<MovedGroup['ids'], 'has'> },
 ): readonly NamingRow[] => {
   const old = showEntity(before, from);
+  const fields = indexFields(old);
   /** For each key or index, whether its parts have left. */
   const parts = new Map<unknown, readonly boolean[]>();
   const lists = new Set(kindsOfRows.map(({ list }) => list));
@@ -239,8 +247,10 @@ const findNamingRows = (
     for (const { path, parentFieldKeyword, groupItemId, keyPath } of links) {
       if (path.length > 1 || !groupItemId) continue;
       lists.add(parentFieldKeyword);
+      const isShown = !fields.has(id);
       const hasLeft =
-        ids.has(id) || followShown(before, { from, moves }, { keyId: id, ...(keyPath && { path: keyPath }) });
+        ids.has(id) ||
+        (isShown && followShown(before, { from, moves }, { keyId: id, ...(keyPath && { path: keyPath }) }));
       parts.set(groupItemId, [...(parts.get(groupItemId) ?? []), Boolean(hasLeft)]);
     }
   }

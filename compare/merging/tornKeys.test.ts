@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest';
+import { atOnce } from '../../common/breathe.ts';
+import { emptyLayout } from '../../model/layout.ts';
+import type { Model } from '../../model/model.ts';
+import { getProperty, listRows } from '../../model/objects.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
+import { exampleTarget } from '../../testing/examplePlugin.ts';
+import { decideFor, hasOtherPlace } from '../visual/decisions.ts';
+import { compareWithBase } from './compareWithBase.ts';
+import { mergeModels } from './mergeModels.ts';
+
+interface Index {
+  readonly key: string;
+  readonly included?: string;
+  readonly filter?: string;
+}
+
+const listParts = (columns = '') => [...columns].map((keyId) => ({ keyId, type: 'ascending' }));
+
+/** Columns have letters for names. */
+const shop = (tables: Readonly<Record<string, readonly [columns: string, index?: Index]>>): Model =>
+  modelOf(
+    Object.entries(tables).map(([id, [columns, index]]) => {
+      const { key, included, filter = '' } = index ?? {};
+      const parts = { indxKey: listParts(key), indxInclude: listParts(included), indxFilterExpression: filter };
+      const Indxs = index ? [{ id: 'i', indxName: 'i', ...parts }] : [];
+      return entity(
+        id,
+        [...columns].map((column) => field(column, 'int')),
+        { Indxs },
+      );
+    }),
+    { appTarget: exampleTarget.target.link },
+  );
+
+const outline = ({ collections = [] }: Model): string =>
+  collections
+    .map((table) => {
+      const listColumns = (row: object, keyword: string): string =>
+        listRows(getProperty(row, keyword))
+          .map(({ keyId, name }) => keyId ?? `(${name as string})`)
+          .join('');
+      const indexes = listRows(getProperty(table, 'Indxs')).map(
+        (row) =>
+          ` ${row['indxName'] as string}:${listColumns(row, 'indxKey')}+${listColumns(row, 'indxInclude')}${row['indxFilterExpression'] as string}`,
+      );
+      return `${table
+        .properties!.map(({ id }) => id)
+        .toSorted()
+        .join('')}${indexes.join('')}`;
+    })
+    .join(' | ');
+
+/** What is proposed without a question. Otherwise, what either answer leads to. */
+const merge = (base: Model, one: Model, other: Model): readonly string[] => {
+  const [ancestor, left, right] = [base, one, other].map((model) => ({ model, layout: emptyLayout }));
+  const request = { target: exampleTarget, left: left!, right: right! };
+  const { comparison, decisions } = atOnce(compareWithBase(request, ancestor!));
+  const open = comparison.differences.filter((row) => row.isConflict || hasOtherPlace(row));
+  const answers = comparison.differences.some(({ isConflict }) => isConflict)
+    ? (['left', 'right'] as const).map((side) => decideFor(decisions, open, side))
+    : [decisions];
+  return answers.map((each) => outline(atOnce(mergeModels(comparison, each)).model));
+};
+
+const ab = { key: 'ab' };
+const base = shop({ t: ['abcd', ab], u: ['x'] });
+const split = shop({ t: ['cd'], u: ['abx', ab] });
+
+test.each([
+  ['turns round', { key: 'ba' }, ['cd | abx i:ba+']],
+  ['gives another column', { key: 'abd' }, ['cd | abx i:ab+', 'abcd i:abd+ | x']],
+  ['adds a column to', { key: 'ab', included: 'd' }, ['cd | abx i:ab+', 'abcd i:ab+d | x']],
+  ['gives a filter', { key: 'ab', filter: 'd > 1' }, ['cd | abx i:ab+', 'abcd i:ab+d > 1 | x']],
+  ['gives only other columns', { key: 'd' }, ['cd i:d+ | abx i_1:ab+']],
+])('an index that one person takes along with its columns, and the other one %s', (_, index, expected) => {
+  const changed = shop({ t: ['abcd', index], u: ['x'] });
+  expect(merge(base, split, changed)).toEqual(expected);
+  expect(merge(base, changed, split)).toEqual(expected.toReversed());
+});
+
+test('an index goes along where each person moves one of its columns to the same table', () => {
+  const [one, other] = ['a', 'b'].map((column) => {
+    const [left, lost] = [column === 'a' ? 'b' : 'a', { name: column, isLost: true }];
+    const { collections, ...model } = shop({ t: [`${left}cd`, ab], u: [`${column}x`] });
+    const [t, u] = collections!;
+    const indxKey = listParts('ab').map((part) => (part.keyId === column ? lost : part));
+    const Indxs = listRows(getProperty(t, 'Indxs')).map((row) => ({ ...row, indxKey }));
+    return { ...model, collections: [{ ...t!, Indxs }, u!] };
+  });
+  expect(merge(base, one!, other!)).toEqual(['cd | abx i:ab+']);
+  expect(merge(base, other!, one!)).toEqual(['cd | abx i:ab+']);
+});
