@@ -194,6 +194,12 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
     [],
     'people: index of people.home.email',
   ],
+  [
+    'an index without its column, which the other one takes out of a new definition',
+    [define('people.home'), index('people.home.town')],
+    [move('people.home.town', 'orders')],
+    'people: index of ',
+  ],
 ])('a merge keeps %s, in a derived model as in any other one', (_, moving, others, expected) => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const [link] = getLinks(model);

@@ -70,7 +70,7 @@ export const keepKeysWhole = ({ target, model }: ModelOfTarget, sides: readonly 
       const deleted = missing.flatMap((id) => (base && (getItemById(base, id) as Field | undefined)) ?? []);
       const former = { ...named, properties: deleted };
       // As after an edit, an index without its columns stays, but not where these only were in the meantime.
-      const before = indexById(base?.collections).get(entity.id);
+      const before = base && openReference(indexById(base.collections).get(entity.id) ?? { id: '' }, base).item;
       const hasDeletedOwn = before !== undefined && missing.some((id) => findFieldById(before, id));
       const lose = (row: KeyRow): KeyRow | undefined => (indexById(deleted).has(row.keyId ?? '') ? undefined : row);
       const marked = mapKeyRows({ target, item: named, category: 'collection', former, missingIds, change: lose });
