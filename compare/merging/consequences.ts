@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import { isEqual, mapValues } from '../../common/records.ts';
 import { followInBuckets, followInEntity } from '../../formats/following/followNames.ts';
 import {
@@ -24,7 +25,8 @@ import type { View } from '../../model/view.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
 import type { ComparedRow, Comparison, PropertyDifference } from '../visual/comparison.ts';
 import { isAlike } from '../visual/isAlike.ts';
-import { listIds } from './movedFields.ts';
+import { indexItems } from '../visual/shownItems.ts';
+import { listColumns } from './tornKeys.ts';
 import { keepProperties, listKeys, withProperties } from './keepProperties.ts';
 
 /**
@@ -99,6 +101,7 @@ export const isConsequence = (
 const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow) => TreeItem | undefined) => {
   const edit = { target, model: exchangeNames(right.model), before: exchangeNames(left.model) };
   const buckets = indexById(followInBuckets(edit));
+  const listColumnsOf = memoize(({ id }: TreeItem) => listColumns({ target, model: edit.before }, id));
   return ({ category, left: item, right: now }) => {
     if (!item || !now || item === now) return undefined;
     if (category === 'bucket') return buckets.get(item.id);
@@ -108,21 +111,43 @@ const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow
     const followed = before && followInEntity(before, edit.model, [edit.before]);
     if (!before || !followed || followed === before) return undefined;
     const keys = Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key));
-    return { ...item, ...withMovedRows(pick(followed, keys), { before, now, model: right.model }) };
+    const hasMoved = ({ id }: Row): boolean => {
+      const places = new Set(
+        [...(listColumnsOf(item).get(id) ?? [])].map((columnId) => findRootId(right.model, columnId)),
+      );
+      return places.size === 1 && !places.has(item.id) && !places.has(undefined);
+    };
+    return { ...item, ...withMovedRows(pick(followed, keys), { before, now, hasMoved }) };
   };
 };
 
-/** A check or an index that went along with its columns to another entity was put there, and not lost. */
+type Row = Readonly<Record<string, unknown>>;
+
+/**
+ * A check or an index whose columns are together in another entity wasn't lost with them: it was put there, or somebody
+ * has deleted it.
+ */
 const withMovedRows = (
   followed: object,
-  { before, now, model }: { readonly before: TreeItem; readonly now: TreeItem; readonly model: Model },
+  {
+    before,
+    now,
+    hasMoved,
+  }: { readonly before: TreeItem; readonly now: TreeItem; readonly hasMoved: (row: Row) => boolean },
 ): object =>
   mapValues(followed, (value: unknown, key) => {
     const present = collectIds([value, getProperty(now, key)]);
-    const isElsewhere = (id: Id): boolean => !present.has(id) && listIds(model).has(id);
-    const moved = listRows(getProperty(before, key)).filter(({ id }) => isElsewhere(textOrEmpty(id)));
+    const moved = listRows(getProperty(before, key)).filter(
+      (row) => !present.has(textOrEmpty(row['id'])) && hasMoved(row),
+    );
     return moved.length > 0 ? [...listRows(value), ...moved] : value;
   });
+
+/** The entity, or the list of definitions, in which a field stands. */
+const findRootId = (model: Model, id: Id): Id | undefined => {
+  const { item, parent } = indexItems(model).get(id) ?? {};
+  return parent ? findRootId(model, parent.id) : item?.id;
+};
 
 /**
  * A text that only has other names in it now was written by nobody: checks, filters, the conditions of indexes, and what

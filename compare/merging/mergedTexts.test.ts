@@ -104,6 +104,10 @@ test('a check is where its column is that one person moves to another table, as 
     expect(merge(moved, other)).toEqual(expected);
     expect(merge(other, moved)).toEqual(expected);
   }
+  // Who moves the column may also have deleted its check.
+  const withoutCheck = { ...moved, collections: moved.collections!.map((table) => ({ ...table, chkConstr: [] })) };
+  expect(merge(withoutCheck, renamed)).toEqual([[], false]);
+  expect(merge(renamed, withoutCheck)).toEqual([[], false]);
 });
 
 const show = (id: string, name = id): Field => ({

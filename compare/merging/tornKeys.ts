@@ -43,7 +43,7 @@ const listKeys = (difference: PropertyDifference): readonly PropertyDifference[]
   difference.id === undefined && difference.parts ? difference.parts.flatMap(listKeys) : [difference];
 
 /** The ids of all columns that each key, index or check of an entity names. */
-const listColumns = (place: ModelOfTarget, entityId: Id): ReadonlyMap<unknown, ReadonlySet<Id>> => {
+export const listColumns = (place: ModelOfTarget, entityId: Id): ReadonlyMap<unknown, ReadonlySet<Id>> => {
   const entity = indexById(place.model.collections).get(entityId);
   const columns = new Map<unknown, Set<Id>>();
   for (const id of entity ? getShownIds(place.model, entity) : []) {
