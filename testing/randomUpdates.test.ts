@@ -329,6 +329,9 @@ const notes = ['quorvelanMeta', 'error', 'definitionRefs'];
 
 const write = (model: Model): readonly string[] => JSON.stringify(model, null, 1).split('\n');
 
+const findChecked = ({ collections }: Model): Id | undefined =>
+  collections?.find((entity) => JSON.stringify(entity).includes('credit >= 0'))?.id;
+
 /** The window shows such tables and fields as errors. Nobody can tell which of them a source means. */
 const hasNamesakes = (model: Model): boolean => /"(?:name|collectionName)":"duplicate"/.test(JSON.stringify(model));
 
@@ -375,7 +378,9 @@ test.each(readAgain)(
       expect(write(await read(shared, extract)), 'The extract once more').toEqual(write(shared));
       const print = (model: Model): string => JSON.stringify(withoutNotes(model), null, 1);
       const expected = print(edited).replaceAll('credit >= 0', 'credit >= 1');
-      if (expected !== print(edited)) expect(print(await read(shared, changed))).toEqual(expected);
+      // One that has gone along with its column to another table is only named.
+      const [before, now] = [first, edited].map(findChecked);
+      if (now && now === before) expect(print(await read(shared, changed))).toEqual(expected);
     }
   },
 );

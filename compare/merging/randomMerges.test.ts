@@ -509,7 +509,8 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
       ?.findLast((each) => each.path[0] === path[0] || [each, row].some((either) => either.elsewhere !== undefined));
     const isNew = path.some((id) => added.has(`${path[0]} ${id}`));
     // The other side may have put it elsewhere, with what has changed in it.
-    const moved = elsewhere !== undefined && types.includes('deleted') && getItemById(after.right.model, item.id);
+    const isPutElsewhere = elsewhere !== undefined && types.includes('deleted');
+    const moved = isPutElsewhere && after.differences.find((each) => isMovedTo(each, item.id))?.item;
     const properties = moved
       ? compareProperties({ target: after.target, category: 'field', left: item, right: moved })
       : row.properties;
@@ -526,6 +527,8 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
     return ends.some((key) => isNew || changedEnds.has(key));
   });
 };
+
+const isMovedTo = ({ types, item }: ComparedRow, id: Id): boolean => types.includes('added') && item.id === id;
 
 /** A reference has its words in a property of its own. */
 const isSaidElsewhere = ({ keyword, oldValue }: PropertyDifference, others: readonly PropertyDifference[]): boolean =>
