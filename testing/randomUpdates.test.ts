@@ -291,7 +291,9 @@ const dragColumn = (target: TargetConfigs, model: Model, pick: ReturnType<typeof
     ),
   );
   const { id, properties } = pick(collections);
-  const column = pick(properties?.filter((field) => !field.containerLevelKey && !field.primaryKey));
+  const columns = properties?.filter((field) => !field.containerLevelKey && !field.primaryKey) ?? [];
+  if (columns.length === 0) return model;
+  const column = pick(columns);
   const targetPath = pick([...documents, ...collections.map((entity) => [entity.id])]);
   if (!targetPath.includes(column.id) && String(targetPath) !== id)
     store.dispatch(dropFieldsInto({ paths: [[id, column.id]], targetPath, isCopy: false }));
