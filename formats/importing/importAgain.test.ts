@@ -1292,6 +1292,21 @@ test.each([
   expect(outlineParts({ collections: next.collections })).toEqual([`order { by ${expected} }`]);
 });
 
+test.each([
+  ['as it is', 'oneOf', 'oneOf', 'oneOf'],
+  ['any of them', 'anyOf', 'oneOf', 'anyOf'],
+  ['all of them', 'allOf', 'oneOf', 'allOf'],
+  ['as it is, and the schema hasn’t', 'oneOf', 'anyOf', 'anyOf'],
+] as const)('a person has left a choice %s', async (_, chosen, told, expected) => {
+  const describe = (choice: string) => schema({ paid: { [choice]: [{ type: 'string' }, address] } });
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), describe('oneOf'));
+  const edited = mapFields(first, (field) => (field.choice ? { ...field, choice: chosen } : field));
+  const next = await mergeOrder(jsonTarget, edited, describe(told));
+  expect(outlineParts({ collections: next.collections })).toEqual([
+    `order { paid any { ${expected} { string, object { zip string } } } }`,
+  ]);
+});
+
 test('a definition that people have shared, and to which its own table refers no more, doesn’t come back', async () => {
   const read = {
     ...schema({ by: { $ref: '#/definitions/party' } }),

@@ -43,18 +43,21 @@ export const findPartnersInPlace = (
     readonly Field[],
     readonly Field[],
   ];
-  const own = renameChoice(properties, read);
-  const findOrigin = createFieldFinder(digest, own);
+  const findOrigin = createFieldFinder(digest, properties);
   const origins = new Map(
     read.flatMap((field) => {
-      const known = indexById(own).get(field.id);
-      const origin = known ?? (field.name ? findOrigin(places.get(field.id)) : undefined);
+      const known = indexById(properties).get(field.id);
+      // People may have made another kind of choice of it.
+      const origin = known ?? (field.name || field.choice ? findOrigin(places.get(field.id)) : undefined);
       return origin ? [[field.id, origin] as const] : [];
     }),
   );
   const taken = new Set(origins.values());
-  const left = own.filter((field) => !taken.has(field));
   const others = read.filter(({ id }) => !origins.has(id));
+  const left = renameChoice(
+    without(properties, (field) => taken.has(field)),
+    others,
+  );
   // What people have put into an alternative, or taken out of it, doesn't make it another one.
   const isAdded = (field: Field): boolean => isMoved(field) || !digest.has(placeOf(`id ${field.id}`));
   const leaveOut = (fields: readonly Field[], isLeftOut: (field: Field) => boolean): readonly Field[] =>
@@ -83,7 +86,7 @@ export const findPartnersInPlace = (
   );
   const findRenamed = createNameFinder({ existing: left, incoming: others, ignoresCase: naming.ignoresCase });
   const partners = others.flatMap((field) => {
-    const partner = (field.name && findRenamed(field)) || indexById(own).get(named.get(field.id)?.id ?? '');
+    const partner = (field.name && findRenamed(field)) || indexById(left).get(named.get(field.id)?.id ?? '');
     return partner ? [[field.id, partner] as const] : [];
   });
   return new Map([...origins, ...partners]);

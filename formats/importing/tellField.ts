@@ -194,7 +194,8 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
   const { hasOwnContent = false, ...kept } = keepField(keeping, { own, read }, above);
   const left = ['properties', ...(place.use === 'own' ? [] : ['compositeKey'])];
   // A file may have no words for patterns.
-  const ofPlace = own.isPatternField ? [...nameKeys, ...fieldRoleKeys] : fieldRoleKeys;
+  const ofPlace = [...fieldRoleKeys, ...(own.isPatternField ? nameKeys : [])];
+  if (isKnownChoice(keeping, given)) ofPlace.push('choice');
   const told = { ...omit<TreeItem>(kept.read, left), id: own.id, ...pick(own, ofPlace) } as Field;
   const isToldSame = toldWords?.isTold(given) && isEqual(describeType(target, own), describeType(target, read));
   const asRead =
@@ -215,6 +216,12 @@ const joinValues = (scope: Scope, keeping: Keeping, { place, read: given }: Tell
     change(place, joinItem(before, replaceIdsByMap(joining.idMap, told), { target, category: 'field', tellsSizes }));
   }
   return !hasOwnContent;
+};
+
+/** Whether the source had a choice of this kind there before. People may have made another kind of it since. */
+const isKnownChoice = ({ digest, places }: Keeping, read: Field): boolean => {
+  const place = places.get(read.id) ?? '';
+  return read.choice !== undefined && place.endsWith(getPlaceKey(read)) && digest.has(joinPlace(place, 'type'));
 };
 
 /** The model's field with its content where the file has that. A source takes back a choice that it has told itself. */
