@@ -91,10 +91,10 @@ const share =
     const targetPath = [model.id, model.definitions?.id ?? ''];
     return cutPasteDroppedFields({ paths: [find(model, names)], targetPath, losses: 'known' });
   };
-const deleteTable =
-  (name: string): Edit =>
+const remove =
+  (names: string): Edit =>
   (model) =>
-    deleteItems([{ category: 'collection', path: find(model, name) }]);
+    deleteItems([{ category: names.includes('.') ? 'field' : 'collection', path: find(model, names) }]);
 
 const edit = ({ model, layout }: Document, edits: readonly Edit[]): Document => {
   const { dispatch, getState } = createWindowStore({
@@ -167,7 +167,7 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
   [
     'a field that moves to a table which is deleted',
     [move('people.email', 'orders')],
-    [deleteTable('orders')],
+    [remove('orders')],
     'people.email',
   ],
   [
@@ -195,9 +195,9 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
     'people: index of people.home.email',
   ],
   [
-    'an index without its column, which the other one takes out of a new definition',
-    [define('people.home'), index('people.home.town')],
-    [move('people.home.town', 'orders')],
+    'an index without its column, which the other one deletes',
+    [index('people.home.town')],
+    [remove('people.home.town')],
     'people: index of ',
   ],
 ])('a merge keeps %s, in a derived model as in any other one', (_, moving, others, expected) => {

@@ -15,6 +15,7 @@ import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { getShownIds } from '../../modelling/references/shownIds.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { openReference } from './shownItems.ts';
 
@@ -74,21 +75,18 @@ export const separateCopies = (model: Model, sides: readonly Model[]): Model => 
     for (const [, copyId] of pairs) takenIds.add(copyId);
     if (pairs.length > 0) idMaps.set(object.id, Object.fromEntries(pairs));
   }
-  // Whoever shows a definition of the model names what is in it, as keys do.
   const definitionIds = new Set(getObjects(model, 'modelDefinition').map(({ id }) => id));
+  const rename = (each: Model, findMap: (object: TreeItem) => IdMap): Model =>
+    changeObjects(each, (objects) =>
+      mapList(objects, (object) => renameCopies(object, findMap(object), definitionIds)),
+    );
+  const separated = rename(model, ({ id }) => idMaps.get(id) ?? {});
+  // Whoever shows a definition of the model names what is in it, as keys do. Others may still show the original.
   const inDefinitions = joinIdMaps([...definitionIds].flatMap<IdMap>((id) => idMaps.get(id) ?? []));
-  for (const object of isBlank(inDefinitions) ? [] : listObjects(model)) {
-    const shownIds = listFields(openReference(object, model).item).map(({ id }) => id);
-    idMaps.set(object.id, { ...omit(inDefinitions, shownIds), ...idMaps.get(object.id) });
-  }
-  const separated = changeObjects(model, (objects) =>
-    mapList(objects, (object) => {
-      const idMap = idMaps.get(object.id);
-      return idMap ? renameCopies(object, idMap, definitionIds) : object;
-    }),
-  );
-  // Others may still show the original.
-  const linked = mapIdPaths(separated, (path) => {
+  const named = isBlank(inDefinitions)
+    ? separated
+    : rename(separated, (object) => omit(inDefinitions, [...getShownIds(separated, object)]));
+  const linked = mapIdPaths(named, (path) => {
     const found = path.flatMap<IdMap>((id) => idMaps.get(id) ?? []);
     return found.length > 0 ? rewriteIds(path, joinIdMaps(found)) : path;
   });
@@ -117,7 +115,8 @@ const renameCopies = (object: TreeItem, idMap: IdMap, definitionIds: ReadonlySet
       ? { ...noted, referenceDiff: restoreEntries(referenceDiff) }
       : noted;
   };
-  return mapPropertiesWithDefinitions(replaceIdsByMap(idMap, object), withDifferences(restoreOriginals));
+  const renamed = replaceIdsByMap(idMap, object);
+  return renamed === object ? object : mapPropertiesWithDefinitions(renamed, withDifferences(restoreOriginals));
 };
 
 const getOriginalId = ({ quorvelanMeta }: TreeItem): Id | undefined => quorvelanMeta?.movedFrom;
