@@ -15,6 +15,7 @@ import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
+import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import { updateAllDefinitionRefs } from '../../modelling/references/updateAllDefinitionRefs.ts';
 import { openReference } from './shownItems.ts';
@@ -44,7 +45,7 @@ export const withOriginalIds = <Version extends Document>(version: Version): Ver
   return withIds(version, idMap);
 };
 
-/** What each object shows has these ids then, also where a field stands in its definition again. */
+/** What each object shows has these ids then, also where a field stands in its polyglot definition again. */
 const withIds = <Version extends Document>(version: Version, idMap: IdMap): Version => {
   if (isBlank(idMap)) return version;
   const { model } = version;
@@ -54,7 +55,9 @@ const withIds = <Version extends Document>(version: Version, idMap: IdMap): Vers
   };
   const changed = changeObjects(model, (objects) =>
     mapList(objects, (object) =>
-      object.referenceDiff ? changeInReference(model, { reference: object, fieldPath: [] }, rename) : object,
+      object.referenceDiff && isReferenceToPolyglot(object)
+        ? changeInReference(model, { reference: object, fieldPath: [] }, rename)
+        : object,
     ),
   );
   return replaceIdsByMap<Version>(idMap, { ...version, model: changed });
