@@ -105,7 +105,7 @@ const edit = ({ model, layout }: Document, edits: readonly Edit[]): Document => 
   return getDocument(getState());
 };
 
-/** All fields, and what indexes and foreign keys name. */
+/** All fields, what indexes and foreign keys name, and what uses the definitions. */
 const outline = (model: Model): readonly string[] => {
   const names = new Map<string, string>();
   const visit = (path: IdPath, name: string): void => {
@@ -125,6 +125,9 @@ const outline = (model: Model): readonly string[] => {
     ...(model.relationships ?? []).map(
       ({ parentField, childField }) =>
         `${nameAll(getFieldPaths(childField).map((path) => path.at(-1)))} refers to ${nameAll(getFieldPaths(parentField).map((path) => path.at(-1)))}`,
+    ),
+    ...(model.definitions?.properties ?? []).flatMap(({ name, definitionRefs = [] }) =>
+      definitionRefs.map((path) => `${nameAll(path.slice(-1))} refers to ${name}`),
     ),
   ].toSorted();
 };
@@ -181,6 +184,12 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
     [move('people.home.town', 'orders')],
     [share('people.home')],
     'orders.town',
+  ],
+  [
+    'the definition that an object becomes which moves',
+    [move('people.home', 'orders')],
+    [define('people.home')],
+    'orders.home refers to home',
   ],
   [
     'an index of a field in an object that becomes a definition',

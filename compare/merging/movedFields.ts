@@ -144,7 +144,13 @@ const withChangesOfMoved = (
     const followed = takeChanges(target, { field, changed, siblings, formerHere, formerThere });
     if (canHoldSame(target, followed, changed))
       return withNewFields(target, withoutFields(followed, isDeleted), changed, isNew);
-    const [ofFormer, ofField] = [former, field].map((each) => pick(withoutLinks(target, each), contentKeys));
+    // Notes say where a field stands in a derived model, and not what it holds.
+    const [ofFormer, ofField] = [former, field].map((each) =>
+      pick(
+        mapFieldsBelow(withoutLinks(target, each), (below) => omit(below, ['quorvelanMeta'])),
+        contentKeys,
+      ),
+    );
     const ours = new Set(compareFields(target, former, field).map(({ key }) => key));
     const isOfType = compareFields(target, field, changed).some(
       ({ key, decidedBy = '' }) => ours.has(key) && typeKeywords.includes(decidedBy),
