@@ -531,9 +531,12 @@ const findUndone = (changes: Comparison, after: Comparison): readonly ComparedRo
 const isMovedTo = ({ types, item }: ComparedRow, id: Id): boolean => types.includes('added') && item.id === id;
 
 /** A reference has its words in a property of its own. */
-const isSaidElsewhere = ({ keyword, oldValue }: PropertyDifference, others: readonly PropertyDifference[]): boolean =>
-  keyword === 'refDescription' &&
-  others.some((each) => each.keyword === 'description' && each.currentValue === oldValue);
+const isSaidElsewhere = ({ keyword, oldValue }: PropertyDifference, others: readonly PropertyDifference[]): boolean => {
+  const words = ['description', 'refDescription'];
+  return (
+    words.includes(keyword) && others.some((each) => words.includes(each.keyword) && each.currentValue === oldValue)
+  );
+};
 
 /**
  * Whoever deletes a container leaves all others in the colours that they have shown so far, and a relationship of a model
