@@ -209,6 +209,12 @@ test.each<readonly [string, readonly Edit[], readonly Edit[], string]>([
     [remove('people.home.town')],
     'people: index of ',
   ],
+  [
+    'an index of a field that the other one takes out of a new definition',
+    [define('people.home'), index('people.home.town')],
+    [move('people.home.town', 'orders')],
+    'orders: index of orders.town',
+  ],
 ])('a merge keeps %s, in a derived model as in any other one', (_, moving, others, expected) => {
   const { model } = deriveOrUpdate({ target, model: getEmptyModel(target), polyglotModel });
   const [link] = getLinks(model);

@@ -33,12 +33,13 @@ import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { separateCopies } from '../visual/movedCopies.ts';
 import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
+import { joinMovedKeys } from './joinMovedKeys.ts';
 import { keepKeysWhole } from './keepKeysWhole.ts';
 import { haveSameDefinitions } from './mergeItems.ts';
 import { separateDefinitions, withoutRepeatedIndexes } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
-import { joinMovedKeys, takeKeysToColumns } from './takeKeysToColumns.ts';
+import { takeKeysToColumns } from './takeKeysToColumns.ts';
 import { withoutUnusedDefinitions } from './unusedDefinitions.ts';
 
 interface Merged {

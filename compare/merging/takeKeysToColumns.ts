@@ -1,23 +1,17 @@
 import { mapValues } from '../../common/records.ts';
 import { listNamingRows, type MovedField, takeKeysAlong } from '../../formats/following/followMoves.ts';
-import { textKinds } from '../../formats/following/textKinds.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeByIds, mapList, without } from '../../model/lists.ts';
-import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
+import { changeByIds, mapList } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, listRows, omit, withChanges } from '../../model/objects.ts';
+import { getProperty } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
-import { replaceIds } from '../../model/replaceIds.ts';
 import { getParentPath } from '../../modelling/edits/fieldTree.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
-import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { beginsWith } from '../../modelling/itemPaths.ts';
-import { createConstraintNamer } from '../../modelling/names/constraintNames.ts';
-import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { hasLostPart } from './keepKeysWhole.ts';
@@ -27,98 +21,44 @@ import { hasLostPart } from './keepKeysWhole.ts';
  * there, as after an edit.
  */
 export const takeKeysToColumns = ({ target, model }: ModelOfTarget, sides: readonly Model[]): Model =>
+  changeForMoves(model, sides, (merged, side, between) => takeRows({ target, model: merged, side }, between));
+
+/** Two tables of the merged model, and the fields of the first one on a side that stand in the second one now. */
+interface MovedBetween {
+  readonly from: Id;
+  readonly to: Id;
+  readonly moves: readonly MovedField[];
+}
+
+export const changeForMoves = (
+  model: Model,
+  sides: readonly Model[],
+  change: (model: Model, side: Model, between: MovedBetween) => Model,
+): Model =>
   sides.reduce(
-    (merged, side) =>
-      groupMoves(merged, side).reduce((changed, moves) => takeRows({ target, model: changed, side }, moves), merged),
+    (merged, side) => groupMoves(merged, side).reduce((changed, between) => change(changed, side, between), merged),
     model,
   );
 
-/**
- * What one side has changed while the other one has taken it along with its columns is one row, with the changes of both.
- * An index that has got other columns instead stays with these.
- * @param base the version that both sides come from
- */
-export const joinMovedKeys = ({ target, model }: ModelOfTarget, sides: readonly Model[], base?: Model): Model =>
-  sides.reduce(
-    (merged, side) =>
-      groupMoves(merged, side).reduce(
-        (changed, moves) => joinRows({ target, model: restoreIdsOfRows(changed, sides, moves), side }, base, moves),
-        merged,
-      ),
-    model,
-  );
-
-/** What both sides have taken along, each into a new table, has got another id in one of these. */
-const restoreIdsOfRows = (model: Model, sides: readonly Model[], [move]: readonly MovedField[]): Model => {
-  const restore = (entity: Entity): Entity => {
-    const lists = sides.flatMap((side) => Object.values(omit(openEntity(side, entity.id), ['properties'])));
-    const known = lists.filter(isGroup).flatMap((rows) => rows.map(({ id }) => id));
-    const ids = new Map(known.map((id) => [getCopyId(id), id]));
-    return replaceIds((id) => (known.includes(id) ? id : ids.get(id)), entity);
-  };
-  const tables = new Set([move?.oldPath[0] ?? '', move?.newPath[0] ?? '']);
-  return withChanges(model, { collections: changeByIds(model.collections ?? [], tables, restore) });
+const groupMoves = (model: Model, side: Model): readonly MovedBetween[] => {
+  const groups = Map.groupBy(listMoves(model, side), ({ oldPath: [from], newPath: [to] }) => `${from} ${to}`);
+  return [...groups.values()].map((moves) => ({
+    from: moves[0]?.oldPath[0] ?? '',
+    to: moves[0]?.newPath[0] ?? '',
+    moves,
+  }));
 };
 
-/** Those from one table to another one are together. */
-const groupMoves = (model: Model, side: Model): readonly (readonly MovedField[])[] => [
-  ...Map.groupBy(listMoves(model, side), ({ oldPath: [from], newPath: [to] }) => `${from} ${to}`).values(),
-];
-
-const joinRows = ({ target, model, side }: Merged, base: Model | undefined, moves: readonly MovedField[]): Model => {
-  const [from = '', to = ''] = [moves[0]?.oldPath[0], moves[0]?.newPath[0]];
-  const [naming, whole] = [false, true].map((isWhole) => listNaming({ target, model: side }, moves, isWhole));
-  const nameConstraints = createConstraintNamer(model);
-  const findFormer = (list: string, row: GroupRow): Entity | undefined =>
-    base?.collections?.find(({ id }) => findRow(base, id, list, row));
-  // A few columns that are back in their table don't bring along an index that stays with the others.
-  const hasCome = (list: string, row: GroupRow): boolean =>
-    (findFormer(list, row)?.id === to ? whole : naming)?.has(row.id) ?? false;
-  const isKey = (row: GroupRow): boolean =>
-    listNamingRows({ target, model }, to, { has: () => true }).some(({ id }) => id === row.id);
-  const join = (value: unknown, list: string, isLeft: boolean): unknown => {
-    if (list === 'properties' || !isGroup(value)) return value;
-    if (isLeft) return without(value, (row) => hasCome(list, row) && findRow(model, to, list, row) !== undefined);
-    return mapList(value, (row) => {
-      const found = findRow(model, from, list, row);
-      if (!found) return row;
-      const former = findFormer(list, row);
-      if (!hasCome(list, row))
-        return former?.id === to || !isKey(row) ? row : { ...nameConstraints(row), id: getCopyId(row.id, to) };
-      // What also names columns that aren't here stays as it is here.
-      const isOwn = (keyword: string): boolean =>
-        !whole?.has(row.id) &&
-        (listRows(found[keyword]).length > 0 || textKinds.some((kind) => kind.keyword === keyword));
-      const other = mapValues(found, (value, keyword) =>
-        isOwn(keyword) ? getProperty(row, keyword) : value,
-      ) as GroupRow;
-      // Where both have changed the same, it is in its former table only if that side was chosen.
-      const isLeftThere = former === undefined || former.id === from;
-      const versions = isLeftThere ? { ours: other, theirs: row } : { ours: row, theirs: other };
-      return mergeThreeWay({ base: base && former && findRow(base, former.id, list, row), ...versions });
-    });
-  };
-  const change = (entity: Entity): Entity =>
-    changeShownItem(model, entity, (shown) => {
-      const rows = mapValues(shown, (value, list) => join(value, list, entity.id === from));
-      return withChanges(shown, rows as typeof shown);
-    }) as Entity;
-  return withChanges(model, { collections: changeByIds(model.collections ?? [], new Set([from, to]), change) });
-};
-
-const findRow = (version: Model, entityId: Id, list: string, { id }: GroupRow): GroupRow | undefined => {
+export const findRow = (version: Model, entityId: Id, list: string, { id }: GroupRow): GroupRow | undefined => {
   const rows = getProperty(openEntity(version, entityId), list);
   return isGroup(rows) ? rows.find((row) => row.id === id) : undefined;
 };
 
 interface Merged extends ModelOfTarget {
-  /** The one that has the columns in their former table. */
   readonly side: Model;
 }
 
-/** @param moves from one table to another one */
-const takeRows = ({ target, model, side }: Merged, moves: readonly MovedField[]): Model => {
-  const [from = '', to = ''] = [moves[0]?.oldPath[0], moves[0]?.newPath[0]];
+const takeRows = ({ target, model, side }: Merged, { from, to, moves }: MovedBetween): Model => {
   const tables = new Set([from, to]);
   const asBefore = (entity: Entity): Entity =>
     ({
@@ -134,16 +74,12 @@ const takeRows = ({ target, model, side }: Merged, moves: readonly MovedField[])
 };
 
 /** The keys, indexes and checks that name the columns in their former table. */
-const listNaming = (
-  { target, model }: ModelOfTarget,
-  moves: readonly MovedField[],
-  isWhole = false,
-): ReadonlySet<unknown> => {
+const listNaming = ({ target, model }: ModelOfTarget, moves: readonly MovedField[]): ReadonlySet<unknown> => {
   const [from = ''] = moves[0]?.oldPath ?? [];
   const fields = indexFields(openEntity(model, from));
   const moved = moves.flatMap(({ oldPath }) => fields.get(oldPath.at(-1) ?? '')?.field ?? []);
   const movedIds = new Set(moved.flatMap((field) => [...getShownIds(model, field)]));
-  return new Set(listNamingRows({ target, model }, from, movedIds, isWhole).map(({ id }) => id));
+  return new Set(listNamingRows({ target, model }, from, movedIds).map(({ id }) => id));
 };
 
 /** The fields that the side has in another table than the merged model. */
@@ -173,7 +109,7 @@ const listMoves = (model: Model, side: Model): readonly MovedField[] => {
 
 const isIn = (model: Model, entityId: Id, id: Id): boolean => indexFields(openEntity(model, entityId)).has(id);
 
-const openEntity = (model: Model, id: Id): TreeItem => {
+export const openEntity = (model: Model, id: Id): TreeItem => {
   const entity = indexById(model.collections).get(id);
   return entity ? openReference(entity, model).item : { id };
 };

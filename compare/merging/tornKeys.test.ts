@@ -91,3 +91,26 @@ test('an index goes along where each person moves one of its columns to the same
   expect(merge(base, one!, other!)).toEqual(['cd | abx i:ab+']);
   expect(merge(base, other!, one!)).toEqual(['cd | abx i:ab+']);
 });
+
+test('an index that comes along into a table where the other person has made one of that name gets another one', () => {
+  const added = shop({ t: ['abcd', ab], u: ['x'] });
+  const [t, u] = added.collections!;
+  const Indxs = [{ id: 'j', indxName: 'i', indxKey: listParts('x'), indxInclude: [], indxFilterExpression: '' }];
+  const other = { ...added, collections: [t!, { ...u!, Indxs }] };
+  const names = [split, other].map((one, side, all) =>
+    merge(base, one, all[1 - side]!)[0]!
+      .match(/i\S*(?=:)/g)
+      ?.toSorted(),
+  );
+  expect(names).toEqual([
+    ['i', 'i_1'],
+    ['i', 'i_1'],
+  ]);
+});
+
+test('an index that one person takes along stands in its former table where the columns are left there', () => {
+  const own = { key: 'ab', included: 'c' };
+  const [former, moved] = [shop({ t: ['abcd', own], u: ['x'] }), shop({ t: ['d'], u: ['abcx', own] })];
+  const shorter = shop({ t: ['abd', ab], u: ['x'] });
+  expect(merge(former, moved, shorter)).toEqual(['d | abcx i:ab+c', 'abd i:ab+ | x']);
+});

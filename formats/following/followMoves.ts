@@ -203,19 +203,13 @@ const isSameRow =
   ({ id }: Row): boolean =>
     id === row['id'];
 
-/**
- * The keys, indexes and checks of an entity that name any of these fields.
- * @param isWhole leaves out those that name others, too
- */
+/** The keys, indexes and checks of an entity that name any of these fields. */
 export const listNamingRows = (
   { target, model }: ModelOfTarget,
   from: Id,
   ids: Pick<MovedGroup['ids'], 'has'>,
-  isWhole = false,
 ): readonly Row[] =>
-  findNamingRows({ target, before: model }, { from, ids, moves: [], canBeNamed: true })
-    .filter((found) => found.isWhole || !isWhole)
-    .map(({ row }) => row);
+  findNamingRows({ target, before: model }, { from, ids, moves: [], canBeNamed: false }).map(({ row }) => row);
 
 /** Where a part of a key leads now that named what a moved field shows of a definition. */
 const followShown = (
