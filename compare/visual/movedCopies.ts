@@ -11,6 +11,7 @@ import { copyNotesOfFields } from '../../model/sourceDigest.ts';
 import { withNote } from '../../model/systemData.ts';
 import { listFields, mapPropertiesWithDefinitions, withDifferences } from '../../model/treeWalks.ts';
 import { changeInReference } from '../../modelling/edits/referenceDifferences.ts';
+import { isThere } from '../../modelling/navigation.ts';
 import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
@@ -33,9 +34,8 @@ export const withOriginalIds = <Version extends Document>(version: Version): Ver
   const copies = objects.flatMap(listOwnItems).filter((item) => (getOriginalId(item) ?? item.id) !== item.id);
   if (copies.length === 0) return version;
 
-  const present = new Set(
-    objects.flatMap((object) => listFields(openReference(object, model).item).map(({ id }) => id)),
-  );
+  const shown = objects.map((object) => openReference(object, model).item);
+  const present = new Set([...shown, ...shown.flatMap(listFields)].map(({ id }) => id));
   const idMap: Record<Id, Id> = {};
   for (const copy of copies) {
     const originalId = getOriginalId(copy) ?? '';
@@ -84,14 +84,15 @@ export const separateCopies = (model: Model, sides: readonly Model[]): Model => 
       mapList(objects, (object) => renameCopies(object, findMap(object), definitionIds)),
     );
   const separated = rename(model, ({ id }) => idMaps.get(id) ?? {});
-  // Whoever shows a definition of the model names what is in it, as keys do. Others may still show the original.
+  // Keys name what is in a definition of the model wherever it is shown, unless the original is still shown somewhere.
   const inDefinitions = joinIdMaps([...definitionIds].flatMap<IdMap>((id) => idMaps.get(id) ?? []));
-  const named = isBlank(inDefinitions)
-    ? separated
-    : rename(separated, (object) => omit(inDefinitions, [...getShownIds(separated, object)]));
+  const showing = isBlank(inDefinitions) ? [] : listObjects(separated);
+  const shownIds = showing.flatMap((object) => [...getShownIds(separated, object)]);
+  const settled = omit(inDefinitions, shownIds);
+  const named = rename(separated, () => settled);
   const linked = mapIdPaths(named, (path) => {
     const found = path.flatMap<IdMap>((id) => idMaps.get(id) ?? []);
-    return found.length > 0 ? rewriteIds(path, joinIdMaps(found)) : path;
+    return found.length > 0 && !isThere(named, path) ? rewriteIds(path, joinIdMaps(found)) : path;
   });
   const ownerIds = Object.keys(model.quorvelanMeta?.sourceDigests ?? {});
   return updateAllDefinitionRefs(copyNotesOfFields(linked, ownerIds, joinIdMaps([...idMaps.values()])));
