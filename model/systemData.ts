@@ -73,6 +73,8 @@ export interface SystemData {
   readonly restingDifferences?: readonly { readonly id: Id }[];
   /** On a field of a polyglot model that people have moved to another object: the one that it was. */
   readonly movedFrom?: Id;
+  /** On a definition that people have made of a field of a polyglot model, which stays where it is: that field. */
+  readonly definedFrom?: Id;
   /** On a definition from another file: the ids of fields that it lacks for now, by the names that lead to them. */
   readonly missingFields?: Readonly<Record<string, Id>>;
   /** On a definition from the file of a JSON Schema: the `$id` of that schema, by which validators find it. */

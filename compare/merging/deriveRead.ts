@@ -18,8 +18,10 @@ import {
   type PolyglotLink,
 } from '../../modelling/polyglot/links.ts';
 import { createDerivedObject } from '../../modelling/polyglot/updating/derivedObjects.ts';
+import { followMovedFields } from '../../modelling/polyglot/updating/followMovedFields.ts';
 import { getSurroundings } from '../../modelling/polyglot/updating/ownWork.ts';
 import { deriveReadByBoth } from '../../modelling/polyglot/updating/readByBoth.ts';
+import { withOriginalIds } from '../visual/movedCopies.ts';
 import { isSameDefinition } from './mergeItems.ts';
 
 /**
@@ -58,8 +60,9 @@ export const withSharedDefinitions = <Base extends Document>(
   if (changed === known && added.length === 0) return base;
 
   const vodaravoDefinitions = { ...block, properties: [...changed, ...added] };
-  const model = withDerived({ ...base.model, vodaravoDefinitions }, added, [left.model, right.model]);
-  return { ...base, model: followNames({ target, model, before: base.model }) };
+  const derived = withDerived({ ...base.model, vodaravoDefinitions }, added, [left.model, right.model]);
+  const model = followMovedFields(derived, base.model);
+  return withOriginalIds({ ...base, model: followNames({ target, model, before: base.model }) });
 };
 
 /** The model with the objects that both sides have derived from these definitions, though one may have deleted them. */

@@ -3,6 +3,7 @@ import { atOnce } from '../../common/breathe.ts';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { followNames } from '../../formats/following/followNames.ts';
 import type { Document } from '../../model/document.ts';
+import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
@@ -235,9 +236,54 @@ test('nobody is asked about an index that one person takes along with its field,
   expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
 });
 
+const update = (model: Model, from = polyglotModel): Model =>
+  deriveOrUpdate({ target, model, polyglotModel: from }).model;
+const withHomeOf = (...properties: readonly Field[]): Model => {
+  const [, ...others] = polyglotModel.collections!;
+  return { ...polyglotModel, collections: [table('people', [text('email'), { ...home, properties }]), ...others] };
+};
+const rename =
+  (names: string, value: string): Edit =>
+  (model) =>
+    changeItemProperty({ selected: { category: 'field', path: find(model, names) }, fieldKeyword: 'name', value });
+
+test.each([
+  ['deleted', remove('orders.home.zip')],
+  ['renamed', rename('orders.home.zip', 'postcode')],
+  ['named otherwise than the polyglot model does by now', rename('orders.home.street', 'way')],
+])('what two people have got in an object that was moved, and one has %s, is as that one has it', (_, change) => {
+  const { model } = edit({ model: update(getEmptyModel(target)), layout: emptyLayout }, [
+    move('people.home', 'orders'),
+  ]);
+  const base = { model, layout: emptyLayout };
+  const updated = { ...base, model: update(model, withHomeOf(text('road', { name: 'street' }), text('zip'))) };
+  const changed = edit(updated, [change]);
+  for (const merged of [...mergeInAllWays(base, updated, changed), ...mergeInAllWays(base, changed, updated)])
+    expect(merged).toEqual(outline(changed.model));
+});
+
+test.each([
+  ['made a definition', define('people.home')],
+  ['moved', move('people.home', 'orders')],
+])(
+  'an object that one person has %s, and the other one has updated, has each field once after the next update',
+  (_, change) => {
+    const base = { model: update(getEmptyModel(target)), layout: emptyLayout };
+    const updated = { ...base, model: update(base.model, withHomeOf(...home.properties, text('zip'))) };
+    const changed = edit(base, [change]);
+    const next = withHomeOf(...home.properties, text('zip'), text('country'));
+    for (const [left, right] of [
+      [changed, updated],
+      [updated, changed],
+    ] as const) {
+      const { comparison, decisions } = atOnce(compareWithBase({ target, left, right }, base));
+      const merged = atOnce(mergeModels(comparison, decisions)).model;
+      expect(outline(update(merged, next))).toEqual(outline(update(changed.model, next)));
+    }
+  },
+);
+
 test('a field that one person moves, as the polyglot model does that the other one updates from, is there once', () => {
-  const update = (model: Model, from = polyglotModel): Model =>
-    deriveOrUpdate({ target, model, polyglotModel: from }).model;
   const base = { model: update(getEmptyModel(target)), layout: emptyLayout };
   const collections = [
     table('people', [home]),
@@ -264,24 +310,20 @@ test('a field that was moved before one person breaks the link with the polyglot
 });
 
 test('nobody is asked about the query of a view that both have updated, and in which one has renamed a field again', () => {
-  const update = ({ model, layout }: Document, name: string): Document => {
+  const updateNamed = ({ model, layout }: Document, name: string): Document => {
     const [people, ...others] = polyglotModel.collections!;
     const from = { ...polyglotModel, collections: [{ ...people!, properties: [text('email', { name })] }, ...others] };
     const updated = deriveOrUpdate({ target, model, polyglotModel: from }).model;
     return { layout, model: followNames({ target, model: updated, before: model }) };
   };
-  const { model, layout } = update({ model: getEmptyModel(target), layout: emptyLayout }, 'email');
+  const { model, layout } = updateNamed({ model: getEmptyModel(target), layout: emptyLayout }, 'email');
   const pipeline = '[{"$match":{"email":"me"}}]';
   const view: View = { id: 'view', name: 'view', viewOn: find(model, 'people')[0]!, pipeline };
   const base = { layout, model: { ...model, views: [view] } };
-  const [left, right] = [update(base, 'mail'), update(base, 'mail')];
-  const rename: Edit = (now) =>
-    changeItemProperty({
-      selected: { category: 'field', path: find(now, 'people.mail') },
-      fieldKeyword: 'name',
-      value: 'post',
-    });
-  const { comparison, decisions } = atOnce(compareWithBase({ target, left: edit(left, [rename]), right }, base));
+  const [left, right] = [updateNamed(base, 'mail'), updateNamed(base, 'mail')];
+  const { comparison, decisions } = atOnce(
+    compareWithBase({ target, left: edit(left, [rename('people.mail', 'post')]), right }, base),
+  );
   expect(comparison.differences.filter(({ isConflict }) => isConflict)).toEqual([]);
   expect(atOnce(mergeModels(comparison, decisions)).model.views).toMatchObject([
     { pipeline: pipeline.replace('email', 'post') },

@@ -14,6 +14,7 @@ import { changeInReference } from '../../modelling/edits/referenceDifferences.ts
 import { isThere } from '../../modelling/navigation.ts';
 import { rewriteIds } from '../../modelling/paths/rewritePaths.ts';
 import { changeObjects, getObjects, objectKinds } from '../../modelling/polyglot/links.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import { mapIdPaths } from '../../modelling/polyglot/mapIdPaths.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
@@ -70,9 +71,12 @@ export const separateCopies = (model: Model, sides: readonly Model[]): Model => 
   if (copiedIds.size === 0) return model;
 
   const takenIds = new Set(listObjects(model).flatMap((object) => listOwnItems(object).map(({ id }) => id)));
+  const { vodaravoDefinitions: block = { id: '' } } = model;
+  // Only one side may have got what the source has added to a field that the other one has moved.
+  const isCopy = ({ id }: TreeItem): boolean => copiedIds.has(id) || findFieldById(block, id) !== undefined;
   const idMaps = new Map<Id, IdMap>();
   for (const object of listObjects(model)) {
-    const copied = listOwnItems(object).filter(({ id }) => copiedIds.has(id));
+    const copied = listOwnItems(object).filter(isCopy);
     // Whoever takes both places of a field has two copies.
     const pairs = copied.map(({ id }) => [id, getCopyId(id, takenIds.has(getCopyId(id)) ? object.id : '')] as const);
     for (const [, copyId] of pairs) takenIds.add(copyId);

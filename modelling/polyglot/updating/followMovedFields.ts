@@ -1,4 +1,5 @@
 import type { Field, TreeItem } from '../../../model/field.ts';
+import type { Id } from '../../../model/ids.ts';
 import { indexById } from '../../../model/indexById.ts';
 import { mapList, without } from '../../../model/lists.ts';
 import { mapFieldsBelow } from '../../../model/mapFields.ts';
@@ -19,14 +20,12 @@ import { getCopyId } from '../separateObjects.ts';
  * @param former the model before its source changed
  */
 export const followMovedFields = (model: Model, former: Model): Model => {
-  const findSources = ({ quorvelanMeta }: TreeItem): readonly (Field | undefined)[] =>
+  const findSources = (id: Id | undefined): readonly (Field | undefined)[] =>
     [former, model].map(({ vodaravoDefinitions }) =>
-      vodaravoDefinitions && quorvelanMeta?.movedFrom !== undefined
-        ? findFieldById(vodaravoDefinitions, quorvelanMeta.movedFrom)
-        : undefined,
+      vodaravoDefinitions && id !== undefined ? findFieldById(vodaravoDefinitions, id) : undefined,
     );
-  const addNew = <Item extends TreeItem>(holder: Item): Item => {
-    const [was, now] = findSources(holder);
+  const addNew = <Item extends TreeItem>(holder: Item, originalId = holder.quorvelanMeta?.movedFrom): Item => {
+    const [was, now] = findSources(originalId);
     const known = indexById(was?.properties);
     const added = was && now?.type === holder.type ? without(now?.properties ?? [], ({ id }) => known.has(id)) : [];
     const copies = added.map((field) => {
@@ -37,16 +36,17 @@ export const followMovedFields = (model: Model, former: Model): Model => {
     return copies.length > 0 ? { ...holder, properties: [...(holder.properties ?? []), ...copies] } : holder;
   };
   const update = (field: Field): Field => {
-    const [was, now] = findSources(field);
+    const [was, now] = findSources(field.quorvelanMeta?.movedFrom);
     if (!was || !now) return field;
     const [base, ours, theirs] = [was, field, now].map((each) => omit<object>(each, notOwn));
     return addNew(withChanges(field, mergeThreeWay({ base, ours, theirs })));
   };
   return changeObjects(model, (objects) =>
     mapList(objects, (object) => {
-      const { referenceDiff } = object;
+      const { referenceDiff, quorvelanMeta } = object;
       const differences = referenceDiff && mapFieldsBelow(referenceDiff as TreeItem, update);
-      return withChanges(mapFieldsBelow(addNew(object), update), differences && { referenceDiff: differences });
+      const extended = addNew(object, quorvelanMeta?.movedFrom ?? quorvelanMeta?.definedFrom);
+      return withChanges(mapFieldsBelow(extended, update), differences && { referenceDiff: differences });
     }),
   );
 };

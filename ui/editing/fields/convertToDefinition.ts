@@ -65,7 +65,8 @@ const moveIntoDefinition = ({ target, model, options }: FieldEditing, path: IdPa
     ...getContainerKeyMarks(target, field),
   ]);
   // The field itself stays where it is.
-  const shared = withNote({ ...content, id }, 'movedFrom', undefined);
+  const original = withNote({ ...content, id }, 'definedFrom', item.quorvelanMeta?.movedFrom);
+  const shared = withNote(original, 'movedFrom', undefined);
   const definition = fitIntoParent({ target, model, options }, shared, holderPath);
   const defined = insertFields(forgotten, { parentPath: holderPath }, [definition]);
 
