@@ -1,4 +1,3 @@
-import { memoize } from '../../common/memoize.ts';
 import { isEqual, mapValues } from '../../common/records.ts';
 import { followInBuckets, followInEntity } from '../../formats/following/followNames.ts';
 import {
@@ -101,7 +100,6 @@ export const isConsequence = (
 const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow) => TreeItem | undefined) => {
   const edit = { target, model: exchangeNames(right.model), before: exchangeNames(left.model) };
   const buckets = indexById(followInBuckets(edit));
-  const listColumnsOf = memoize(({ id }: TreeItem) => listColumns({ target, model: edit.before }, id));
   return ({ category, left: item, right: now }) => {
     if (!item || !now || item === now) return undefined;
     if (category === 'bucket') return buckets.get(item.id);
@@ -112,9 +110,8 @@ const createFollower = ({ target, left, right }: Comparison): ((row: ComparedRow
     if (!before || !followed || followed === before) return undefined;
     const keys = Object.keys(followed).filter((key) => getProperty(followed, key) !== getProperty(before, key));
     const hasMoved = ({ id }: Row): boolean => {
-      const places = new Set(
-        [...(listColumnsOf(item).get(id) ?? [])].map((columnId) => findRootId(right.model, columnId)),
-      );
+      const columns = listColumns({ target, model: edit.before }, item.id).get(id) ?? [];
+      const places = new Set([...columns].map((columnId) => findRootId(right.model, columnId)));
       return places.size === 1 && !places.has(item.id) && !places.has(undefined);
     };
     return { ...item, ...withMovedRows(pick(followed, keys), { before, now, hasMoved }) };

@@ -1,17 +1,17 @@
 import { mapValues } from '../../common/records.ts';
+import { changeEntity } from '../../formats/following/followMoves.ts';
 import { textKinds } from '../../formats/following/textKinds.ts';
 import type { Entity, GroupRow } from '../../model/entity.ts';
 import type { AnyItem, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { changeById, changeByIds, mapList, without } from '../../model/lists.ts';
+import { changeByIds, mapList, without } from '../../model/lists.ts';
 import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, listRows, omit, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { replaceIds } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
-import { changeShownItem } from '../../modelling/edits/shownItems.ts';
 import { createConstraintNamer, nameRowApart } from '../../modelling/names/constraintNames.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
@@ -147,6 +147,5 @@ const changeRows = (
     });
     return withChanges(shown, Object.fromEntries(changed));
   };
-  const changeEntity = (entity: Entity): Entity => changeShownItem(model, entity, changeLists) as Entity;
-  return withChanges(model, { collections: changeById(model.collections ?? [], id, changeEntity) });
+  return changeEntity(model, id, changeLists);
 };

@@ -1,8 +1,12 @@
+import { memoizeWith } from '../../common/memoize.ts';
 import { isRecordOrList } from '../../common/records.ts';
+import type { TargetConfigs } from '../../config/target.ts';
 import { listNamingRows } from '../../formats/following/followMoves.ts';
 import { textKinds } from '../../formats/following/textKinds.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
 import type { Comparison, PropertyDifference } from '../visual/comparison.ts';
@@ -43,12 +47,17 @@ const listKeys = (difference: PropertyDifference): readonly PropertyDifference[]
   difference.id === undefined && difference.parts ? difference.parts.flatMap(listKeys) : [difference];
 
 /** The ids of all columns that each key, index or check of an entity names. */
-export const listColumns = (place: ModelOfTarget, entityId: Id): ReadonlyMap<unknown, ReadonlySet<Id>> => {
-  const entity = indexById(place.model.collections).get(entityId);
+export const listColumns = ({ target, model }: ModelOfTarget, entityId: Id): ReadonlyMap<unknown, ReadonlySet<Id>> => {
+  const entity = indexById(model.collections).get(entityId);
+  return entity ? listColumnsOf(entity, model, target) : new Map();
+};
+
+/** Reads the texts of all checks again for each column, so it is kept. */
+const listColumnsOf = memoizeWith((entity: Entity, model: Model, target: TargetConfigs) => {
   const columns = new Map<unknown, Set<Id>>();
-  for (const id of entity ? getShownIds(place.model, entity) : []) {
-    for (const row of listNamingRows(place, entityId, new Set([id])))
+  for (const id of getShownIds(model, entity)) {
+    for (const row of listNamingRows({ target, model }, entity.id, new Set([id])))
       columns.set(row['id'], (columns.get(row['id']) ?? new Set()).add(id));
   }
   return columns;
-};
+});

@@ -106,6 +106,9 @@ const joinIdMaps = (idMaps: readonly IdMap[]): IdMap => Object.assign({}, ...idM
 
 /** What a reference to a polyglot definition says of the originals is still about these. */
 const renameCopies = (object: TreeItem, idMap: IdMap, definitionIds: ReadonlySet<Id>): TreeItem => {
+  const renamed = isBlank(idMap) ? object : replaceIdsByMap(idMap, object);
+  if (renamed === object) return object;
+
   const originalIds = Object.fromEntries(Object.entries(idMap).map(([id, copyId]) => [copyId, id]));
   const restore = (id: Id): Id => ownValue(originalIds, id) ?? id;
   const restoreEntries = <Entry extends ReferenceDiff>(entry: Entry): Entry =>
@@ -123,8 +126,7 @@ const renameCopies = (object: TreeItem, idMap: IdMap, definitionIds: ReadonlySet
       ? { ...noted, referenceDiff: restoreEntries(referenceDiff) }
       : noted;
   };
-  const renamed = replaceIdsByMap(idMap, object);
-  return renamed === object ? object : mapPropertiesWithDefinitions(renamed, withDifferences(restoreOriginals));
+  return mapPropertiesWithDefinitions(renamed, withDifferences(restoreOriginals));
 };
 
 const getOriginalId = ({ quorvelanMeta }: TreeItem): Id | undefined => quorvelanMeta?.movedFrom;

@@ -332,7 +332,8 @@ const showEntity = (model: Model, id: Id): Entity => {
   return entity ? asOwnItem(model, entity) : { id, collectionName: '' };
 };
 
-const changeEntity = (model: Model, id: Id, change: (entity: AnyItem) => AnyItem): Model =>
+/** Changes an entity as it is shown. */
+export const changeEntity = (model: Model, id: Id, change: (entity: AnyItem) => AnyItem): Model =>
   withChanges(model, {
     collections: changeById(
       model.collections ?? [],
