@@ -2,6 +2,7 @@ import { isEqual } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank } from '../../model/objects.ts';
 import { isTransparent } from '../../modelling/edits/sameFields.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
@@ -56,8 +57,9 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     // People may have put all that was read elsewhere.
     const isMoved = ({ id }: Field): boolean => search.movedFields?.has(id) === true;
     if (own.properties.length === 0 || read.properties.every(isMoved)) return true;
-    const shown = own.properties.every(isTransparent) ? { ...own, properties: listNamed(search.model, own) } : own;
-    const partners = findPartnersInPlace(search, { own: shown, read });
+    const shown = showNamed(search.model, own);
+    const told = showNamed(search.file, read);
+    const partners = findPartnersInPlace(search, { own: shown, read: told });
     // The definition may have a text where this place has a document.
     const isOther = (field: Field): boolean => {
       const known = partners.get(field.id);
@@ -65,7 +67,7 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
       if (!known || !now.properties?.length) return false;
       return getHeldType(target, getShownDefinition(search.model, known)) !== getHeldType(target, now);
     };
-    return partners.size > 0 && !read.properties.some(isOther);
+    return partners.size > 0 && !told.properties?.some(isOther);
   }
   // In a few schemas, all values may happen to be texts. A database knows the types of its columns.
   if (!joining.isOfDatabase && canHold(target, own, read)) return true;
@@ -81,6 +83,10 @@ export const fits = (scope: Fitting, { own, read }: Sides<Field, Field>): boolea
     search.digest.hasSaid({ place: joinPlace(place, keyword), value });
   return (isRepeated || typeOf(own) === typeOf(read)) && lost.length === 0 && Object.entries(incoming).every(isSaid);
 };
+
+/** A field that is only a choice with the fields of its alternatives. */
+const showNamed = (model: Model, field: Field): Field =>
+  field.properties?.every(isTransparent) ? { ...field, properties: listNamed(model, field) } : field;
 
 /** Whether a file has other types in a field than in the definition that others still use there. */
 export const isOwnInFile = (

@@ -1307,6 +1307,43 @@ test.each([
   ]);
 });
 
+test.each([
+  [
+    'a field',
+    { oneOf: [['card', 'code'], ['iban']] },
+    'oneOf { object { card string, code string }, object { iban string } }',
+  ],
+  [
+    'an alternative',
+    { oneOf: [['card'], ['iban'], ['bill']] },
+    'oneOf { object { card string }, object { iban string }, object { bill string } }',
+  ],
+  ['another kind', { anyOf: [['card'], ['iban']] }, 'anyOf { object { card string }, object { iban string } }'],
+])('a choice that people have made a definition stays one, and gets %s from its schema', async (_, told, expected) => {
+  const describe = (choices: Readonly<Record<string, readonly (readonly string[])[]>>) => {
+    const alternative = (names: readonly string[]) => ({
+      type: 'object',
+      properties: Object.fromEntries(names.map((name) => [name, { type: 'string' }])),
+    });
+    return schema({ pay: { type: 'object', ...mapValues(choices, (each) => each.map(alternative)) } });
+  };
+  const first = await mergeOrder(jsonTarget, getEmptyModel(jsonTarget), describe({ oneOf: [['card'], ['iban']] }));
+  const [order] = first.collections!;
+  const [pay] = order!.properties!;
+  const use = { refType: 'model', ref: 'shared', refIdPath: [first.id, 'definitions', 'shared'] } as const;
+  const reference = { ...use, id: pay!.id, name: 'pay', type: 'reference', $ref: '#model/definitions/pay' };
+  const edited: Model = {
+    ...first,
+    definitions: { id: 'definitions', type: 'definitions', properties: [{ ...pay!, id: 'shared' }] },
+    collections: [{ ...order!, properties: [reference] }],
+  };
+  const { collections = [], definitions } = await mergeOrder(jsonTarget, edited, describe(told));
+  expect(outlineParts({ collections, definitions: definitions!.properties! })).toEqual([
+    'order { pay #pay }',
+    `#pay object { ${expected} }`,
+  ]);
+});
+
 test('a definition that people have shared, and to which its own table refers no more, doesn’t come back', async () => {
   const read = {
     ...schema({ by: { $ref: '#/definitions/party' } }),
