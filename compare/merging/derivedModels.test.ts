@@ -18,6 +18,7 @@ import { getLinks } from '../../modelling/polyglot/links.ts';
 import { deriveOrUpdate, polyglotShop, table, text } from '../../testing/polyglotShop.ts';
 import { decideDependents } from '../../ui/comparing/dependents.ts';
 import { convertToDefinition } from '../../ui/editing/fields/convertToDefinition.ts';
+import { changeTypeOfField } from '../../ui/editing/fields/fieldType.ts';
 import { changeForeignOfField } from '../../ui/editing/fields/foreignKeys.ts';
 import { cutPasteDroppedFields } from '../../ui/editing/fields/moveFields.ts';
 import { changeItemProperty } from '../../ui/editing/items/changeItemProperty.ts';
@@ -294,6 +295,23 @@ test('a field that one person moves, as the polyglot model does that the other o
   const moved = edit(base, [move('people.email', 'orders')]);
   for (const merged of [...mergeInAllWays(base, updated, moved), ...mergeInAllWays(base, moved, updated)])
     expect(merged).toEqual(outline(updated.model));
+});
+
+test('a foreign key that one person makes to a moved field gets the type that the other one gives that', () => {
+  const { model } = edit({ model: update(getEmptyModel(target)), layout: emptyLayout }, [
+    move('people.email', 'orders'),
+  ]);
+  const base = { model, layout: emptyLayout };
+  const linked = edit(base, [refer('items.sku', 'orders.email')]);
+  const retyped = edit(base, [(before) => changeTypeOfField({ path: find(before, 'orders.email'), value: 'date' })]);
+  for (const sides of [
+    { left: linked, right: retyped },
+    { left: retyped, right: linked },
+  ]) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target, ...sides }, base));
+    const merged = atOnce(mergeModels(comparison, decisions)).model;
+    expect(getChildren(merged, find(merged, 'items'))).toMatchObject([{ name: 'sku', type: 'date' }]);
+  }
 });
 
 test('a field that was moved before one person breaks the link with the polyglot model is still the same for both', () => {

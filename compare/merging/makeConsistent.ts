@@ -30,13 +30,12 @@ import { getCopyId, separateObjects } from '../../modelling/polyglot/separateObj
 import { isThere } from '../../modelling/navigation.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
 import { getParentIds } from '../../modelling/entities/nesting.ts';
-import { separateCopies } from '../visual/movedCopies.ts';
 import { createPathCorrection, correctPaths } from './correctPaths.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { joinMovedKeys } from './joinMovedKeys.ts';
 import { keepKeysWhole } from './keepKeysWhole.ts';
 import { haveSameDefinitions } from './mergeItems.ts';
-import { separateDefinitions, withoutRepeatedIndexes } from './separateIds.ts';
+import { withoutRepeatedIndexes } from './separateIds.ts';
 import { inlineLostDefinitions } from './inlineLostDefinitions.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { takeKeysToColumns } from './takeKeysToColumns.ts';
@@ -89,7 +88,7 @@ export function* makeConsistent({ target, model, gone, hasOtherPlaces, sides, ba
     owners.map(({ id }) => id),
   );
   const marked = yield* updateKeyMarks({ target, model: linked }, { assembled: model, sides });
-  return withoutRepeatedIndexes(separateDefinitions(separateCopies(withoutUnusedDefinitions(marked, sides), sides)));
+  return withoutRepeatedIndexes(withoutUnusedDefinitions(marked, sides));
 }
 
 /**

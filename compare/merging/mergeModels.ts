@@ -8,6 +8,7 @@ import { isReference } from '../../modelling/navigation.ts';
 import { followKeyTypes } from '../../modelling/relationships/followKeys.ts';
 import type { ComparedRow, Comparison, Decisions } from '../visual/comparison.ts';
 import { assembleModel } from './assembleModel.ts';
+import { separateCopies } from '../visual/movedCopies.ts';
 import { getDifferenceResolution, getPropertyResolution, withLeftOut } from '../visual/decisions.ts';
 import { withDifferencesOfMoved } from './differencesOfMoved.ts';
 import { followCardinalities } from './followCardinalities.ts';
@@ -16,6 +17,7 @@ import { keepResting } from './keepResting.ts';
 import { keepValidatorsOnServer } from './keepValidatorsOnServer.ts';
 import { mergeLayouts } from './mergeLayouts.ts';
 import { getOwnRows } from '../visual/rows.ts';
+import { separateDefinitions } from './separateIds.ts';
 import { makeConsistent } from './makeConsistent.ts';
 import { contentDecidingKeys } from '../visual/typeChanges.ts';
 
@@ -53,7 +55,9 @@ export function* mergeModels(shown: Comparison, decisions: Decisions): Sliced<Do
   const named = renameInReferences(marked, changed);
   const { model: typed } = followKeyTypes({ target, model: named }, ...sides);
   const followed = followMergedNames({ target, model: typed, base: comparison.base?.model }, sides);
-  return yield* mergeLayouts(comparison, followCardinalities({ target, model: followed }, sides));
+  const counted = followCardinalities({ target, model: followed }, sides);
+  // Until here, each field has the same id as on both sides.
+  return yield* mergeLayouts(comparison, separateDefinitions(separateCopies(counted, sides)));
 }
 
 /** The objects that only one side has and the merged model doesn't take. */
