@@ -11,7 +11,9 @@ import type { ComparedRow, Comparison, Decision, Decisions } from '../visual/com
 import { decideBelow, getDifferenceResolution, withLeftOut } from '../visual/decisions.ts';
 import { isAlike } from '../visual/isAlike.ts';
 import { listEndDifferences } from '../visual/propertyEnds.ts';
+import { getOwnRows } from '../visual/rows.ts';
 import { isConsequence, queryKeys } from './consequences.ts';
+import { listIds } from './movedFields.ts';
 
 /**
  * What one side has lost by deleting objects is no change of its own: it follows the answer about them. So an object
@@ -24,7 +26,7 @@ export function* followDeletions(
   rows: readonly ComparedRow[],
 ): Sliced<Decisions> {
   const { differences } = withLeftOut(comparison);
-  const otherPlaces = new Set(rows.flatMap(({ elsewhere }) => elsewhere ?? []));
+  const otherPlaces = new Set(rows.flatMap(listOtherPlaces));
   const all = otherPlaces.size > 0 ? [...rows, ...differences.filter(({ key }) => otherPlaces.has(key))] : rows;
   let changed = decisions;
   for (const keeper of ['left', 'right'] as const) {
@@ -55,6 +57,12 @@ export function* followDeletions(
   }
   return changed;
 }
+
+/** What lies in an object that is answered may have come there from another one. */
+const listOtherPlaces = (row: ComparedRow): readonly string[] => [
+  ...(row.elsewhere === undefined ? [] : [row.elsewhere]),
+  ...getOwnRows(row).flatMap(listOtherPlaces),
+];
 
 const isOnlyOn = ({ left, right, elsewhere, heldBy, goesWith }: ComparedRow, side: 'left' | 'right'): boolean =>
   (side === 'left' ? left && !right : right && !left) === true && elsewhere === undefined && !heldBy && !goesWith;
@@ -135,7 +143,7 @@ const decide = (
   const isMoved = loss.types.includes('moved') && row.types.includes('moved');
   const isInBase = indexById(comparison.base?.model.views).has(row.item.id);
   const ends = [
-    ...listLostEnds(row, loss, { keeper, isKept }).filter((key) => !isInBase || !queryKeys.has(key)),
+    ...listLostEnds(comparison, { row, loss }, { keeper, isKept }).filter((key) => !isInBase || !queryKeys.has(key)),
     ...listLostQueries(comparison, { row, loss }, otherSide[side]),
   ].map((key) => [key, side] as const);
   if (!isMoved && ends.length === 0) return undefined;
@@ -182,13 +190,23 @@ const listLostQueries = (
   return isConsequence({ target, left: base, right: version }, { left: before, right: row[refused] }) ? keys : [];
 };
 
-/** The properties in which a side has exactly what the deletion leaves. Where that goes, nobody has changed them besides. */
-const listLostEnds = (row: ComparedRow, loss: ComparedRow, { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>) => {
+/**
+ * The properties in which a side has exactly what the deletion leaves. Where that goes, nobody has changed them besides. An
+ * index that the side has taken along to another table comes back with its columns.
+ */
+const listLostEnds = (
+  comparison: Comparison,
+  { row, loss }: Loss,
+  { keeper, isKept }: Pick<Answer, 'keeper' | 'isKept'>,
+): readonly string[] => {
   const lost = new Map(loss.properties.flatMap(listEndDifferences).map((each) => [each.key, each]));
+  const present = listIds(comparison[otherSide[keeper]].model);
   return row.properties
     .flatMap(listEndDifferences)
-    .filter(({ key, oldValue, currentValue }) => {
+    .filter(({ key, id = '', oldValue, currentValue }) => {
       const [kept, left] = keeper === 'left' ? [oldValue, currentValue] : [currentValue, oldValue];
+      const isTakenAlong = isKept && left === undefined && present.has(id);
+      if (isTakenAlong && [...lost.keys()].some((each) => each.startsWith(`${key}/`))) return true;
       const end = lost.get(key);
       return end && isAlike(end.currentValue, left) && (isKept || isAlike(end.oldValue, kept));
     })

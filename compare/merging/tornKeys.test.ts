@@ -5,8 +5,10 @@ import type { Model } from '../../model/model.ts';
 import { getProperty, listRows } from '../../model/objects.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
+import type { ComparedRow } from '../visual/comparison.ts';
 import { decideFor, hasOtherPlace } from '../visual/decisions.ts';
 import { compareWithBase } from './compareWithBase.ts';
+import { followDeletions } from './followDeletions.ts';
 import { mergeModels } from './mergeModels.ts';
 
 interface Index {
@@ -51,14 +53,18 @@ const outline = ({ collections = [] }: Model): string =>
     })
     .join(' | ');
 
+const isOpen = (row: ComparedRow): boolean => row.isConflict || hasOtherPlace(row);
+
 /** What is proposed without a question. Otherwise, what either answer leads to. */
-const merge = (base: Model, one: Model, other: Model): readonly string[] => {
+const merge = (base: Model, one: Model, other: Model, isAnswered = isOpen): readonly string[] => {
   const [ancestor, left, right] = [base, one, other].map((model) => ({ model, layout: emptyLayout }));
   const request = { target: exampleTarget, left: left!, right: right! };
   const { comparison, decisions } = atOnce(compareWithBase(request, ancestor!));
-  const open = comparison.differences.filter((row) => row.isConflict || hasOtherPlace(row));
+  const rows = comparison.differences.filter(isAnswered);
   const answers = comparison.differences.some(({ isConflict }) => isConflict)
-    ? (['left', 'right'] as const).map((side) => decideFor(decisions, open, side))
+    ? (['left', 'right'] as const).map((side) =>
+        atOnce(followDeletions(comparison, decideFor(decisions, rows, side), rows)),
+      )
     : [decisions];
   return answers.map((each) => outline(atOnce(mergeModels(comparison, each)).model));
 };
@@ -113,4 +119,11 @@ test('an index that one person takes along stands in its former table where the 
   const [former, moved] = [shop({ t: ['abcd', own], u: ['x'] }), shop({ t: ['d'], u: ['abcx', own] })];
   const shorter = shop({ t: ['abd', ab], u: ['x'] });
   expect(merge(former, moved, shorter)).toEqual(['d | abcx i:ab+c', 'abd i:ab+ | x']);
+});
+
+test('an index comes back with its columns where the table is deleted to which one person has moved them', () => {
+  const without = shop({ t: ['abcd', ab] });
+  const expected = ['cd | abx i:ab+', 'abcd i:ab+'];
+  expect(merge(base, split, without, ({ isConflict }) => isConflict)).toEqual(expected);
+  expect(merge(base, without, split, ({ isConflict }) => isConflict)).toEqual(expected.toReversed());
 });
