@@ -104,6 +104,10 @@ test('a check is where its column is that one person moves to another table, as 
     expect(merge(moved, other)).toEqual(expected);
     expect(merge(other, moved)).toEqual(expected);
   }
+  const movedAndRenamed = followNames({ target, model: write('archive', shipped, 'delivered'), before: moved });
+  const rewritten = write('orders', 'shipped > 2');
+  expect(merge(movedAndRenamed, rewritten)).toEqual([['archive: delivered > 2'], false]);
+  expect(merge(rewritten, movedAndRenamed)).toEqual([['archive: delivered > 2'], false]);
   // Who moves the column may also have deleted its check.
   const withoutCheck = { ...moved, collections: moved.collections!.map((table) => ({ ...table, chkConstr: [] })) };
   expect(merge(withoutCheck, renamed)).toEqual([[], false]);

@@ -1,3 +1,4 @@
+import { memoize } from '../../common/memoize.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -163,9 +164,12 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
   const present = findOwner(model, entity.id) ?? entity;
   const now = asOwnItem(model, present);
   const origins = versions.flatMap((before): readonly Origin[] => {
-    const old = findOwner(before, entity.id);
-    const isSame = old === present && before.definitions === model.definitions && before.buckets === model.buckets;
-    return old && !isSame ? [{ before, model, old: asOwnItem(before, old), now }] : [];
+    const holders = indexHolders(before);
+    const owners = new Set([findOwner(before, entity.id), ...listGoingRows(entity).map(({ id }) => holders.get(id))]);
+    return [...owners].flatMap((old) => {
+      const isSame = old === present && before.definitions === model.definitions && before.buckets === model.buckets;
+      return old && !isSame ? [{ before, model, old: asOwnItem(before, old), now }] : [];
+    });
   });
   const follow = (item: TreeItem): TreeItem =>
     textKinds.reduce((changed, kind) => {
@@ -180,6 +184,12 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
   });
   return followInDependentSchemas(followed, origins);
 };
+
+/** The entities by their checks and filtered indexes, which go along with their columns to another one. */
+const indexHolders = memoize(
+  ({ collections = [] }: Model): ReadonlyMap<unknown, Entity> =>
+    new Map(collections.flatMap((entity) => listGoingRows(entity).map(({ id }) => [id, entity] as const))),
+);
 
 /** The fields of an edge may have texts as those of an entity. */
 const findOwner = ({ collections, graphConnections }: Model, id: Id): Entity | undefined =>
