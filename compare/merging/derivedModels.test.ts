@@ -284,6 +284,16 @@ test.each([
   },
 );
 
+test('a field that was put into an object that has moved is there once after the polyglot model has put it there, too', () => {
+  const { model } = edit({ model: update(getEmptyModel(target)), layout: emptyLayout }, [
+    move('people.email', 'people.home'),
+    move('people.home', 'orders'),
+  ]);
+  const [, ...others] = polyglotModel.collections!;
+  const people = table('people', [{ ...home, properties: [...home.properties, text('email')] }]);
+  expect(outline(update(model, { ...polyglotModel, collections: [people, ...others] }))).toEqual(outline(model));
+});
+
 test('a field that one person moves, as the polyglot model does that the other one updates from, is there once', () => {
   const base = { model: update(getEmptyModel(target)), layout: emptyLayout };
   const collections = [

@@ -27,7 +27,10 @@ export const followMovedFields = (model: Model, former: Model): Model => {
   const addNew = <Item extends TreeItem>(holder: Item, originalId = holder.quorvelanMeta?.movedFrom): Item => {
     const [was, now] = findSources(originalId);
     const known = indexById(was?.properties);
-    const added = was && now?.type === holder.type ? without(now?.properties ?? [], ({ id }) => known.has(id)) : [];
+    // People may have put a field there before the source did.
+    const isThere = ({ id }: Field): boolean =>
+      known.has(id) || holder.properties?.some(({ quorvelanMeta }) => quorvelanMeta?.movedFrom === id) === true;
+    const added = was && now?.type === holder.type ? without(now?.properties ?? [], isThere) : [];
     const copies = added.map((field) => {
       // Whoever updates has the same field.
       const { item, idMap } = renewIds(field, { createId: (id) => getCopyId(id, holder.id) });
