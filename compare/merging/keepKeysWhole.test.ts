@@ -69,6 +69,25 @@ test.each(['(email) INCLUDE (city)', '(email, city)'])(
   },
 );
 
+test('an index stays without the column that one person has taken out of it and deleted, whoever merges', async () => {
+  const model = await modelOfDdl('CREATE TABLE t (email int, city int);\nGO\nCREATE INDEX ix ON t (email, city);');
+  const [entity] = model.collections!;
+  const [email, city] = entity!.properties!;
+  const Indxs = [{ ...listRows(entity!['Indxs'])[0], indxKey: [{ keyId: email!.id, type: 'ascending' }] }];
+  const shorter = { ...model, collections: [{ ...entity!, Indxs }] };
+  const without = withoutItems({ target: exampleTarget, model: shorter }, [[entity!.id, city!.id]]);
+  const described = { ...model, collections: [{ ...entity!, description: 'People' }] };
+  const [base, one, other] = [model, without, described].map((each) => ({ model: each, layout: emptyLayout }));
+
+  for (const [left, right] of [
+    [one!, other!],
+    [other!, one!],
+  ] as const) {
+    const { comparison, decisions } = atOnce(compareWithBase({ target: exampleTarget, left, right }, base!));
+    expect(atOnce(mergeModels(comparison, decisions)).model.collections?.[0]?.['Indxs']).toEqual(Indxs);
+  }
+});
+
 test('an index has the key that one person gives it when another one deletes a column that it only includes', async () => {
   const columns = 'status int, kind int, placed int, note int';
   const model = await modelOfDdl(

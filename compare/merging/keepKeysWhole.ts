@@ -1,11 +1,11 @@
 import type { StructurePath } from '../../config/descriptors/search.ts';
 import { getConfigStructureByItemAndCategory } from '../../config/levels/itemProperties.ts';
-import { isRecordOrList } from '../../common/records.ts';
+import { isRecordOrList, mapValues } from '../../common/records.ts';
 import type { Entity } from '../../model/entity.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
-import { mapList } from '../../model/lists.ts';
+import { mapList, without } from '../../model/lists.ts';
 import type { Model } from '../../model/model.ts';
 import { getProperty, inOrderOf, isRecord, listRows, omit, pick, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
@@ -23,6 +23,7 @@ import { isLostPart, withPartsBack } from '../../modelling/keys/lostParts.ts';
 import { getCopyId } from '../../modelling/polyglot/separateObjects.ts';
 import { listMissingIds } from '../../modelling/references/missingIds.ts';
 import { getShownIds } from '../../modelling/references/shownIds.ts';
+import { isAlike } from '../visual/isAlike.ts';
 import { openReference } from '../visual/shownItems.ts';
 import { haveSameDefinitions } from './mergeItems.ts';
 import { createKeyTranslation } from './translateKeys.ts';
@@ -150,6 +151,12 @@ const withColumnsOf = (row: Values, whole: Values, { lists, isThere }: KeyTest):
   return inOrderOf(row, { ...omit(row, broken), ...pick(whole, broken) });
 };
 
+/** Without those that are marked as lost: who has deleted a column may have taken it out of the key, too. */
+const getColumns = (row: Values, { lists }: KeyTest): Values => {
+  const keywords = lists.flatMap(([keyword]) => keyword ?? []);
+  return mapValues(pick(row, keywords), (value) => (Array.isArray(value) ? without(value, isLostPart) : value));
+};
+
 const replaceBroken = ({ value, others, lost, test, limit }: BrokenKeys): unknown => {
   const choose = <Key>(versions: readonly Key[]): Key | undefined => {
     const present = versions.filter((each) => each !== undefined && isWhole(each, test));
@@ -163,8 +170,10 @@ const replaceBroken = ({ value, others, lost, test, limit }: BrokenKeys): unknow
     const isSame = ({ id }: Values): boolean => id === row['id'];
     const hasRoom = limit !== 1 || versions.every((list) => list.every(isSame));
     const marked = hasRoom && !isWhole(row, test) && lost.find(isSame);
-    if (marked) return marked;
-    const whole = choose([row, ...versions.flatMap((list) => list.filter(isSame))]);
+    const formers = versions.flatMap((list) => list.filter(isSame));
+    const shortened = marked && formers.find((each) => isAlike(getColumns(each, test), getColumns(marked, test)));
+    if (marked && !shortened) return marked;
+    const whole = shortened || choose([row, ...formers]);
     return whole ? withColumnsOf(row, whole, test) : [];
   });
   if (rows.length > 0 || limit !== 1) return rows;
