@@ -151,11 +151,13 @@ const withColumnsOf = (row: Values, whole: Values, { lists, isThere }: KeyTest):
   return inOrderOf(row, { ...omit(row, broken), ...pick(whole, broken) });
 };
 
-/** Without those that are marked as lost: who has deleted a column may have taken it out of the key, too. */
-const getColumns = (row: Values, { lists }: KeyTest): Values => {
-  const keywords = lists.flatMap(([keyword]) => keyword ?? []);
-  return mapValues(pick(row, keywords), (value) => (Array.isArray(value) ? without(value, isLostPart) : value));
-};
+/** Who has deleted a column may have taken it out of the key, too. */
+const withShortened = (marked: Values, formers: readonly Values[]): Values =>
+  mapValues(marked, (value, keyword) => {
+    if (!Array.isArray(value) || !value.some(isLostPart)) return value;
+    const rest = without(value, isLostPart);
+    return formers.map((row) => row[keyword]).find((list) => isAlike(list, rest)) ?? value;
+  });
 
 const replaceBroken = ({ value, others, lost, test, limit }: BrokenKeys): unknown => {
   const choose = <Key>(versions: readonly Key[]): Key | undefined => {
@@ -171,9 +173,8 @@ const replaceBroken = ({ value, others, lost, test, limit }: BrokenKeys): unknow
     const hasRoom = limit !== 1 || versions.every((list) => list.every(isSame));
     const marked = hasRoom && !isWhole(row, test) && lost.find(isSame);
     const formers = versions.flatMap((list) => list.filter(isSame));
-    const shortened = marked && formers.find((each) => isAlike(getColumns(each, test), getColumns(marked, test)));
-    if (marked && !shortened) return marked;
-    const whole = shortened || choose([row, ...formers]);
+    if (marked) return withShortened(marked, formers);
+    const whole = choose([row, ...formers]);
     return whole ? withColumnsOf(row, whole, test) : [];
   });
   if (rows.length > 0 || limit !== 1) return rows;
