@@ -135,7 +135,7 @@ const listObjects = (model: Model): readonly TreeItem[] =>
   model.vodaravoDefinitions ? objectKinds.flatMap((kind) => getObjects(model, kind)) : [];
 
 /** The item and the fields below it that don't stand in a definition of another model. */
-const listOwnItems = (item: TreeItem): readonly TreeItem[] => [
+export const listOwnItems = (item: TreeItem): readonly TreeItem[] => [
   item,
   ...[...(item.properties ?? []), ...(listAdded(item.referenceDiff) as readonly Field[])].flatMap(listOwnItems),
 ];

@@ -43,10 +43,11 @@ import { createWindowWithFiles } from '../../testing/windowWithFiles.ts';
 import { showDenormalized } from '../denormalization/suggestDenormalization.ts';
 import { changeContainerKey } from '../editing/containers/containerKeys.ts';
 import { createNewDiagramView } from '../editing/diagramViews/addDiagramView.ts';
-import { getShownFile } from '../comparing/comparing.ts';
+import { getChoiceId, getComparedRows, getShownFile } from '../comparing/comparing.ts';
 import { pressUpdateBox } from '../comparing/decide.ts';
 import { addField } from '../editing/fields/addFields.ts';
 import { replaceByAttributes } from '../editing/fields/addReferences.ts';
+import { cutPasteDroppedFields } from '../editing/fields/moveFields.ts';
 import { removeFields } from '../editing/fields/removeFields.ts';
 import { changeFieldBusinessName } from '../editing/fields/fieldNames.ts';
 import { changeItemProperty } from '../editing/items/changeItemProperty.ts';
@@ -263,6 +264,36 @@ test('the person sees what an update would change, and leaves out an entity', as
   expect(seen.slice(0, 4)).toEqual(['clients modified', 'fullName deleted', 'email added', 'purchases modified']);
   expect(seen).toContain('stock added');
   expect(outline().slice(0, 2)).toEqual([shop[0], 'purchases: orderId buyer tags']);
+});
+
+test('who leaves out what an update brings into a moved object leaves out the entity from which that came', async () => {
+  const withHome = (...fields: readonly string[]): Model => {
+    const home = { id: 'home', name: 'home', type: 'document', properties: fields.map((name) => text(name)) };
+    const collections = [table('customers', [text('email'), home]), table('orders', [text('number')])];
+    return { ...polyglotShop, collections, views: [], relationships: [] };
+  };
+  await writeSource(withHome('road'));
+  await derive();
+  const moving = {
+    paths: [pathOf('customers', 'home')],
+    targetPath: pathOf('orders').slice(0, 1),
+    losses: 'known',
+  } as const;
+  window.dispatch(cutPasteDroppedFields(moving));
+  const listHome = () =>
+    getChildren(getModel(), [idOf('orders'), 'orders']).flatMap(({ properties = [] }) => properties.map(getName));
+  await writeSource(withHome('road', 'town'));
+  lookAtUpdate = () => {
+    const state = window.getState();
+    const shown = getComparedRows(state).find(({ row }) => row.item.id === idOf('orders'));
+    const choiceId = (shown && getChoiceId(state, shown.row)) ?? '';
+    window.dispatch(pressUpdateBox(choiceId));
+  };
+  await run(updateFromLinks(), asOffered);
+  expect(listHome()).toEqual(['road']);
+  // It stays so until the person presses that box again.
+  await run(updateFromLinks(), asOffered);
+  expect(listHome()).toEqual(['road', 'town']);
 });
 
 test('the person sees no difference in what both models have read from a file', async () => {

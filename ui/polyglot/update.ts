@@ -1,10 +1,19 @@
 import { getText } from '../../config/texts/getText.ts';
+import { isEqual } from '../../common/records.ts';
+import { listOwnItems } from '../../compare/visual/movedCopies.ts';
 import type { Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { omit } from '../../model/objects.ts';
+import { findFieldById } from '../../modelling/fieldIndex.ts';
 import {
   findDerivedObjects,
   getDefinitionsOf,
   getLinks,
+  getObjects,
+  getOriginId,
   listObjectIds,
+  objectKinds,
   type PolyglotLink,
 } from '../../modelling/polyglot/links.ts';
 import { findDeletedFields } from '../../modelling/polyglot/updating/deletedFields.ts';
@@ -80,8 +89,33 @@ const showImpact: Review = (before, after, leftOut) => {
       for (const { id } of objects) if (definitionId !== undefined) definitionIds.set(id, definitionId);
     }
   }
+  for (const [id, definitionId] of findFollowing(before.model, after.model)) definitionIds.set(id, definitionId);
   return reviewUpdate({ before, after, definitionIds, leftOut, isPolyglot: true });
 };
+
+/**
+ * The objects that only follow the definition of another one, from which people have moved fields there. Whoever leaves
+ * these as they are leaves that one.
+ */
+const findFollowing = (before: Model, after: Model): ReadonlyMap<Id, Id> => {
+  const former = indexById(before.vodaravoDefinitions?.properties);
+  const changed = (after.vodaravoDefinitions?.properties ?? []).filter(
+    (definition) => !isEqual(...([definition, former.get(definition.id) ?? {}].map(withoutUses) as [object, object])),
+  );
+  const objects = changed.length > 0 ? objectKinds.flatMap((kind) => getObjects(after, kind)) : [];
+  return new Map(
+    objects.flatMap((object) => {
+      if (indexById(changed).has(getOriginId(object) ?? '')) return [];
+      const movedIds = listOwnItems(object).flatMap(
+        ({ quorvelanMeta }) => quorvelanMeta?.movedFrom ?? quorvelanMeta?.definedFrom ?? [],
+      );
+      const source = changed.find((definition) => movedIds.some((id) => findFieldById(definition, id)));
+      return source ? [[object.id, source.id] as const] : [];
+    }),
+  );
+};
+
+const withoutUses = (definition: object): object => omit(definition, ['definitionRefs']);
 
 /** Asks about the objects that the model lacks, and the fields that were deleted from others. */
 const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): Thunk<Promise<Wish | undefined>> =>
