@@ -109,7 +109,9 @@ const decideByChanges = (comparison: Comparison, { changes, conflicts, former }:
         ? withSaidByOne(row, decided)
         : decided;
     const keys = conflicts.get(row.item.id) ?? [];
-    const met = row.properties.filter(({ key }) => keys.includes(key)).flatMap(listEnds);
+    const met = row.properties
+      .flatMap(listEnds)
+      .filter((end) => keys.some((key) => end === key || end.startsWith(`${key}/`)));
     if ((decision || met.length > 0) && types.length > 0) {
       decisions.set(row.key, { ...decision, ...(met.length > 0 && { met }) });
     }

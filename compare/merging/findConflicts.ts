@@ -28,6 +28,7 @@ import {
   hasOtherHolder,
   identify,
   isModified,
+  listEntities,
   relationshipCategories,
   type BothChanges,
   type SideChanges,
@@ -86,6 +87,11 @@ export const findConflicts = (
     ...findChangedOnTheWay(target, changes.left, changes.right),
     ...findChangedOnTheWay(target, changes.right, changes.left),
   ]);
+  for (const [own, other] of [
+    [changes.left, changes.right],
+    [changes.right, changes.left],
+  ] as const)
+    for (const [id, keys] of listKeysChangedOnTheWay(own, other)) add([id], keys);
   add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
   add(findNamesakes(target, changes), nameKeys);
   return conflicts;
@@ -270,6 +276,24 @@ const findChangedOnTheWay = (target: TargetConfigs, own: SideChanges, other: Sid
     return getOwnRows(row).some(isChangedApart);
   };
   return own.moved.filter(isChangedApart).map(({ item }) => item.id);
+};
+
+/** The indexes and checks that a side has taken along and changed, though the other one has deleted them. */
+const listKeysChangedOnTheWay = (
+  { rows }: SideChanges,
+  { dropped }: SideChanges,
+): readonly (readonly [Id, readonly string[]])[] => {
+  if (dropped.size === 0) return [];
+  const ends = listEntities(rows).flatMap(({ item, properties }) =>
+    properties
+      .flatMap(listEndDifferences)
+      .flatMap((end) => (dropped.has(end.id ?? '') ? [{ ...end, entityId: item.id }] : [])),
+  );
+  const { added = [], deleted = [] } = Object.groupBy(ends, ({ type }) => type);
+  return added.flatMap(({ id, key, currentValue, entityId }) => {
+    const before = deleted.find((each) => each.id === id);
+    return before && !isAlike(before.oldValue, currentValue) ? [[entityId, [key]] as const] : [];
+  });
 };
 
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {

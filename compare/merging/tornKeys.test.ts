@@ -127,3 +127,11 @@ test('an index comes back with its columns where the table is deleted to which o
   expect(merge(base, split, without, ({ isConflict }) => isConflict)).toEqual(expected);
   expect(merge(base, without, split, ({ isConflict }) => isConflict)).toEqual(expected.toReversed());
 });
+
+test('an index that one person takes along and changes, and the other one deletes, is asked about', () => {
+  const changed = shop({ t: ['cd'], u: ['abx', { key: 'ba' }] });
+  const deleted = shop({ t: ['abcd'], u: ['x'] });
+  expect(merge(base, changed, deleted)).toEqual(['cd | abx i:ba+', 'abcd | x']);
+  expect(merge(base, deleted, changed)).toEqual(['abcd | x', 'cd | abx i:ba+']);
+  expect(merge(base, split, deleted)).toEqual(['cd | abx']);
+});
