@@ -87,11 +87,11 @@ export const findConflicts = (
     ...findChangedOnTheWay(target, changes.left, changes.right),
     ...findChangedOnTheWay(target, changes.right, changes.left),
   ]);
-  for (const [own, other] of [
-    [changes.left, changes.right],
-    [changes.right, changes.left],
-  ] as const)
-    for (const [id, keys] of listKeysChangedOnTheWay(own, other)) add([id], keys);
+  const changedKeys = [
+    ...listKeysChangedOnTheWay(changes.left, changes.right),
+    ...listKeysChangedOnTheWay(changes.right, changes.left),
+  ];
+  for (const [id, key] of changedKeys) add([id], [key]);
   add(findCircles(changes, left, right), ['parentCollection', 'parentCollections']);
   add(findNamesakes(target, changes), nameKeys);
   return conflicts;
@@ -282,7 +282,7 @@ const findChangedOnTheWay = (target: TargetConfigs, own: SideChanges, other: Sid
 const listKeysChangedOnTheWay = (
   { rows }: SideChanges,
   { dropped }: SideChanges,
-): readonly (readonly [Id, readonly string[]])[] => {
+): readonly (readonly [entityId: Id, key: string])[] => {
   if (dropped.size === 0) return [];
   const ends = listEntities(rows).flatMap(({ item, properties }) =>
     properties
@@ -292,7 +292,7 @@ const listKeysChangedOnTheWay = (
   const { added = [], deleted = [] } = Object.groupBy(ends, ({ type }) => type);
   return added.flatMap(({ id, key, currentValue, entityId }) => {
     const before = deleted.find((each) => each.id === id);
-    return before && !isAlike(before.oldValue, currentValue) ? [[entityId, [key]] as const] : [];
+    return before && !isAlike(before.oldValue, currentValue) ? [[entityId, key] as const] : [];
   });
 };
 

@@ -8,7 +8,7 @@ import { indexById } from '../../model/indexById.ts';
 import { changeByIds, mapList, without } from '../../model/lists.ts';
 import { mergeThreeWay } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
-import { getProperty, listRows, omit, withChanges } from '../../model/objects.ts';
+import { getProperty, listRows, withChanges } from '../../model/objects.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { replaceIds } from '../../model/replaceIds.ts';
 import type { ModelOfTarget } from '../../modelling/edits/modelOfTarget.ts';
@@ -43,8 +43,8 @@ interface Joining extends ModelOfTarget {
 /** What both sides have taken along, each into a new table, has got another id in one of these. */
 const restoreIdsOfRows = (model: Model, sides: readonly Model[], ids: readonly Id[]): Model => {
   const restore = (entity: Entity): Entity => {
-    const lists = sides.flatMap((side) => Object.values(omit(openEntity(side, entity.id), ['properties'])));
-    const known = lists.filter(isGroup).flatMap((rows) => rows.map(({ id }) => id));
+    const rows = sides.flatMap((side) => Object.values(listRowsOf(openEntity(side, entity.id))).flat());
+    const known = rows.map(({ id }) => id);
     const originals = new Map(known.map((id) => [getCopyId(id), id]));
     return replaceIds((id) => (known.includes(id) ? id : originals.get(id)), entity);
   };

@@ -164,8 +164,8 @@ export const followInEntity = (entity: Entity, model: Model, versions: readonly 
   const present = findOwner(model, entity.id) ?? entity;
   const now = asOwnItem(model, present);
   const origins = versions.flatMap((before): readonly Origin[] => {
-    const holders = indexHolders(before);
-    const owners = new Set([findOwner(before, entity.id), ...listGoingRows(entity).map(({ id }) => holders.get(id))]);
+    const holders = listGoingRows(entity).map(({ id }) => indexHolders(before).get(id));
+    const owners = new Set([findOwner(before, entity.id), ...holders]);
     return [...owners].flatMap((old) => {
       const isSame = old === present && before.definitions === model.definitions && before.buckets === model.buckets;
       return old && !isSame ? [{ before, model, old: asOwnItem(before, old), now }] : [];

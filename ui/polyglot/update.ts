@@ -1,10 +1,9 @@
 import { getText } from '../../config/texts/getText.ts';
-import { isEqual } from '../../common/records.ts';
+import { isSameDefinition } from '../../compare/merging/mergeItems.ts';
 import { listOwnItems } from '../../compare/visual/movedCopies.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { omit } from '../../model/objects.ts';
 import { findFieldById } from '../../modelling/fieldIndex.ts';
 import {
   findDerivedObjects,
@@ -100,7 +99,7 @@ const showImpact: Review = (before, after, leftOut) => {
 const findFollowing = (before: Model, after: Model): ReadonlyMap<Id, Id> => {
   const former = indexById(before.vodaravoDefinitions?.properties);
   const changed = (after.vodaravoDefinitions?.properties ?? []).filter(
-    (definition) => !isEqual(...([definition, former.get(definition.id) ?? {}].map(withoutUses) as [object, object])),
+    (definition) => !isSameDefinition(definition, former.get(definition.id)),
   );
   const objects = changed.length > 0 ? objectKinds.flatMap((kind) => getObjects(after, kind)) : [];
   return new Map(
@@ -114,8 +113,6 @@ const findFollowing = (before: Model, after: Model): ReadonlyMap<Id, Id> => {
     }),
   );
 };
-
-const withoutUses = (definition: object): object => omit(definition, ['definitionRefs']);
 
 /** Asks about the objects that the model lacks, and the fields that were deleted from others. */
 const askAboutMissing = (wish: Wish, { definitionId, asksOnlyAboutNew }: Update): Thunk<Promise<Wish | undefined>> =>
