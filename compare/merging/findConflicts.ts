@@ -1,4 +1,5 @@
 import { followInEntity } from '../../formats/following/followNames.ts';
+import { textKinds } from '../../formats/following/textKinds.ts';
 import { areNamesWithoutCase } from '../../formats/sql/dialectNames.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isEqual } from '../../common/records.ts';
@@ -14,6 +15,7 @@ import { getParentIds } from '../../modelling/entities/nesting.ts';
 import { isGroup } from '../../model/referenceDiff.ts';
 import { resetPrimaryKey } from '../../modelling/keys/fieldKeys.ts';
 import { listMarkedKeyFields } from '../../modelling/keys/keyOrder.ts';
+import { isRowName } from '../../modelling/names/constraintNames.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { getObjectName } from '../../modelling/labels/objectName.ts';
 import { compareProperties } from '../visual/compareProperties.ts';
@@ -292,9 +294,18 @@ const listKeysChangedOnTheWay = (
   const { added = [], deleted = [] } = Object.groupBy(ends, ({ type }) => type);
   return added.flatMap(({ id, key, currentValue, entityId }) => {
     const before = deleted.find((each) => each.id === id);
-    return before && !isAlike(before.oldValue, currentValue) ? [[entityId, key] as const] : [];
+    const [former, present] = [before?.oldValue, currentValue].map((row) => omit<object>(row ?? {}, listWords(row)));
+    return before && !isAlike(former, present) ? [[entityId, key] as const] : [];
   });
 };
+
+/** Names and texts may only have followed where the row has gone. */
+const listWords = (row: unknown): readonly string[] =>
+  Object.entries(row ?? {}).flatMap(([keyword, value]) =>
+    typeof value === 'string' && (isRowName(keyword) || textKinds.some((kind) => kind.keyword === keyword))
+      ? keyword
+      : [],
+  );
 
 const clash = (own: ComparedRow, other: ComparedRow): boolean => {
   const [isGone, isGoneThere] = [own, other].map((row) => row.types.includes('deleted') && !isPutElsewhere(row));

@@ -15,6 +15,7 @@ interface Index {
   readonly key: string;
   readonly included?: string;
   readonly filter?: string;
+  readonly name?: string;
 }
 
 const listParts = (columns = '') => [...columns].map((keyId) => ({ keyId, type: 'ascending' }));
@@ -23,9 +24,9 @@ const listParts = (columns = '') => [...columns].map((keyId) => ({ keyId, type: 
 const shop = (tables: Readonly<Record<string, readonly [columns: string, index?: Index]>>): Model =>
   modelOf(
     Object.entries(tables).map(([id, [columns, index]]) => {
-      const { key, included, filter = '' } = index ?? {};
+      const { key, included, filter = '', name = 'i' } = index ?? {};
       const parts = { indxKey: listParts(key), indxInclude: listParts(included), indxFilterExpression: filter };
-      const Indxs = index ? [{ id: 'i', indxName: 'i', ...parts }] : [];
+      const Indxs = index ? [{ id: 'i', indxName: name, ...parts }] : [];
       return entity(
         id,
         [...columns].map((column) => field(column, 'int')),
@@ -134,4 +135,13 @@ test('an index that one person takes along and changes, and the other one delete
   expect(merge(base, changed, deleted)).toEqual(['cd | abx i:ba+', 'abcd | x']);
   expect(merge(base, deleted, changed)).toEqual(['abcd | x', 'cd | abx i:ba+']);
   expect(merge(base, split, deleted)).toEqual(['cd | abx']);
+  // The table may have an index of that name already, and filters name columns that were renamed on the way.
+  const named = shop({ t: ['cd'], u: ['abx', { ...ab, name: 'i_1' }] });
+  expect(merge(base, named, deleted)).toEqual(['cd | abx']);
+  const filtered = (filter: string): readonly Model[] => [
+    shop({ t: ['abcd', { ...ab, filter }], u: ['x'] }),
+    shop({ t: ['cd'], u: ['abx', { ...ab, filter: `new_${filter}` }] }),
+  ];
+  const [former, renamed] = filtered('a > 1');
+  expect(merge(former!, renamed!, deleted)).toEqual(['cd | abx']);
 });

@@ -29,10 +29,13 @@ const namesOfSchema: ReadonlySet<string> = new Set(['constraintName', 'defaultCo
 
 const nameKeywords: ReadonlySet<string> = new Set([...namesOfSchema, 'indxName']);
 
+/** Whether a row of a list, such as an index, has its name there. */
+export const isRowName = (keyword: string): boolean => keyword === 'name' || nameKeywords.has(keyword);
+
 /** A new row of a list, such as an index, with a name that none of the others has. */
 export const nameRowApart = <Row extends object>(row: Row, others: readonly Readonly<Record<string, unknown>>[]): Row =>
   Object.entries(row).reduce((named, [keyword, name]) => {
-    const isName = (keyword === 'name' || nameKeywords.has(keyword)) && typeof name === 'string' && name !== '';
+    const isName = isRowName(keyword) && typeof name === 'string' && name !== '';
     const free = isName ? getCheckedName({ name, fieldKeyword: keyword, siblings: others }) : name;
     return free === name ? named : { ...named, [keyword]: free };
   }, row);
