@@ -27,6 +27,16 @@ export const pickBy = <Given extends object>(
 ): Partial<Given> =>
   Object.fromEntries(Object.entries(record ?? {}).filter(([, value]) => passes(value))) as Partial<Given>;
 
+/** The same data with other texts, at any depth. Each is told with the key that it stands behind. */
+export const mapTexts = <Value>(value: Value, change: (text: string, key: string) => string): Value => {
+  const mapBehind = (key: string, entry: unknown): unknown => {
+    if (typeof entry === 'string') return change(entry, key);
+    if (Array.isArray(entry)) return entry.map((each) => mapBehind(key, each));
+    return isRecordOrList(entry) ? mapValues(entry, (each, name) => mapBehind(name, each)) : entry;
+  };
+  return mapBehind('', value) as Value;
+};
+
 /** Plain data as a file holds it: without the keys that have no value. */
 export const asInFile = (value: unknown): unknown => {
   if (Array.isArray(value)) return value.map(asInFile);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { parse } from 'yaml';
+import { mapTexts } from '../../../common/records.ts';
 import type { Model } from '../../../model/model.ts';
 import { entity, field, modelOf } from '../../../testing/documentModels.ts';
 import { exampleTarget } from '../../../testing/examplePlugin.ts';
@@ -61,4 +62,28 @@ test('names of columns have quotes where the chosen database needs them', () => 
   expect(listQuoted('redshift')).toEqual(['order', 'language', 'first name']);
   expect(listQuoted('snowflake')).toEqual(['order', 'first name']);
   expect(listQuoted('snowflake', true)).toEqual(Object.keys(properties));
+});
+
+test('dbt runs nothing that a model says', () => {
+  const hostile = `{{ doc('a') ~ env_var('SECRET') }} {% do x %} {{ doc(env_var('SECRET')) }} {{{ doc('b') }}`;
+  // As dbt does, from the left.
+  const printed = (text: string) =>
+    text.replaceAll(/\{\{(.*?)\}\}|\{%.*?%\}/g, (template, expression = '') => {
+      const [, quoted, doc] = /^ (?:'([^']+)'|(doc\('\w+'\))) $/.exec(expression) ?? [];
+      return quoted ?? (doc ? `<${doc}>` : `ran ${template}`);
+    });
+  const schema = {
+    collectionName: hostile,
+    description: `See {{ doc('orders') }}. ${hostile}`,
+    properties: { [hostile]: { type: hostile, description: hostile } },
+  };
+  const provider = createDbtProvider({ getColumnConstraints: () => [{ type: 'check', expression: hostile }] });
+  const [model] = describeModels(provider, [JSON.stringify(schema)]).models;
+
+  const column = { name: hostile, data_type: hostile, description: hostile };
+  expect(mapTexts(model, printed)).toMatchObject({
+    name: hostile,
+    description: `See <doc('orders')>. ${hostile}`,
+    columns: [{ ...column, constraints: [{ expression: hostile }] }],
+  });
 });

@@ -1,3 +1,4 @@
+import { mapTexts } from '../../../common/records.ts';
 import { createColumnDefinition, mapProperties, type SchemaNode } from '../plugins/ddlFeUtils.ts';
 import type { ColumnDefinition, DbtProvider, DialectProvider } from './dbtProvider.ts';
 
@@ -26,19 +27,20 @@ interface DbtColumn {
 /** Describes tables and views, which plugins get as schemas in text form. */
 export const describeModels = (provider: DialectProvider, schemas: readonly string[]): DbtProperties => ({
   version: 2,
-  models: schemas.map((text) => {
-    const jsonSchema = JSON.parse(text) as SchemaNode;
-    const { code, collectionName, name } = jsonSchema;
-    const known = 'collectionName' in jsonSchema ? provider : { ...provider, ...noConstraints };
-    const columns = mapProperties(jsonSchema, (key, column) => describeColumn(known, jsonSchema, key, column));
-    return {
-      name: String(code || collectionName || name || ''),
-      ...getDescription(jsonSchema),
-      ...withConstraints(known.getCompositeKeyConstraints({ jsonSchema })),
-      ...(columns.length > 0 && { columns }),
-    };
-  }),
+  models: schemas.map((text) => mapTexts(describeModel(provider, JSON.parse(text) as SchemaNode), escapeTemplates)),
 });
+
+const describeModel = (provider: DialectProvider, jsonSchema: SchemaNode): DbtModel => {
+  const { code, collectionName, name } = jsonSchema;
+  const known = 'collectionName' in jsonSchema ? provider : { ...provider, ...noConstraints };
+  const columns = mapProperties(jsonSchema, (key, column) => describeColumn(known, jsonSchema, key, column));
+  return {
+    name: String(code || collectionName || name || ''),
+    ...getDescription(jsonSchema),
+    ...withConstraints(known.getCompositeKeyConstraints({ jsonSchema })),
+    ...(columns.length > 0 && { columns }),
+  };
+};
 
 /** A view doesn't have the keys of its table, and dbt has no constraints for views. */
 const noConstraints: Pick<DbtProvider, 'getCompositeKeyConstraints' | 'getColumnConstraints'> = {
@@ -77,13 +79,16 @@ const describeColumn = (
 };
 
 const getDescription = ({ description }: SchemaNode) =>
-  typeof description === 'string' && description ? { description: escapeTemplates(description) } : {};
+  typeof description === 'string' && description ? { description } : {};
 
 /**
- * In a description, dbt executes everything that looks like a template, and only knows references to blocks of
- * documentation.
+ * Wherever dbt reads a text, it runs what looks like a template, which can print variables of the environment. Only a
+ * whole reference to a block of documentation stays one, in descriptions.
  */
-const escapeTemplates = (text: string): string =>
-  text.replaceAll(/\{(?:\{(?!\s*doc\s*\()|[%#])/g, (mark) => `{{ '${mark}' }}`);
+const escapeTemplates = (text: string, key: string): string =>
+  text.replaceAll(key === 'description' ? otherTemplates : templates, (mark) => `{{ '${mark}' }}`);
+
+const templates = /\{[{%#]/g;
+const otherTemplates = /\{(?:\{(?!\s*doc\s*\(\s*(?:'[\w.-]+'|"[\w.-]+")\s*\)\s*\}\})|[%#])/g;
 
 const withConstraints = (constraints: readonly unknown[]) => (constraints.length > 0 ? { constraints } : {});
