@@ -39,5 +39,6 @@ constraint_state
     )+
   ;
 defer_clause: NOT? DEFERRABLE (INITIALLY (IMMEDIATE | DEFERRED))? | INITIALLY (IMMEDIATE | DEFERRED) (NOT? DEFERRABLE)?;
-using_index_clause: USING INDEX (index_name | LEFT_PAREN create_index_body RIGHT_PAREN | index_properties+)?;
+/** What may follow comes before a name: the `ENABLE` of `USING INDEX ENABLE` is the constraint's. */
+using_index_clause: USING INDEX (LEFT_PAREN create_index_body RIGHT_PAREN | index_properties+ | index_name??);
 exceptions_clause: EXCEPTIONS INTO tableview_name;

@@ -139,6 +139,16 @@ test.each([
   expect(read(`CREATE TABLE t ${definition};`)[0].data.data).toMatchObject(expected);
 });
 
+test.each([
+  ['USING INDEX ENABLE', { indexClause: 'USING INDEX', validate: '' }],
+  ['USING INDEX RELY DISABLE NOVALIDATE', { indexClause: 'USING INDEX', rely: 'RELY', validate: 'NOVALIDATE' }],
+  ['USING INDEX s.ix VALIDATE', { indexClause: 'USING INDEX s.ix', validate: 'VALIDATE' }],
+  ['USING INDEX LOCAL DEFERRABLE', { indexClause: 'USING INDEX LOCAL', deferClause: 'DEFERRABLE' }],
+])('the state of a key is no name of its index: %s', (state, properties) => {
+  const [table] = read(`CREATE TABLE t (a NUMBER, b NUMBER, PRIMARY KEY (a, b) ${state});`);
+  expect(table.data.data.primaryKey).toMatchObject([properties]);
+});
+
 test('a table that can neither be changed nor dropped says so among its blockchain clauses', () => {
   const clauses = "NO DROP NO DELETE LOCKED HASHING USING 'h' VERSION 'v'";
   const { data } = read(`CREATE IMMUTABLE BLOCKCHAIN TABLE t (a CHAR) ${clauses};`)[0].data;
