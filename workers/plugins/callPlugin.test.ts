@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Peer } from '../../common/messages/peer.ts';
+import { examplePluginFolder } from '../../testing/examplePlugin.ts';
 import { callPlugin, forwardToApplication } from './callPlugin.ts';
 import { importCouchbase } from './modulesForPlugins.ts';
 
@@ -40,6 +41,16 @@ test('a slip in the code of a plugin is told with its line, and what the plugin 
 
   await expect(call('generateScript')).rejects.toThrow(new RegExp(`undefined.*\nFile: ${file}:1$`, 's'));
   await expect(call('validate')).rejects.toThrow(/^The catalogue is locked\.$/);
+});
+
+test('no name ends the batch of a starter query', async () => {
+  const jsonSchema = JSON.stringify({ name: 'orders\nGO\nDROP TABLE customers\nGO\n' });
+  const data = { jsonSchema, containerData: [], modelData: {} };
+  const call = { pluginPath: examplePluginFolder, method: 'generateScript', data };
+
+  const query = await callPlugin(call, { log: () => {}, progress: () => {} });
+  expect(query).toMatch(/^EXEC\(N'SELECT.*\[orders\n.*DROP TABLE/s);
+  expect(query).not.toMatch(/^GO$/m);
 });
 
 test('a Couchbase library that misses OpenSSL says how to get it', async () => {

@@ -12,10 +12,13 @@ const writeQuery = ({ jsonSchema, containerData }, app) => {
     ({ isActivated }) => isActivated !== false,
   );
   const names = [general.getDbData(containerData).name, schema.code || schema.collectionName || schema.name];
-  const query = assignTemplates('SELECT TOP 100\n    ${columns}\nFROM ${source};', {
-    columns: columns.map(({ name }) => quote(name)).join(',\n    ') || '*',
-    source: names.filter(Boolean).map(quote).join('.'),
-  });
+  // A name may have a line GO, which would end the batch.
+  const query = general.keepWhole(
+    assignTemplates('SELECT TOP 100\n    ${columns}\nFROM ${source};', {
+      columns: columns.map(({ name }) => quote(name)).join(',\n    ') || '*',
+      source: names.filter(Boolean).map(quote).join('.'),
+    }),
+  );
 
   return schema.isActivated === false ? comment(query) : query;
 };

@@ -1,5 +1,6 @@
 import { isEqual } from '../../../common/records.ts';
 import { ownValue } from '../../../model/objects.ts';
+import { keepWhole } from '../../sql/writing/providers/mssql/texts.ts';
 
 // Functions for plugins that read the schemas which they get. Plugins rely on their names and arguments.
 
@@ -186,6 +187,8 @@ const general = {
     activatedItems: items.filter(isOn).map((item) => map(item)),
     deactivatedItems: items.filter((item) => !isOn(item)).map((item) => map(item)),
   }),
+  /** A statement for SQL Server whose names can't end its batch. */
+  keepWhole,
   checkAllKeysDeactivated: (keys: readonly Switched[]): boolean => keys.length > 0 && !keys.some(isOn),
 };
 

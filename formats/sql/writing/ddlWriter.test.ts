@@ -235,6 +235,15 @@ describe('read again', () => {
   });
 });
 
+test('a client that replaces variables finds them in names, and none in texts', async () => {
+  const model = await modelOfDdl(`CREATE TABLE $(Schema).t (a varchar(50) DEFAULT 'at $(HOME)');
+    EXEC sp_addextendedproperty 'MS_Description', 'in $(HOME)', 'SCHEMA', '$(Schema)', 'TABLE', 't'`);
+  const script = await writeDdl(model);
+  expect(new Set(script.match(/\$\(\w+\)/g))).toEqual(new Set(['$(Schema)']));
+  const [table] = (await modelOfDdl(script)).collections!;
+  expect(table).toMatchObject({ description: 'in $(HOME)', properties: [{ default: 'at $(HOME)' }] });
+});
+
 test.each([
   ['v (b, a) AS SELECT x, y', 'v (b, a) AS SELECT x, y'],
   ['v AS SELECT x, y AS z', 'v AS SELECT x, y AS z'],

@@ -9,7 +9,8 @@ import { alterTable } from './mssql/alterations.ts';
 import { getDefaultValue, isConstant } from './mssql/columns.ts';
 import { hydrateIndex } from './mssql/indexes.ts';
 import { mssqlProvider } from './mssql/mssqlProvider.ts';
-import { defaultSchemaName, quote, quoteText, standard, writeBatches } from './mssql/spelling.ts';
+import { defaultSchemaName, quote, standard, writeBatches } from './mssql/spelling.ts';
+import { quoteText } from './mssql/texts.ts';
 import { createTable } from './mssql/tables.ts';
 import { writeWhole } from './mssql/wholeBatch.ts';
 

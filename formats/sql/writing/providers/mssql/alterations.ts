@@ -34,10 +34,10 @@ import {
   defaultSchemaName,
   isDefaultSchema,
   quote,
-  quoteText,
   standard,
   writeBatches,
 } from './spelling.ts';
+import { quoteText } from './texts.ts';
 import { refuseLostValues } from './refusals.ts';
 import { createDefaultConstraint } from './tables.ts';
 import { writeWhole } from './wholeBatch.ts';

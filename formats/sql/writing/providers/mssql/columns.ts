@@ -11,7 +11,8 @@ import { decorateType, getFamily, getTypeNames } from '../../../../../modelling/
 import { refuseDefault, writeRefusal } from '../common.ts';
 import { getIdentity } from '../standard.ts';
 import { mssqlTypes } from '../../../../../modelling/columnTypes/typeTables.ts';
-import { literals, quote, quotePath, quoteText, standard } from './spelling.ts';
+import { literals, quote, quotePath, standard } from './spelling.ts';
+import { quoteData } from './texts.ts';
 
 /** A document is stored as a text of any length. */
 export const hydrateJsonSchemaColumn = (field: Field): Field =>
@@ -74,7 +75,7 @@ const innermost = /\([^()]*\)|\bcase\b(?:(?!\bcase\b)[^])*?\bend\b/gi;
 
 export const writeMask = ({ properties }: Column): string => {
   const mask = trimmedText(properties.maskedWithFunction);
-  return mask && ` MASKED WITH (FUNCTION=${quoteText(mask).slice(1)})`;
+  return mask && ` MASKED WITH (FUNCTION=${quoteData(mask).slice(1)})`;
 };
 
 export const writePersisted = ({ properties }: Column): string => {

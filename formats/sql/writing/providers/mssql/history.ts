@@ -4,7 +4,8 @@ import type { Column, Table } from '../../sqlObjects.ts';
 import { trimmedText, when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { getDefaultValue, getPeriodColumns, getType, writeExpression } from './columns.ts';
-import { defaultSchemaName, quote, quoteText, standard, writeBatches } from './spelling.ts';
+import { defaultSchemaName, quote, standard, writeBatches } from './spelling.ts';
+import { quoteText } from './texts.ts';
 
 const findHistory = ({ properties, schema }: Table): HistoryTable | undefined => {
   const { temporal, systemVersioning, historyTable } = properties;

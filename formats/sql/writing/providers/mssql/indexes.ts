@@ -4,7 +4,8 @@ import { isActive, writeKeyList, writeOptions } from '../../lists.ts';
 import type { Index, KeyPart, Properties, SchemaObject, Statement } from '../../sqlObjects.ts';
 import { numberOf } from '../../../../../common/readNumber.ts';
 import { clause, joinFilled, when, wordOf } from '../../values.ts';
-import { findObject, quote, quoteText, standard, writeBatches } from './spelling.ts';
+import { findObject, quote, standard, writeBatches } from './spelling.ts';
+import { quoteText } from './texts.ts';
 
 /** Only a clustered columnstore needs no columns, since it contains them all. */
 export const hydrateIndex = (index: Index): Index | undefined => {

@@ -41,15 +41,13 @@ import {
   describe,
   dialect,
   findObject,
-  hasBatchEnd,
-  inOwnBatch,
   isDefaultSchema,
   quote,
-  quoteText,
   standard,
   translateSql,
   writeBatches,
 } from './spelling.ts';
+import { hasBatchEnd, inOwnBatch, quoteText } from './texts.ts';
 import { createKeyConstraint, createTable, hydrateTable } from './tables.ts';
 
 const createDatabase = (database: Database): string => {

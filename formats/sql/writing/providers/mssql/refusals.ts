@@ -6,7 +6,8 @@ import type { Column, Schema } from '../../sqlObjects.ts';
 import { when } from '../../values.ts';
 import { changesOf } from '../common.ts';
 import { getType } from './columns.ts';
-import { quote, quoteText, standard, writeBatches } from './spelling.ts';
+import { quote, standard, writeBatches } from './spelling.ts';
+import { quoteText } from './texts.ts';
 
 /** Values that the server would cut, or leave behind with the old column. */
 export const refuseLostValues: DdlProvider['refuseLostValues'] = ({ old, new: column }, table) => {

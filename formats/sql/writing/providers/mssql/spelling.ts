@@ -7,22 +7,9 @@ import { joinFilled, when } from '../../values.ts';
 import { type Dialect, type NamesOfModel, plainQuotes, translate } from '../../translate.ts';
 import { createStandardSql } from '../standard.ts';
 import { mssqlWordings } from '../wordings.ts';
+import { keepWhole, quoteData, quoteText } from './texts.ts';
 
 export const quote = (name: string): string => `[${name.replaceAll(']', ']]')}]`;
-
-/**
- * In a text, SQL Server removes a backslash together with the line break behind it, so such a pair is doubled. The same
- * trick breaks up a line with GO: many clients end a batch there, even within quotes.
- */
-export const quoteText = (text: string): string =>
-  `N'${text
-    .replaceAll("'", "''")
-    .replace(/\\(\r?\n)/g, '\\\\$1$1')
-    .replace(batchEnd, '$&\\\n')}'`;
-
-const batchEnd = /[\r\n][ \t]*g(?=o[ \t\d;]*(?:--|[\r\n]))/gi;
-
-export const hasBatchEnd = (text: string): boolean => text.search(batchEnd) >= 0;
 
 export const quotePath = (path: string, schema: Schema): string => {
   const names = splitPath(path);
@@ -71,7 +58,12 @@ export const translateSql = (sql: string, names?: NamesOfModel): string =>
 const quoteBytes = (text: string): string =>
   `0x${[...new TextEncoder().encode(text.replaceAll(String.raw`\0`, '\0'))].map((byte) => byte.toString(16).padStart(2, '0')).join('')}`;
 
-export const literals: Literals = { quoteText, quoteBytes, truthValues: ['0', '1'], translate: translateSql };
+export const literals: Literals = {
+  quoteText: quoteData,
+  quoteBytes,
+  truthValues: ['0', '1'],
+  translate: translateSql,
+};
 
 export const standard = createStandardSql(quote, { end: (statement) => writeBatches(statement), hasOverloads: false });
 
@@ -84,15 +76,11 @@ const terminator = '\nGO';
  */
 export const writeBatches = (first: string, others: readonly Statement[] = [], existing = ''): string => {
   const ending = existing ? ';' : terminator;
-  // A line with GO can be broken up in a text, but not in a name.
-  const end = (statement: string): string => (hasBatchEnd(statement) ? inOwnBatch(statement) : statement) + ending;
+  const end = (statement: string): string => keepWhole(statement) + ending;
   const rest = others.map((each) => commentIfDeactivated(end(each.statement), each)).join('\n');
   const statements = joinFilled([end(first), rest], '\n\n');
   return existing ? `IF NOT EXISTS (SELECT * FROM ${existing})\nBEGIN\n${statements}\nEND${terminator}` : statements;
 };
-
-/** For statements that must be the first of their batch. */
-export const inOwnBatch = (statement: string): string => `EXEC(${quoteText(statement)})`;
 
 export const findObject = (fullName: string, catalogue = 'objects'): string =>
   `sys.${catalogue} WHERE object_id = OBJECT_ID(${quoteText(fullName)})`;
@@ -110,14 +98,9 @@ export const describe = (
 
 const changeDescription = (texts: Versions<string>, schema: Schema, levels: readonly string[] = []): string => {
   const action = texts.new ? (texts.old ? 'update' : 'add') : 'drop';
-  const values = [
-    'MS_Description',
-    ...(texts.new ? [texts.new] : []),
-    'SCHEMA',
-    schema.name || defaultSchemaName,
-    ...levels,
-  ];
-  return `EXEC sp_${action}extendedproperty ${values.map(quoteText).join(', ')}`;
+  const value = when(texts.new, `, ${quoteData(texts.new)}`);
+  const place = ['SCHEMA', schema.name || defaultSchemaName, ...levels].map(quoteText).join(', ');
+  return `EXEC sp_${action}extendedproperty ${quoteText('MS_Description')}${value}, ${place}`;
 };
 
 /** Changes the description of something in the owner, or of that itself. */

@@ -1,7 +1,8 @@
 import { getText } from '../../../../../config/texts/getText.ts';
 import { commentLines, isComment } from '../../../../writing/comments.ts';
 import type { WrittenChange } from '../../provider.ts';
-import { quoteText, writeBatches } from './spelling.ts';
+import { writeBatches } from './spelling.ts';
+import { quoteText } from './texts.ts';
 
 type Written = Pick<WrittenChange, 'statement'>;
 
