@@ -291,7 +291,7 @@ test.each([
   const { tableList, warnings } = await parse(dialect, `${unread} CREATE TABLE t (a int); ${unread}`);
   expect(tableList).toHaveLength(1);
   expect(warnings).toMatchObject([
-    { message: expect.stringContaining("can't be read"), skipped: 'statement', count: 2 },
+    { message: expect.stringMatching(/^CREATE .* is left out/), skipped: 'statement', count: 2 },
   ]);
 
   await expect(parse(dialect, unread)).rejects.toThrow('Line 1');
@@ -300,6 +300,17 @@ test.each([
 test.each([
   ['db2', 'BEGIN IF 1 = 1 THEN DELETE FROM t; END IF; SIGNAL x; END;', 'BEGIN'],
   ['db2', 'DECLARE x INT; BEGIN x := 1; END;', 'DECLARE'],
+  ['db2', 'CREATE PROCEDURE p () LANGUAGE SQL BEGIN DELETE FROM a WHERE b IS NULL; END;', 'CREATE PROCEDURE'],
+  ['db2', 'CREATE PROCEDURE p () DELETE FROM a WHERE b IS NULL;', 'CREATE PROCEDURE'],
+  ...[
+    'SELECT SUM(CASE WHEN a = 1 THEN 2 END), b INTO n, m FROM a;',
+    "$IF $$debug $THEN log('x'); $ELSE NULL; $END",
+    'FOR i IN 1..CASE n WHEN 1 THEN 2 END LOOP CASE n WHEN 1 THEN IF m = 1 THEN NULL; END IF; END CASE; END LOOP;',
+  ].map((statement) => [
+    'oracle',
+    `CREATE PROCEDURE p IS BEGIN ${statement} NULL; BEGIN EXECUTE IMMEDIATE 'DROP TABLE a'; END; END;`,
+    'CREATE PROCEDURE',
+  ]),
   ['db2', 'BACKUP DATABASE d TO x;', "BACKUP can't be read, and"],
   ['db2', 'RELEASE SAVEPOINT s;', "RELEASE can't be read, and"],
   ['oracle', 'CREATE HIERARCHY h USING d (m CHILD OF q);', "CREATE HIERARCHY can't be read, and"],

@@ -50,6 +50,9 @@ interface ActionReader<Action> {
   readonly skip: Skip | undefined;
 }
 
+/** A model has no place for these, whether they can be read or not. */
+const routines = /^(?:BEGIN|DECLARE|CREATE (?:PACKAGE|PROCEDURE|TRIGGER))$/;
+
 export const listSkipped = (script: string, all: readonly SkippedStatement[]): readonly SkippedKind[] => {
   const getLine = createLineCounter(script);
   const getHead = ({ offset, unread }: SkippedStatement): string => {
@@ -59,7 +62,8 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
   const reported = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
   const kinds = Map.groupBy(reported, (each) => {
     const name = each.unread === 'clause' ? `The clause ${nameClause(getHead(each))}` : nameStatement(getHead(each));
-    return name + (each.unread === 'clause' || each.unread === 'statement' ? " can't be read, and" : '');
+    const isReason = each.unread === 'clause' || (each.unread === 'statement' && !routines.test(name));
+    return name + (isReason ? " can't be read, and" : '');
   });
 
   return [...kinds].map(([kind, statements]) => ({

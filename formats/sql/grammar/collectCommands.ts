@@ -1,8 +1,9 @@
-import type { ParserRuleContext, Token } from 'antlr4ng';
+import type { ParserRuleContext } from 'antlr4ng';
 import type { DdlRequest } from '../parsedDdl.ts';
 import type { DdlCommand } from '../commands/commands.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
 import { describeSkipped, listSkipped, type Skip, type SkippedStatement } from '../commands/skippedStatements.ts';
+import { createLineCounter } from '../lexemes.ts';
 import type { GetCommands } from '../loadParser.ts';
 import { readBlock } from '../blocks.ts';
 import { readDrop, readRename, readSearchPath } from './plainStatements.ts';
@@ -46,13 +47,18 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     if (path) search(path);
     // There is no token between two semicolons in a row.
     else if (start && stop && start.tokenIndex <= stop.tokenIndex) {
-      const inside = readInside(request.ddl.slice(start.start, stop.stop + 1), start);
-      for (const command of inside) commands.push(command);
-      if (inside.length === 0) skip?.(start.start);
+      const statementText = request.ddl.slice(start.start, stop.stop + 1);
+      if (!readInside(statementText, start.start)) skip?.(start.start);
     }
     return found;
   };
-  const readInside = (statement: string, first: Token): readonly DdlCommand[] => {
+  /** Whether the statement is a block that changes tables. The grammar needn't understand the rest of it. */
+  const readInside = (statement: string, offset: number): boolean => {
+    const inside = listCommandsInside(statement, offset);
+    for (const command of inside) commands.push(command);
+    return inside.length > 0;
+  };
+  const listCommandsInside = (statement: string, offset: number): readonly DdlCommand[] => {
     const ddl = readBlock(statement);
     if (!ddl) return [];
     const here = { ...request, defaultSchemaName: settings.currentSchema, ddl };
@@ -60,10 +66,8 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     try {
       const inside = parse(here, (offset, unread) => skipped.push({ offset, unread }));
       const warnings = describeSkipped(listSkipped(ddl, skipped));
-      return [
-        ...inside,
-        ...warnings.map((data) => ({ type: 'warn', data: { ...data, place: { line: first.line } } }) as const),
-      ];
+      const place = { line: createLineCounter(request.ddl)(offset) };
+      return [...inside, ...warnings.map((data) => ({ type: 'warn', data: { ...data, place } }) as const)];
     } catch (error) {
       if (error instanceof DdlParsingError) return [];
       throw error;
@@ -79,6 +83,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   /** If a left-out clause couldn't be reported, the statement is refused instead. */
   const readWithoutClauses = (statement: string, offset: number): boolean => {
     if (!skip) return false;
+    if (readInside(statement, offset)) return true;
     const here = { ...request, hasOthers: false, defaultSchemaName: settings.currentSchema };
     const shortened = readWithoutUnreadClauses(statement, (ddl) => parse({ ...here, ddl }));
     for (const command of shortened?.commands ?? []) commands.push(command);

@@ -54,6 +54,7 @@ export class Bodies implements StatementTracker {
   }
 
   #follow(type: number): void {
+    if (endsOfHead.has(type)) this.#isHead = false;
     if (type === P.LEFT_PAREN) this.#openParentheses += 1;
     else if (type === P.RIGHT_PAREN) this.#openParentheses -= 1;
     else if (type === P.CASE && this.isOpen && this.#previous !== P.END) this.#open.push('block');
@@ -66,12 +67,11 @@ export class Bodies implements StatementTracker {
     else if (this.#open.at(-1) !== 'package') this.#openBody('block', this.#count);
   }
 
-  /** Only PL/SQL has declarations before the BEGIN, behind IS or AS. In SQL, an AS there names a column. */
+  /** Only PL/SQL has declarations before the BEGIN, behind the IS or AS of the head. */
   #trackHead(type: number): void {
     const isDeclaring = this.#open.at(-1) === 'declarations';
     const isCall = this.#previous === P.IS || this.#previous === P.AS;
-    if (type === P.SEMICOLON || type === P.RETURNS) this.#isHead = false;
-    else if (this.isOpen && (type === P.FUNCTION || type === P.PROCEDURE)) this.#isHead = true;
+    if (this.isOpen && (type === P.FUNCTION || type === P.PROCEDURE)) this.#isHead = true;
     else if (isDeclaring && isCall && (type === P.LANGUAGE || type === P.EXTERNAL)) this.#leaveDeclarations();
     else if (this.#isHead && (type === P.IS || type === P.AS)) {
       this.#isHead = false;
@@ -92,5 +92,17 @@ export class Bodies implements StatementTracker {
 }
 
 const routines = new Set<number>([P.FUNCTION, P.PROCEDURE, P.TRIGGER, P.PACKAGE]);
+/** In SQL, an IS or AS behind these belongs to a condition or a column. */
+const endsOfHead = new Set<number>([
+  P.BEGIN,
+  P.DELETE,
+  P.INSERT,
+  P.LANGUAGE,
+  P.MERGE,
+  P.RETURNS,
+  P.SELECT,
+  P.SEMICOLON,
+  P.UPDATE,
+]);
 const routineStarts = new Set<number>([P.CREATE, P.REPLACE, P.EDITIONABLE, P.NONEDITIONABLE]);
 const innerEnds = new Set<number>([P.FOR, P.IF, P.LOOP, P.REPEAT, P.WHILE]);

@@ -3,9 +3,9 @@ import type { StatementTracker } from '../oracleAndDb2/tokenizer.ts';
 
 /**
  * The open parts of a PL/SQL statement: declarations up to their BEGIN, the others up to their END. The members of a
- * package may end with a BEGIN that shares the package's END.
+ * package may end with a BEGIN that shares the package's END. A CASE with a semicolon in it is a block.
  */
-type Open = 'declarations' | 'package' | 'compound trigger' | 'block';
+type Open = 'declarations' | 'package' | 'compound trigger' | 'block' | 'case';
 
 /** Reads the tokens of a statement to find its end: in PL/SQL, most semicolons end something inside. */
 export class Blocks implements StatementTracker {
@@ -43,11 +43,16 @@ export class Blocks implements StatementTracker {
   }
 
   #follow(type: number): void {
-    if (this.#previous === P.END && type !== P.IF && type !== P.LOOP) this.#open.pop();
+    const innermost = this.#open.at(-1);
+    // END IF ends something inside of a block. But in `1..CASE … END LOOP`, the END is that of the CASE.
+    if (this.#previous === P.END && (innermost === 'case' || (type !== P.IF && type !== P.LOOP))) this.#open.pop();
     if (type === P.LEFT_PAREN) this.#openParentheses += 1;
     else if (type === P.RIGHT_PAREN) this.#openParentheses -= 1;
-    else if (type === P.SEMICOLON) this.#isHeadOfRoutine = false;
-    else if (this.#openParentheses === 0) this.#trackWord(type);
+    else if (type === P.CASE && this.#previous !== P.END) this.#open.push('case');
+    else if (type === P.SEMICOLON) {
+      this.#isHeadOfRoutine = false;
+      if (this.#open.at(-1) === 'case') this.#open.splice(-1, 1, 'block');
+    } else if (this.#openParentheses === 0) this.#trackWord(type);
   }
 
   #trackWord(type: number): void {
@@ -61,7 +66,6 @@ export class Blocks implements StatementTracker {
     else if (type === P.DECLARE && innermost !== 'declarations') this.#open.push('declarations');
     else if (type === P.BEGIN && innermost === 'declarations') this.#open.splice(-1, 1, 'block');
     else if (type === P.BEGIN && innermost !== 'package') this.#open.push('block');
-    else if (type === P.CASE && this.#previous !== P.END) this.#open.push('block');
     else if (type === P.TRIGGER && this.#previous === P.COMPOUND) this.#open.push('compound trigger');
   }
 

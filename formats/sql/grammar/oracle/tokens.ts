@@ -113,8 +113,8 @@ const followersOfKeywords: ReadonlyMap<number, RegExp> = new Map([
   [P.BULK, /\s+collect(?![\w$#])/iy],
 ]);
 
-// &name stands for a text that SQL*Plus asks for: part of a name, mostly.
-const word = /(?:&&?\w+\.?|[a-z\u00a1-\ufefe][\w$#\u00a1-\ufefe]*)(?:&&?\w+\.?|[\w$#\u00a1-\ufefe])*/iy;
+// &name stands for a text that SQL*Plus asks for: part of a name, mostly. $IF … $END chooses what is compiled.
+const word = /(?:&&?\w+\.?|\${0,2}[a-z\u00a1-\ufefe][\w$#\u00a1-\ufefe]*)(?:&&?\w+\.?|[\w$#\u00a1-\ufefe])*/iy;
 const typeOfSeveralWords = new RegExp(
   String.raw`(?:national\s+(?:char|character|varchar|varcharacter)(?:\s+varying)?|(?:char|character|nchar)\s+varying|` +
     String.raw`double\s+precision|long\s+(?:raw|varchar)|small\s+(?:datetime|money))(?![\w$#])`,
