@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hidePassword } from './hidePassword.ts';
+import { hidePassword, quoteSql } from './hidePassword.ts';
 
 test('secrets show as asterisks, at every depth, and the caller keeps them', () => {
   const connection = {
@@ -45,6 +45,31 @@ test.each([
   expect(hidePassword({ url })).toEqual({ url: masked });
   expect(hidePassword([url])).toEqual([masked]);
 });
+
+test.each([
+  [`CREATE USER ann IDENTIFIED BY "a b" REPLACE old QUOTA 5M`, 'CREATE USER ann IDENTIFIED BY ***** QUOTA 5M'],
+  [`CREATE USER ann IDENTIFIED WITH sha2 AS 'a''b' x`, 'CREATE USER ann IDENTIFIED WITH sha2 AS ***** x'],
+  [`ALTER ROLE ann ENCRYPTED PASSWORD 'a b' VALID`, 'ALTER ROLE ann ENCRYPTED PASSWORD ***** VALID'],
+  [
+    `CREATE LOGIN ann WITH PASSWORD = N'a b', CHECK_POLICY = OFF`,
+    'CREATE LOGIN ann WITH PASSWORD = *****, CHECK_POLICY = OFF',
+  ],
+  [`(AWS_KEY_ID = 'a b' AWS_SECRET_KEY = 'c d')`, '(AWS_KEY_ID = ***** AWS_SECRET_KEY = *****)'],
+  [`SET PASSWORD FOR ann = PASSWORD('a b')`, 'SET PASSWORD FOR ann = PASSWORD(*****)'],
+  [`near "PASSWORD 'a b`, 'near "PASSWORD *****'],
+])('the secret in %s is masked', (sql, masked) => {
+  expect(hidePassword(sql)).toBe(masked);
+});
+
+test('a part of a script hides what only the words before it make a secret', () => {
+  expect(quoteSql("CREATE USER ann IDENTIFIED BY 'a b' QUOTA", 32)).toBe('***** QUOTA');
+});
+
+test.each([
+  'CREATE TABLE t (password varchar(20), "secret" text, token int)',
+  `Unexpected token 'a', "abc" is not valid JSON`,
+  `CHECK (password <> 'none') and "password", 'x'`,
+])('%s has no secret', (text) => expect(hidePassword(text)).toBe(text));
 
 test('a server that repeats the beginning of an address a hundred thousand times halts nobody', () => {
   const text = 'mongodb://a:'.repeat(100_000);

@@ -1,3 +1,4 @@
+import { quoteSql } from '../../common/log/hidePassword.ts';
 import type { DdlParsingErrorDetails } from './parsedDdl.ts';
 import { getPlaceAt } from '../reading/readFailure.ts';
 
@@ -23,6 +24,6 @@ export class DdlParsingError extends Error implements DdlParsingErrorDetails {
 
 export const createScanningError = (script: string, at: number, antlrMessage: string): DdlParsingError => {
   const { line = 1, column = 1 } = getPlaceAt(script, at);
-  const notParsedText = script.slice(at, at + 60).split('\n')[0] ?? '';
+  const notParsedText = quoteSql(script, at, at + 60).split('\n')[0] ?? '';
   return new DdlParsingError({ line, column: column - 1, notParsedText, antlrMessage });
 };

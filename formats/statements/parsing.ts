@@ -1,4 +1,5 @@
 import { BaseErrorListener, type Lexer, type Parser, type ParserRuleContext, type Token } from 'antlr4ng';
+import { quoteSql } from '../../common/log/hidePassword.ts';
 
 type ReportError = (message: string) => void;
 
@@ -19,7 +20,7 @@ class SyntaxErrorListener extends BaseErrorListener {
   // The runtime fixes these arguments.
   override syntaxError(_source: unknown, _token: unknown, line: number, column: number, message: string): void {
     // Where an expression may begin, the runtime lists two hundred words.
-    this.#report(`line ${line}:${column} ${message.replace(/ expecting \{.{80,}\}$/s, '')}`);
+    this.#report(`line ${line}:${column} ${quoteSql(message.replace(/ expecting \{.{80,}\}$/s, ''))}`);
   }
 }
 

@@ -1,4 +1,13 @@
-import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  appendFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -56,6 +65,15 @@ test('the log lies where each system keeps such files', () => {
   vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }));
   expect(logPath('Quorvelan.log')).toBe(join(home, 'AppData/Roaming/QuorvelanLogs/Quorvelan.log'));
   vi.unstubAllGlobals();
+});
+
+test.runIf(process.platform !== 'win32')('only their owner can read the logs, also those of earlier versions', () => {
+  mkdirSync(logPath(''), { recursive: true });
+  writeFileSync(logPath('Quorvelan.log'), 'earlier\n', { mode: 0o644 });
+  writeLog({ kind: 'info', data: 'now' });
+  writeLog({ log: 'reverseEngineering', kind: 'info', data: 'now' });
+  expect(readLog()).toMatch(/^earlier\n/);
+  for (const name of ['Quorvelan.log', 'QuorvelanRE.log']) expect(statSync(logPath(name)).mode & 0o777).toBe(0o600);
 });
 
 test.runIf(process.platform === 'linux')('a full disk disturbs nobody', () => {

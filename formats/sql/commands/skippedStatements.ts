@@ -1,3 +1,4 @@
+import { quoteSql } from '../../../common/log/hidePassword.ts';
 import type { DdlWarning } from '../parsedDdl.ts';
 import type { Place } from '../../reading/readFailure.ts';
 import { createLineCounter } from '../lexemes.ts';
@@ -173,8 +174,7 @@ const nameClause = (text: string): string =>
 /** Quotes a single clause without its texts, which may be secrets. It may be the column behind a forgotten comma. */
 const quoteClause = (script: string, [clause, other]: readonly SkippedStatement[]): string | undefined => {
   if (!clause?.end || other) return undefined;
-  const text = script
-    .slice(clause.offset, Math.min(clause.end, clause.offset + headLength))
+  const text = quoteSql(script, clause.offset, Math.min(clause.end, clause.offset + headLength))
     .replace(/,(?:\s*add)?\s*$/i, '')
     .trim();
   const plain = text.replaceAll(/'[^']*(?:'|$)/g, "'…'").replaceAll(/\s+/g, ' ');

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { DdlParsingError } from '../ddlParsingError.ts';
 import { getCommandsFromDdl } from '../../../testing/testGrammar.ts';
 
 const fail = (ddl: string, typeOfDb = 'postgres'): unknown => {
@@ -23,6 +24,19 @@ test('the excerpt has 200 characters at most, on one line', () => {
   expect(notParsedText).toHaveLength(200);
   expect(notParsedText).toMatch(/column_49 int, oops\)$/);
   expect(notParsedText).not.toContain('\n');
+});
+
+test.each([
+  ['oracle', `CREATE USER ann IDENTIFIED BY 'se cret' x;`],
+  ['oracle', `CREATE USER ann IDENTIFIED BY "se cret" REPLACE x x;`],
+  ['oracle', `CREATE USER ann IDENTIFIED BY secret x;`],
+  ['postgres', `CREATE USER ann WITH PASSWORD "se cret";`],
+  ['postgres', `CREATE USER ann WITH PASSWORD 'se''cret' (;`],
+  ['db2', `CREATE USER ann WITH (PASSWORD = 'se cret');`],
+])('%s: no error quotes the password in %s', (typeOfDb, ddl) => {
+  const error = fail(ddl, typeOfDb) as DdlParsingError;
+  expect(error.notParsedText).toMatch(/^CREATE USER/);
+  expect(JSON.stringify([error, error.message, error.stack])).not.toMatch(/cret/);
 });
 
 test('a word that begins no statement is an error as well, not the end of the script', () => {

@@ -1,4 +1,5 @@
 import { BaseErrorListener, ParserRuleContext, type ATNSimulator, type Recognizer, type Token } from 'antlr4ng';
+import { quoteSql } from '../../../common/log/hidePassword.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
 
 /** Ends the parse at the first error: the rest of a broken script can't be trusted. */
@@ -20,8 +21,16 @@ export class ExprErrorListener extends BaseErrorListener {
     const context = (recognizer as { readonly context?: ParserRuleContext | null }).context;
     const notParsedText = this.#getNotParsedText(context ?? null, offendingToken);
     // Where a name may stand, the message lists hundreds of possible words.
-    const message = antlrMessage.replace(/ expecting \{[^]{80,}$/, '');
+    const message = this.#withoutSecrets(antlrMessage.replace(/ expecting \{[^]{80,}$/, ''), offendingToken);
     throw new DdlParsingError({ line, column, notParsedText, antlrMessage: message });
+  }
+
+  /** The message quotes the token, maybe with what stands before it. */
+  #withoutSecrets(message: string, token: Token | null): string {
+    if (!token || token.stop < token.start) return message;
+    const [start, end] = [token.start, token.stop + 1];
+    const shown = quoteSql(this.#script, start, end);
+    return quoteSql(message).replaceAll(`'${this.#script.slice(start, end)}'`, () => `'${shown}'`);
   }
 
   /** From the start of what surrounds the error, four rules up, to the token that doesn't fit. */
@@ -30,8 +39,10 @@ export class ExprErrorListener extends BaseErrorListener {
     let anchor = context?.parent ?? null;
     for (let steps = 0; steps < 3 && anchor?.parent; steps += 1) anchor = anchor.parent;
 
-    const text = this.#script.slice(anchor?.start?.start ?? 0, offendingToken.stop + 1).replaceAll(/[\n\t]/g, ' ');
-    return text.trim().slice(-MAX_SCRIPT_SUBSTRING_LENGTH);
+    const end = offendingToken.stop + 1;
+    const text = quoteSql(this.#script, Math.max(anchor?.start?.start ?? 0, end - 1000), end);
+    const line = text.replaceAll(/[\n\t]/g, ' ').trim();
+    return line.slice(-MAX_SCRIPT_SUBSTRING_LENGTH);
   }
 }
 
