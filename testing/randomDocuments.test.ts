@@ -106,7 +106,8 @@ const shareDefinitions = ({ collections: [entity] = [], ...model }: Model): Mode
   return mapFields({ ...model, collections: [withoutOwn], definitions }, (field) =>
     field.type === 'reference'
       ? {
-          ...field,
+          // A reference that people make doesn't say that it may be missing.
+          ...(omit(field, field.required ? [] : ['required']) as Field),
           refType: 'model',
           $ref: field.$ref?.replace('#', '#model'),
           refIdPath: [model.id, definitions.id, field.ref ?? ''],
@@ -115,12 +116,12 @@ const shareDefinitions = ({ collections: [entity] = [], ...model }: Model): Mode
   );
 };
 
-const write = (model: Model): JsonSchema =>
+const write = (model: Model, definitionsRender: 'internal' | 'resolved' = 'internal'): JsonSchema =>
   convertEntityToJsonSchema({
     target: jsonTarget,
     model,
     collection: model.collections![0]!,
-    definitionsRender: 'internal',
+    definitionsRender,
     schemaType: 'standard',
   });
 
@@ -186,11 +187,13 @@ test('a schema changes only what it says anew: what it accepts is accepted or na
     const pick = createPicker(seed);
     const first = createSchema(pick);
     const imported = await mergeOrder(jsonTarget, { ...getEmptyModel(jsonTarget), dbVersion: 'draft-07' }, first);
-    const model = pick([imported, omit(imported, ['quorvelanMeta']) as Model, shareDefinitions(imported)]);
+    const unnoted = omit(imported, ['quorvelanMeta']) as Model;
+    const model = pick([imported, unnoted, shareDefinitions(imported), shareDefinitions(unnoted)]);
     const known = addField(pick, model);
 
     const before = write(known);
-    const schema = pick([first, before, createSchema(pick)]);
+    const inPlace = write(known, 'resolved');
+    const schema = pick([first, before, inPlace, createSchema(pick)]);
     const [accepted, accepts] = [before, schema].map((each) => createValidator('draft-07').compile(each));
     const create = (whole: JsonSchema): unknown => createValue(pick, whole, whole);
     const documents = [schema, schema, schema].map(create).filter((each) => accepts!(each));
@@ -201,7 +204,8 @@ test('a schema changes only what it says anew: what it accepts is accepted or na
     const acceptsNow = createValidator('draft-07').compile(after);
     const isNamed = [told.warnings, told.replaced, told.keptNames].some(({ length }) => length > 0);
     const again = await read(merged, schema);
-    const isRepeated = schema === first || schema === before;
+    const isRepeated = [first, before, inPlace].includes(schema);
+    const shared = merged.definitions?.properties ?? [];
     expect(
       {
         refusedNow: ofBoth.filter((each) => !acceptsNow(each)),
@@ -209,10 +213,20 @@ test('a schema changes only what it says anew: what it accepts is accepted or na
         missing: documents.flatMap((each) => listMissing(after, [after], each)),
         isKept: told.warnings.length > 0 || JSON.stringify([merged.collections, merged.definitions]).includes('extra'),
         hasChanged: isRepeated && !isEqual(after, before),
+        // What is required is said of a use.
+        isUseInDefinition: shared.some((definition) => 'required' in definition),
         isSameAgain: isEqual(again.model, merged),
       },
       `${seed}: ${JSON.stringify(before)} ${JSON.stringify(schema)}`,
-    ).toEqual({ refusedNow: [], refused: [], missing: [], isKept: true, hasChanged: false, isSameAgain: true });
+    ).toEqual({
+      refusedNow: [],
+      refused: [],
+      missing: [],
+      isKept: true,
+      hasChanged: false,
+      isUseInDefinition: false,
+      isSameAgain: true,
+    });
   }
 });
 

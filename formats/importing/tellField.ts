@@ -96,7 +96,9 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   const way = `${content.item.id} ${now.id}`;
   if (!now.properties?.length || openedIds.has(way)) return [];
   openedIds.add(way);
-  const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey'];
+  // What is said of one use, such as that it is required, isn't said of the definition.
+  const ofUse = isReference(read) ? [] : Object.keys({ ...ofItsOwn, ...listOwn(shown.own) });
+  const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey', ...ofUse];
   const inDefinition = { ...omit(now, ofPlace), ...pick(content.item, ofPlace) } as Field;
   return tellContent(scope, keeping, { place: content, read: inDefinition });
 };
