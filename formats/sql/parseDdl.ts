@@ -18,6 +18,8 @@ import { withoutUndoingSection } from './undoingSection.ts';
 export interface ParsedScript {
   readonly commands: readonly DdlCommand[];
   readonly skipped: readonly SkippedKind[];
+  /** Where its routines stand, whose statements are none of the script's. */
+  readonly routines: readonly SkippedStatement[];
 }
 
 /** Parses what a script defines, independent of any target. Fails with a `DdlParsingError` if it can't be read. */
@@ -35,7 +37,11 @@ export const parseScript = async (request: DdlRequest): Promise<ParsedScript> =>
   const getCommands = await loadParser(request.typeOfDb);
   const skipped: SkippedStatement[] = [];
   const commands = getCommands({ ...request, ddl }, (offset, unread, end) => skipped.push({ offset, unread, end }));
-  return { commands, skipped: [...listFaults(request.ddl, faults), ...listSkipped(ddl, skipped)] };
+  return {
+    commands,
+    skipped: [...listFaults(request.ddl, faults), ...listSkipped(ddl, skipped)],
+    routines: skipped.filter(({ unread }) => unread === 'routine'),
+  };
 };
 
 /** Some exports for Oracle write the slash between their statements as a comment. */

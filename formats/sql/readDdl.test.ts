@@ -427,6 +427,22 @@ test('a table that stands inside of another statement is named', async () => {
   expect(warnings?.[0]).toMatchObject({ message: expect.stringContaining("can't be read: b."), skipped: 'table' });
 });
 
+test.each([
+  ['mssql', 'GO\nCREATE PROCEDURE p AS\nBEGIN\n@\nEND\nGO\n'],
+  ['mysql', 'DELIMITER $$\nCREATE PROCEDURE p()\n@\n$$\nDELIMITER ;\n'],
+  ['db2', 'CREATE TRIGGER r AFTER INSERT ON a BEGIN\n@\nEND;'],
+  ['snowflake', 'CREATE TASK k AS BEGIN\n@\nEND;\n'],
+  [
+    'teradata',
+    'CREATE PROCEDURE p () BEGIN BEGIN TRANSACTION; SELECT BEGIN(v) FROM a WHERE END(v) IS NULL; END TRANSACTION;\n@\nEND;',
+  ],
+])('%s: what a routine creates when it runs is no table of the script', async (dialect, routine) => {
+  const script = `CREATE TABLE a (id int);\n${routine.replace('@', 'CREATE TABLE b (id int);')}\nCREATE TABLE c (id int);`;
+  const { parts, warnings = [] } = await read(exampleTarget, dialect, script);
+  expect(parts.collections?.map(({ code }) => code)).toEqual(['a', 'c']);
+  expect(warnings.filter(({ message }) => message.includes('creates'))).toEqual([]);
+});
+
 test('a dialect that less speaks for takes no script over for a single table', async () => {
   const text = `CREATE TABLE a (id bigserial, b jsonb);
 CREATE TABLE b id uuid DEFAULT gen_random_uuid();

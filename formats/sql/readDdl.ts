@@ -299,24 +299,28 @@ const readScript = async (
   const appTarget = choice.target.target.link;
   const isChosen = choice.options.dialect !== undefined;
   const likeliest = getDialect(ddl, choice);
-  const created = listCreated(ddl, likeliest);
-  const written = created.length;
-  const tryAs = async (dialect: SqlDialect): Promise<Attempt> => {
+  const readAs = async (dialect: SqlDialect): Promise<Outcome> => {
     try {
-      const script = await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers });
-      const lostTables = Math.max(0, written - countRead(script));
-      const lost = lostTables + (isChosen ? 0 : countLostParts(script, dialect));
-      return { dialect, script, lostTables, lost };
+      return { dialect, script: await parseScript({ ddl, typeOfDb: dialect.key, appTarget, hasOthers }) };
     } catch (error) {
       if (!(error instanceof DdlParsingError)) throw error;
-      return { dialect, error, lostTables: Infinity, lost: Infinity };
+      return { dialect, error };
     }
   };
-  const first = await tryAs(likeliest);
+  const outcome = await readAs(likeliest);
+  const created = listCreated(ddl, likeliest, outcome.script?.routines);
+  const written = created.length;
+  const judge = (given: Outcome): Attempt => {
+    const { dialect, script } = given;
+    if (!script) return { ...given, lostTables: Infinity, lost: Infinity };
+    const lostTables = Math.max(0, written - countRead(script));
+    return { ...given, lostTables, lost: lostTables + (isChosen ? 0 : countLostParts(script, dialect)) };
+  };
+  const first = judge(outcome);
   const attempts = [first];
   if (first.lost > 0) {
     for (const dialect of listOtherDialects(ddl, first)) {
-      const attempt = await tryAs(dialect);
+      const attempt = judge(await readAs(dialect));
       attempts.push(attempt);
       if (attempt.lost === 0) break;
     }
@@ -382,10 +386,13 @@ const findSchemaOfNameless = (scripts: Scripts): string | undefined => {
   return others.length === 0 ? only : undefined;
 };
 
-interface Attempt {
+interface Outcome {
   readonly dialect: SqlDialect;
   readonly script?: ParsedScript;
   readonly error?: DdlParsingError;
+}
+
+interface Attempt extends Outcome {
   /** The number of tables that the script creates and that weren't read. */
   readonly lostTables: number;
   /** The same with everything else that is missing. */
@@ -478,9 +485,12 @@ const nameLostTables = (created: readonly string[], script?: ParsedScript): read
 /**
  * The tables that a script creates, without those that it drops again, or that only exist in a session or a routine.
  */
-const listCreated = (ddl: string, { key }: SqlDialect): readonly string[] => {
+const listCreated = (ddl: string, { key }: SqlDialect, routines: ParsedScript['routines'] = []): readonly string[] => {
   const left = new Set<string>();
-  const code = withoutQuotedParts(repairText(ddl, key).script, key);
+  const { script } = repairText(ddl, key);
+  const ends = [0, ...routines.map(({ end }) => end)];
+  const own = ends.map((end, index) => script.slice(end, routines[index]?.offset)).join('');
+  const code = withoutQuotedParts(own, key);
   const changes = code.matchAll(
     new RegExp(
       String.raw`(?:^[ \t]*|; ?)(?:(create)\s+(?:(?!temp)[a-z]+\s+){0,3}?|drop\s+)table\s+(?:if\s+(?:not\s+)?exists\s+)?(?!identifier ?\(|#)(${anyPath})`,

@@ -7,11 +7,12 @@ import type { DdlCommand } from './commands.ts';
 
 /**
  * Called with the start of each statement that means nothing for the model or can't be read, and of each unread clause
- * of a table, whose end may be known. An "action" is one of several in an ALTER TABLE of which others were read.
+ * of a table, whose end may be known. An "action" is one of several in an ALTER TABLE of which others were read. A
+ * "routine" is read, but not what it does when it runs.
  */
 export type Skip = (offset: number, unread?: Unread, end?: number) => void;
 
-type Unread = 'statement' | 'clause' | 'action';
+type Unread = 'statement' | 'clause' | 'action' | 'routine';
 
 export interface SkippedStatement {
   readonly offset: number;
@@ -60,7 +61,9 @@ export const listSkipped = (script: string, all: readonly SkippedStatement[]): r
     const head = script.slice(offset, offset + headLength).replace(batchEnd, '');
     return unread === 'action' ? `alter table t ${head}` : head;
   };
-  const reported = all.filter((each) => each.unread === 'clause' || !isNoLoss(getHead(each)));
+  const reported = all.filter(
+    (each) => each.unread === 'clause' || (each.unread !== 'routine' && !isNoLoss(getHead(each))),
+  );
   const kinds = Map.groupBy(reported, (each) => {
     const name = each.unread === 'clause' ? `The clause ${nameClause(getHead(each))}` : nameStatement(getHead(each));
     const isReason = each.unread === 'clause' || (each.unread === 'statement' && !routines.test(name));

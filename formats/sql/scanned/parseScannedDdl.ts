@@ -53,11 +53,12 @@ const readScript = (script: string, reading: Reading, skip?: Skip): readonly Ddl
   const getLine = createLineCounter(script);
   let unknownToken: Token | undefined;
 
-  scanStatements(script, reading.dialect.text, ({ tokens, delimiter, openBracket }) => {
+  scanStatements(script, reading.dialect.text, ({ tokens, delimiter, openBracket, endOfRoutine }) => {
     const [first] = tokens;
     if (!first) return;
     if (!verbs.test(first.word)) unknownToken ??= first;
     reading.delimiter = delimiter;
+    if (endOfRoutine !== undefined) skip?.(first.start, 'routine', endOfRoutine);
     const cursor = new Cursor(script, tokens);
     const read = readStatement(cursor, reading);
     for (const command of read) commands.push(command);

@@ -44,8 +44,8 @@ class Scanner {
     this.#endStatement();
   }
 
-  #endStatement(): void {
-    const statement = this.#statement.finish(this.#delimiter);
+  #endStatement(isEnded = false): void {
+    const statement = this.#statement.finish(this.#delimiter, isEnded);
     if (statement) this.#onStatement(statement);
     this.#statement = new StatementBuilder(this.#rules);
   }
@@ -55,7 +55,7 @@ class Scanner {
     const isCustom = this.#delimiter !== undefined && script.startsWith(this.#delimiter, at);
     const isInRoutine = this.#statement.isRoutine && (this.#delimiter !== undefined || this.#statement.isInBlock);
     if (!isCustom && (script[at] !== ';' || isInRoutine)) return this.#readLine(at);
-    this.#endStatement();
+    this.#endStatement(isCustom);
     return at + (isCustom ? (this.#delimiter?.length ?? 1) : 1);
   }
 
@@ -135,6 +135,7 @@ class Scanner {
       return this.#add({ kind: 'sign', value: script.charAt(at), word: script.charAt(at), start: at, end: at + 1 });
 
     if (this.#beginsNextStatement(at)) this.#endStatement();
+    else if (script[at - 1] === '\n' && beginsStatement(script, at)) this.#statement.meetStatement(at);
     // END$$ are a word and a delimiter.
     const written = script.slice(at, endOfWord);
     const value = this.#delimiter ? (written.split(this.#delimiter, 1)[0] ?? written) : written;

@@ -19,6 +19,8 @@ export interface Statement {
   readonly delimiter: string | undefined;
   /** The place of a bracket that is never closed. Its group runs to the end of the statement. */
   readonly openBracket: number | undefined;
+  /** Of a routine: the end of what surely belongs to it. */
+  readonly endOfRoutine?: number | undefined;
 }
 
 interface OpenGroup {
@@ -42,6 +44,7 @@ export class StatementBuilder {
   #previous: Token | undefined;
   #blocks = 0;
   #isDeclaring = false;
+  #nextStatement: number | undefined;
 
   constructor(rules: TextRules) {
     this.#rules = rules;
@@ -53,8 +56,12 @@ export class StatementBuilder {
 
   /** Whether the place is within a routine, where most semicolons end something inside. */
   get isInBlock(): boolean {
+    return this.#hasOpenBlock || this.#rules.batchEnd !== undefined;
+  }
+
+  get #hasOpenBlock(): boolean {
     const blocks = this.#blocks - (this.#previous?.word === 'END' ? 1 : 0);
-    return blocks > 0 || this.#isDeclaring || this.#open.length > 0 || this.#rules.batchEnd !== undefined;
+    return blocks > 0 || this.#isDeclaring || this.#open.length > 0;
   }
 
   /** Whether the next word could begin another statement: not in `GRANT CREATE TABLE`. */
@@ -65,6 +72,11 @@ export class StatementBuilder {
   /** Whether a SELECT here belongs to the statement: `INSERT INTO t SELECT …`, and behind a UNION. */
   get expectsQuery(): boolean {
     return this.#awaitsQuery || leadsToQuery.has(this.#previous?.word ?? '');
+  }
+
+  /** Another statement seems to begin here. Behind a routine without an end, it may be none of the routine's. */
+  meetStatement(at: number): void {
+    if (this.isRoutine && !this.#hasOpenBlock) this.#nextStatement ??= at;
   }
 
   add(token: Token): void {
@@ -95,11 +107,19 @@ export class StatementBuilder {
     } else this.#tokens.push(token);
   }
 
-  finish(delimiter: string | undefined): Statement | undefined {
+  /** @param isEnded whether the sign was met that the script has chosen for the end of its statements */
+  finish(delimiter: string | undefined, isEnded: boolean): Statement | undefined {
     if (!this.#previous) return undefined;
     const openBracket = this.#open[0]?.opening.start;
-    while (this.#open.length > 0) this.#close(this.#previous.end);
-    return { tokens: this.#tokens, delimiter, openBracket };
+    const { end } = this.#previous;
+    const endOfRoutine = isEnded ? end : this.#findEndOfRoutine(end);
+    while (this.#open.length > 0) this.#close(end);
+    return { tokens: this.#tokens, delimiter, openBracket, ...(this.isRoutine && { endOfRoutine }) };
+  }
+
+  #findEndOfRoutine(end: number): number | undefined {
+    const isWhole = this.#rules.batchEnd !== undefined || !this.#hasOpenBlock;
+    return isWhole ? (this.#nextStatement ?? end) : undefined;
   }
 
   #close(end: number): void {
@@ -120,7 +140,7 @@ export class StatementBuilder {
     if (word === 'DECLARE' && previous === 'AS') this.#isDeclaring = true;
     if (word === 'BEGIN') this.#isDeclaring = false;
     if (word === 'BEGIN' || (word === 'CASE' && previous !== 'END')) this.#blocks += 1;
-    if (previous === 'BEGIN' && (word === 'TRANSACTION' || word === ';')) this.#blocks -= 1;
+    if (previous === 'BEGIN' && notBlocks.has(word)) this.#blocks -= 1;
   }
 }
 
@@ -143,6 +163,9 @@ const otherObjects = new Set([
 ]);
 /** CREATE OR REPLACE DEFINER = a @ b AGGREGATE FUNCTION. */
 const longestHead = 10;
-const innerEnds = new Set(['IF', 'LOOP', 'WHILE', 'REPEAT', 'FOR']);
+/** `BEGIN(period)` is a function. */
+const notBlocks = new Set(['TRANSACTION', 'TRAN', ';', '(']);
+/** What an END ends that isn't a block. */
+const innerEnds = new Set(['IF', 'LOOP', 'WHILE', 'REPEAT', 'FOR', 'TRANSACTION', '(']);
 const goesOn = new Set(['GRANT', 'DENY', 'REVOKE', 'OR', 'WITH', 'BULK', ',', '.']);
 const angleTypes = new Set(['ARRAY', 'MAP', 'STRUCT', 'UNIONTYPE']);

@@ -12,7 +12,8 @@ export const parseDb2Ddl: GetCommands = (request, skip) => {
     parse: parseDb2Ddl,
     skip,
   });
-  const parser = new Db2StatementParser(readDb2Tokens(request.ddl), {
+  const tokens = readDb2Tokens(request.ddl, (start, end) => skip?.(start, 'routine', end));
+  const parser = new Db2StatementParser(tokens, {
     onStatement: (statement) => {
       // The statements inside belong to the new schema.
       for (const command of onStatement(statement)) if (command.type === 'addSchema') search([command.data.name]);

@@ -1,11 +1,11 @@
 import { Db2Parser as P } from '../../../../build/parsers/db2/Db2Parser.js';
 import { endOfComment, endOfMatch, endOfQuoted } from '../../lexemes.ts';
-import { blankRestOfLine, type Place, readTokens, remark } from '../oracleAndDb2/tokenizer.ts';
+import { blankRestOfLine, type Language, type Place, readTokens, remark } from '../oracleAndDb2/tokenizer.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { Bodies } from './bodies.ts';
 import { keywords, symbols } from './vocabulary.ts';
 
-export const readDb2Tokens = (script: string): ScriptTokens => {
+export const readDb2Tokens = (script: string, onRoutine?: Language['onRoutine']): ScriptTokens => {
   let terminator = '@';
   return readTokens(script, {
     P,
@@ -34,6 +34,7 @@ export const readDb2Tokens = (script: string): ScriptTokens => {
         /^--#set\s+terminator\s+(\S)/i.exec(script.slice(start, Math.min(end, start + 80)))?.[1] ?? terminator;
     },
     trackStatement: () => new Bodies(),
+    onRoutine,
   });
 };
 

@@ -30,6 +30,8 @@ export interface Language {
   readonly readOwnToken?: (at: number, place: Place) => { readonly type: number; readonly end: number } | undefined;
   readonly onComment?: (start: number, end: number) => void;
   readonly trackStatement: () => StatementTracker;
+  /** Called with the start and the end of the body of each routine. */
+  readonly onRoutine?: ((start: number, end: number) => void) | undefined;
 }
 
 /** What a language may ask about the current place. */
@@ -144,6 +146,7 @@ class Tokenizer implements Place {
     if (start === undefined || end === undefined) return;
     this.#tokens.size = first;
     this.#tokens.add(this.#language.P.ROUTINE_DEFINITION, start, end);
+    this.#language.onRoutine?.(start, end);
   }
 
   #beginStatement(): void {
