@@ -14,6 +14,11 @@ export interface FileChannels {
     /** The window doesn't show this text: where the file is open, this counts as a change from outside. */
     readonly isOutside?: boolean;
     readonly chosen: Chosen;
+    /**
+     * When the file was changed that may be replaced; 0 where there was none. If somebody else has written it since, the
+     * request fails with the code `fileOvertaken`, and what they wrote stays.
+     */
+    readonly replaces?: number | undefined;
   }) => number;
   /** In a temporary folder: nothing there has to outlast a loss of power, so nobody waits for the disk. */
   'files:writeTemporary': (request: { readonly path: string; readonly text: string }) => void;
@@ -42,6 +47,8 @@ export interface FileChannels {
   /** Folders that people start from: home, documents, the disks. */
   'files:listPlaces': () => readonly Place[];
 }
+
+export const fileOvertaken = 'EOVERTAKEN';
 
 /**
  * What a person has chosen of the path that is written. Links are followed for a file that they have named, or agreed to

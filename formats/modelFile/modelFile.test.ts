@@ -313,7 +313,7 @@ describe('a sentence says why a file can’t be opened', () => {
     ],
   ])('%s', (_case, text, sentence) => {
     const message = expect.stringContaining(sentence);
-    expect(readModelFile(text, builtInRegistry)).toEqual({ kind: 'problem', message });
+    expect(readModelFile(text, builtInRegistry)).toMatchObject({ kind: 'problem', message });
   });
 });
 

@@ -18,7 +18,12 @@ import { parseEntries, type KnownEntries } from './parseEntries.ts';
 /** A document, or the reason why there is none. */
 export type ModelParsing =
   | { readonly kind: 'document'; readonly document: Document; readonly applicationVersion?: string | undefined }
-  | { readonly kind: 'problem'; readonly message: string };
+  | {
+      readonly kind: 'problem';
+      readonly message: string;
+      /** The file is empty or breaks off, as after a full disk elsewhere. */
+      readonly isBroken?: true;
+    };
 
 /**
  * Parses the file of a model of any target, even if that isn't installed. The result can be searched and copied from.
@@ -28,7 +33,7 @@ export const parseModelFile = (text: string, log?: Log): ModelParsing => atOnce(
 
 /** The same in slices, so that the window stays responsive. */
 export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): Sliced<ModelParsing> {
-  if (text.trim() === '') return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
+  if (text.trim() === '') return broken(getText('MODAL_WINDOW___MODEL_FILE_IS_EMPTY'));
 
   let file: unknown;
   try {
@@ -37,7 +42,7 @@ export function* parseInSlices(text: string, log?: Log, known?: KnownEntries): S
   } catch (error) {
     if (hasConflictMarkers(text)) return problem(getText('MODAL_WINDOW___GIT_CONFLICTS_MARKERS_DETECTED_MESSAGE'));
     if (isLfsPointer(text)) return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_NOT_DOWNLOADED'));
-    return problem(getText('MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
+    return broken(getText('MODAL_WINDOW___MODEL_FILE_IS_BROKEN', { reason: (error as Error).message }));
   }
   if (!isRecord(file) || detectTypeOfJsonData(file) !== 'quorvelanSchema') {
     return problem(getText('MODAL_WINDOW___ERROR_MODEL_IS_NOT_COMPATIBLE'));
@@ -68,6 +73,7 @@ const parseJson = (json: string): unknown => JSON.parse(readIdKeys(quoteLongNumb
 export const hasConflictMarkers = (text: string): boolean => /^<{7}( |$)/m.test(text) && /^>{7}( |$)/m.test(text);
 
 const problem = (message: string): ModelParsing => ({ kind: 'problem', message });
+const broken = (message: string): ModelParsing => ({ kind: 'problem', message, isBroken: true });
 
 const describeDamage = ({ place, expected }: Damage): string =>
   expected === 'shallower'

@@ -16,6 +16,8 @@ interface Writing {
   readonly content: Content;
   readonly isPrivate?: boolean | undefined;
   readonly chosen: Chosen;
+  /** Runs when all is written, right before it takes the place of the file. Where this fails, the file stays. */
+  readonly beforeReplacing?: (() => Promise<void>) | undefined;
 }
 
 /**
@@ -28,11 +30,11 @@ interface Writing {
 export const writeWholeFile = (
   path: string,
   content: Content,
-  { isPrivate = false, chosen }: Pick<Writing, 'isPrivate' | 'chosen'>,
+  { isPrivate = false, ...options }: Omit<Writing, 'path' | 'content'>,
 ): Promise<void> => {
   // Writes to the same file wait for each other, so that the last one is kept.
   const key = resolve(path);
-  const write = () => replaceFile({ path, content, isPrivate, chosen });
+  const write = () => replaceFile({ path, content, isPrivate, ...options });
   const writing = (lastWrites.get(key) ?? Promise.resolve()).then(write, write);
   lastWrites.set(key, writing);
   return writing.finally(() => lastWrites.get(key) === writing && lastWrites.delete(key));
@@ -46,7 +48,7 @@ process.once('exit', () => unfinished.forEach((path) => rmSync(path, { force: tr
 process.on('SIGXFSZ', () => {});
 let draftCount = 0;
 
-const replaceFile = async ({ path: given, content, isPrivate, chosen }: Writing): Promise<void> => {
+const replaceFile = async ({ path: given, content, isPrivate, chosen, beforeReplacing }: Writing): Promise<void> => {
   if (chosen !== 'file') prepareOwnPlace(chosen.folder, given);
   const found = await stat(given).catch(() => undefined);
   // A device or a pipe can't be replaced, only written to.
@@ -60,7 +62,10 @@ const replaceFile = async ({ path: given, content, isPrivate, chosen }: Writing)
   unfinished.add(draft);
   try {
     await writeDraft({ path: draft, content, isPrivate, chosen }, before);
-    await retryWhileInUse(() => rename(draft, path));
+    await retryWhileInUse(async () => {
+      await beforeReplacing?.();
+      await rename(draft, path);
+    });
     await syncFolder(dirname(path));
   } catch (error) {
     await rm(draft, { force: true }).catch(() => {});

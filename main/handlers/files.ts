@@ -3,8 +3,15 @@ import { chmod, mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join, resolve } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import type { Chosen, FileChannels, FileDescription, Place } from '../../common/channels/files.ts';
+import {
+  fileOvertaken,
+  type Chosen,
+  type FileChannels,
+  type FileDescription,
+  type Place,
+} from '../../common/channels/files.ts';
 import type { Handlers, Peer } from '../../common/messages/peer.ts';
+import { getText } from '../../config/texts/getText.ts';
 import { decodeFile } from '../files/decodeFile.ts';
 import { findPersonalFolders } from '../files/personalFolders.ts';
 import { createTemporaryFolder } from '../files/temporaryFolder.ts';
@@ -108,18 +115,32 @@ interface Writing extends Pick<OwnWrite, 'writer'> {
   readonly isPrivate?: boolean;
   readonly isOutside?: boolean;
   readonly chosen: Chosen;
+  readonly replaces?: number | undefined;
 }
 
 const write = async (
   given: string,
   content: Content,
-  { writer, isPrivate, isOutside, chosen }: Writing,
+  { writer, isPrivate, isOutside, chosen, replaces }: Writing,
 ): Promise<number> => {
   const path = chosen === 'file' ? await toNameOnDisk(given) : given;
   const before = ownWrites.get(path);
   ownWrites.set(path, { writer });
+  // The window may not know yet when its own last write was.
+  const isKnown = (changedAt: number): boolean =>
+    changedAt === replaces ||
+    [before, ownWrites.get(path)].some((own) => own?.writer === writer && own.changedAt === changedAt);
+  const ensureKnown = async (): Promise<void> => {
+    const found = await stat(path).catch(() => undefined);
+    if (isKnown(found?.mtimeMs ?? 0)) return;
+    throw Object.assign(new Error(getText('TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE')), { code: fileOvertaken });
+  };
   try {
-    await writeWholeFile(path, content, { isPrivate, chosen });
+    await writeWholeFile(path, content, {
+      isPrivate,
+      chosen,
+      ...(replaces !== undefined && { beforeReplacing: ensureKnown }),
+    });
     const { mtimeMs: changedAt } = await stat(path);
     if (isOutside) ownWrites.delete(path);
     else ownWrites.set(path, { writer, changedAt });

@@ -20,6 +20,7 @@ import {
   main,
   nameIn,
   pathOf,
+  printShop,
   rename,
   saveAs,
   settings,
@@ -30,6 +31,7 @@ import {
 import { openTab } from '../editing/tabs/tabActions.ts';
 import { getActivity, showActivity } from '../frame/activity.ts';
 import { togglePane } from '../frame/panes/panes.ts';
+import { saveDecisions } from '../comparing/saveDecisions.ts';
 import { getDocument } from '../store/document.ts';
 import { undo } from '../store/history.ts';
 import { changeGeneralOptions, isAutoSaveOn, restoreOptions } from '../store/options.ts';
@@ -49,6 +51,7 @@ import { findOutsideChange, noteLink } from './outsideChanges.ts';
 import { offerToReload, offerToReloadAtOnce } from './reloadChangedFile.ts';
 import { saveProjectFromModel } from './saving/saveGivenModel.ts';
 import { saveProject, saveProjectAs } from './saving/saveModel.ts';
+import { saveModelFile } from './withoutQuestions.ts';
 import { startLifecycle } from './startLifecycle.ts';
 import { getWindowTitle } from './windowTitle.ts';
 
@@ -512,7 +515,7 @@ describe('somebody else changes the open file', () => {
     expect(store.getState().mainModel.modelName).toBe('From a colleague');
   });
 
-  test('with unsaved work, one question says what has changed, and offers to merge', async () => {
+  test('with unsaved work, one question says what has changed, and offers to merge, which saves both', async () => {
     rename('Mine');
     changeOutside('Theirs');
     const offered = store.dispatch(offerToReload);
@@ -523,6 +526,42 @@ describe('somebody else changes the open file', () => {
     store.getState().dialogs[0]?.answer(undefined);
     await offered;
     expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Mine']);
+
+    const path = pathOf('models/shop.json');
+    writeFileSync(path, printShop('Shop', { author: 'A colleague' }));
+    const again = store.dispatch(offerToReload);
+    await answer('merge');
+    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+    expect(await store.dispatch(saveDecisions)).toBe(true);
+    await answer();
+    await again;
+    expect(JSON.parse(readFileSync(path, 'utf8'))).toMatchObject({ modelName: 'Mine', author: 'A colleague' });
+    expect(isModelChanged(store.getState())).toBe(false);
+  });
+
+  test.each([
+    ['empty', () => ''],
+    ['broken off', (text: string) => text.slice(0, 500)],
+  ])('a file that a full disk has left %s is said to be damaged, and nobody merges it', async (_, damage) => {
+    const path = pathOf('models/shop.json');
+    const whole = readFileSync(path, 'utf8');
+    writeFileSync(path, damage(whole));
+    const told = store.dispatch(offerToReload);
+    expect(await answer('ok')).toContain('is damaged');
+    await told;
+    // Only this window has the model now.
+    expect(getWindowTitle(store.getState())).toBe('shop.json *');
+    expect([await store.dispatch(saveProject()), readFileSync(path, 'utf8')]).toEqual([true, whole]);
+  });
+
+  test('a file that another program is still writing isn’t damaged', async () => {
+    const path = pathOf('models/shop.json');
+    const whole = readFileSync(path, 'utf8');
+    writeFileSync(path, whole.slice(0, 500));
+    const looked = store.dispatch(offerToReload);
+    setTimeout(() => writeFileSync(path, whole), 100);
+    await looked;
+    expect(store.getState().dialogs).toEqual([]);
   });
 
   test('a merge elsewhere that stops at the open model is told, and shown once it is solved', async () => {
@@ -674,6 +713,33 @@ describe('somebody else changes the open file', () => {
     const saved = store.dispatch(saveProject());
     expect(await answer('cancel')).toContain('Saving would replace');
     expect([await saved, nameIn(path)]).toEqual([false, 'Theirs']);
+  });
+
+  test('nor does it replace what somebody saves between the look at the file and the write', async () => {
+    const path = pathOf('models/shop.json');
+    const files = createFileHandlers();
+    let saveElsewhere: (() => void) | undefined;
+    await startWindow({
+      'files:writeText': (request, writer) => {
+        if (request.path === path) saveElsewhere?.();
+        saveElsewhere = undefined;
+        return files['files:writeText'](request, writer);
+      },
+    });
+    await store.dispatch(openProject({ path }));
+    rename('Mine');
+    saveElsewhere = () => changeOutside('Theirs');
+    const saved = store.dispatch(saveProject());
+    expect(await answer('overwrite')).toContain('Saving would replace');
+    expect([await saved, nameIn(path)]).toEqual([true, 'Mine']);
+
+    rename('Mine again');
+    saveElsewhere = () => changeOutside('Theirs');
+    await expect(store.dispatch(saveModelFile)).rejects.toThrow('Nothing was saved');
+    store.dispatch(toggleAutoSave);
+    saveElsewhere = () => changeOutside('Theirs again');
+    await store.dispatch(autoSaveModel());
+    expect([store.getState().dialogs, nameIn(path), countBackups()]).toEqual([[], 'Theirs', 1]);
   });
 
   test('saving doesn’t replace their work unasked, nor does auto-save', async () => {

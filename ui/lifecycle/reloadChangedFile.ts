@@ -5,9 +5,9 @@ import type { Thunk } from '../store/store.ts';
 import { isModelChanged, outsideChangeIgnored } from '../store/openFile.ts';
 import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
 import { describeOutsideChange } from './describeOutsideChange.ts';
-import { mergeOutsideChange } from './mergeOutsideChange.ts';
 import { openProject } from './opening/openModel.ts';
-import { findOutsideChange, tellFileIsGone } from './outsideChanges.ts';
+import { findOutsideChange, tellFileIsLost } from './outsideChanges.ts';
+import { mergeAndSave } from './saving/saveModel.ts';
 
 const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Promise<void>> =>
   async function offerToReloadAction(dispatch, getState, { host }) {
@@ -18,7 +18,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (getState().openFile.session !== session) return;
     // The message stays until the person is back: somebody who changes the branch in another window isn't looking at
     // this one.
-    if (change?.kind === 'gone') await dispatch(tellFileIsGone);
+    if (change?.kind === 'lost') await dispatch(tellFileIsLost(change.message));
     // Nobody is asked two questions at once. The open one may also be about closing this model.
     if (change?.kind !== 'changed' || path === undefined || isDialogOpen(getState())) return;
     const { changedAt } = change;
@@ -87,7 +87,7 @@ const offerToMerge = (details: string, changedAt: number): Thunk<Promise<void>> 
     if (choice === 'no') dispatch(outsideChangeIgnored(changedAt));
     if (choice !== 'merge') return;
     if (await dispatch(isFileInConflict(path))) await dispatch(offerToReload);
-    else await dispatch(mergeOutsideChange);
+    else await dispatch(mergeAndSave);
   };
 
 /** Tells of changes that came into the open model's file from elsewhere, and shows them if the person wants to. */

@@ -90,10 +90,12 @@ export const saveModelFile: Thunk<Promise<boolean>> = async function saveModelFi
     await dispatch(saveUiSettings());
     return false;
   }
-  if ((await dispatch(findOutsideChange))?.kind === 'changed') {
+  const change = await dispatch(findOutsideChange);
+  // One that is gone is written anew.
+  if (change?.changedAt) {
     throw new Error(`${getText('TERMINAL__ERROR_MODEL_CHANGED_OUTSIDE')}\n${path}`);
   }
-  await dispatch(writeModel({ path })).catch((error: unknown) => {
+  await dispatch(writeModel({ path, replaces: change?.changedAt })).catch((error: unknown) => {
     throw new Error(`${explainSavingFailure(error, path)}\n${path}`, { cause: error });
   });
   return true;

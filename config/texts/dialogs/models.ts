@@ -24,6 +24,7 @@ export const modelsTexts = {
   MODAL_WINDOW___FILE_SAVED_LAST: 'Saved last: ${moment}',
   MODAL_WINDOW___NOT_NOW: 'Not now',
   MODAL_WINDOW___FILE_IS_LINK: 'Its path is a link, and leads to this file: ${file}',
+  MODAL_WINDOW___FILE_IS_BROKEN: 'The file of this model is damaged: it is empty, or no valid JSON any more. This window still has the model. Saving writes the file anew.',
   MODAL_WINDOW___FILE_IS_GONE: 'The file of this model is gone: it was deleted or moved, or another branch was checked out. Saving writes it anew.',
   MODAL_WINDOW___FILE_OUT_OF: 'File ${index} out of ${length}',
   MODAL_WINDOW___ITEMS_LOST: '“${file}” lacks entities that these relationships and fields of views need, so the model opens without them. Saving removes them from the file, too:\n${names}',

@@ -317,6 +317,21 @@ describe('after a crash', () => {
     expect(readdirSync(folder)).toEqual([]);
   });
 
+  test('two of the same second can both be declined, and both opened later', async () => {
+    const [name = ''] = readdirSync(pathOf('own/backups')).filter((each) => each.endsWith('.json'));
+    copyFileSync(pathOf(`own/backups/${name}`), pathOf('own/backups/other.json'));
+    makeForeign();
+    for (let times = 0; times < 2; times++) {
+      const declined = store.dispatch(handleBackupModelOnStartup());
+      await answer('cancel');
+      await declined;
+    }
+    expect([countBackups(), readdirSync(pathOf('own/backups/discarded'))]).toEqual([
+      0,
+      ['Not saved 1970-01-01 00.16.40 (2).json', 'Not saved 1970-01-01 00.16.40.json'],
+    ]);
+  });
+
   test('each start offers the next one that no window has', async () => {
     const [name = ''] = readdirSync(pathOf('own/backups')).filter((each) => each.endsWith('.json'));
     const other = pathOf('own/backups/other.json');

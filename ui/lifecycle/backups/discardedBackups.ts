@@ -19,9 +19,12 @@ export const discardBackup = ({ path, changedAt }: FileDescription, modelName: s
   async function discardBackupAction(dispatch, _getState, { host }) {
     const folder = await dispatch(getDiscardedFolder());
     const [moment = ''] = new Date(changedAt).toISOString().split('.');
-    const name = cleanFileName(`${modelName} ${moment.replace('T', ' ').replaceAll(':', '.')}.json`);
+    const name = `${cleanFileName(modelName)} ${moment.replace('T', ' ').replaceAll(':', '.')}`;
     await host.main.request('files:createFolder', { path: folder, isPrivate: true });
-    const kept = joinPath(folder, name, host.start.pathSeparator);
+    const place = (ending: string): string => joinPath(folder, `${name}${ending}.json`, host.start.pathSeparator);
+    let kept = place('');
+    // Two windows may have written theirs within the same second.
+    for (let count = 2; await host.main.request('files:describe', { path: kept }); count++) kept = place(` (${count})`);
     await host.main.request('files:join', { path: kept, pieces: [path], chosen: 'file' });
     await dispatch(removeBackupFile(path));
   };

@@ -8,7 +8,7 @@ import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { removeBackup, saveBackupToTempDirectory } from '../backups/backupFiles.ts';
 import { autoSaveSuspended, isEdited, isModelChanged, isSameFile } from '../../store/openFile.ts';
-import { findOutsideChange, tellFileIsGone } from '../outsideChanges.ts';
+import { findOutsideChange, isOvertaken, tellFileIsLost } from '../outsideChanges.ts';
 import { saveProjectAs, showSavingFailure, writeModel } from './saveModel.ts';
 
 /** Keeps unsaved work safe: in the model's own file where the person wants that, otherwise in a backup. */
@@ -25,7 +25,7 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     // Meanwhile the file may have become another one. Its turn comes next time.
     if (!isSameFile(getState().openFile, openFile)) return;
     // One that was removed isn't brought back: whoever removed it meant to.
-    if (change?.kind === 'gone') void dispatch(tellFileIsGone);
+    if (change?.kind === 'lost') void dispatch(tellFileIsLost(change.message));
     if (change?.kind === 'changed') dispatch(tellItWaits(change.changedAt));
     if (path === undefined || !isOwnFile) {
       await dispatch(saveBackupToTempDirectory());
@@ -41,7 +41,8 @@ export const autoSaveModel = (): Thunk<Promise<void>> =>
     } catch (error) {
       // The person decided about the changes when the model was closed.
       if (getState().openFile.session !== openFile.session) return;
-      if (unfinished.has(openFile.session)) {
+      // The next time tells that somebody else has saved in the same moment.
+      if (unfinished.has(openFile.session) || isOvertaken(error)) {
         await dispatch(saveBackupToTempDirectory());
         return;
       }

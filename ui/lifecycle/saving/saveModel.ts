@@ -19,7 +19,7 @@ import { documentSaved, type SavedFile } from '../../store/openFile.ts';
 import { modelSources } from '../hooks.ts';
 import { isFileInConflict, showConflicts } from '../conflictsInFile.ts';
 import { mergeOutsideChange } from '../mergeOutsideChange.ts';
-import { describeLink, findOutsideChange } from '../outsideChanges.ts';
+import { describeLink, findOutsideChange, isOvertaken, type OutsideChange } from '../outsideChanges.ts';
 import { addModelToRecentFiles } from '../recent/recentFiles.ts';
 import { saveUiSettings } from '../uiSettings/uiSettingsFile.ts';
 import { choosePathToSave } from './choosePathToSave.ts';
@@ -37,6 +37,14 @@ export const saveProject = (): Thunk<Promise<boolean>> =>
     if (source && sources) return dispatch(sources.saveModel);
     return path === undefined ? dispatch(saveProjectAs()) : dispatch(saveToFile({ path, fileId }));
   };
+
+/**
+ * Lets the person merge the open model with what somebody else has put into its file, and saves what comes out: whoever
+ * pulls, commits or closes next relies on the file. Tells whether both are on disk.
+ */
+export const mergeAndSave: Thunk<Promise<boolean>> = async function mergeAndSaveAction(dispatch) {
+  return (await dispatch(mergeOutsideChange)) && dispatch(saveProject());
+};
 
 /** From then on the window works on the new file; the one before stays as it was saved last. */
 export const saveProjectAs = (): Thunk<Promise<boolean>> =>
@@ -86,24 +94,31 @@ interface Destination {
   readonly fileId?: Id | undefined;
   /** The model as it was when the person asked to save it; as it is now when left out. */
   readonly document?: Document;
+  /** When the file was changed that the person has agreed to replace. Left out, that is the one which the window knows. */
+  readonly replaces?: number | undefined;
 }
 
 const saveToFile = (destination: Destination): Thunk<Promise<boolean>> =>
   async function saveToFileAction(dispatch, getState) {
     const { path, session } = getState().openFile;
     const document = getDocument(getState());
-    const choice = await dispatch(askToOverwrite(destination.path, { isSameFile: destination.path === path }));
+    const isSameFile = destination.path === path;
+    const change = isSameFile ? await dispatch(findOutsideChange) : undefined;
+    const choice = await dispatch(askToOverwrite(destination.path, { isSameFile, change }));
     if (choice === 'saveAs') return dispatch(saveProjectAs());
-    if (choice === 'merge') return (await dispatch(mergeOutsideChange)) && dispatch(saveProject());
+    if (choice === 'merge') return dispatch(mergeAndSave);
     // Meanwhile another model may have been opened, and that one doesn't belong into this file.
     if (choice !== 'overwrite' || getState().openFile.session !== session) return false;
 
-    const writing = dispatch(writeModel({ ...destination, document }));
+    const writing = dispatch(writeModel({ ...destination, document, replaces: change?.changedAt }));
     writings.add(writing);
     try {
       await withTimeLimit(writing, patience, getText('MODAL_WINDOW___ERROR_DISK_SILENT'));
       return true;
     } catch (error) {
+      // Somebody else has saved in the same moment: now there is something to ask about.
+      if (isOvertaken(error))
+        return getState().openFile.session === session && (await dispatch(saveToFile(destination)));
       const isElsewhere = await dispatch(showSavingFailure(error, destination.path));
       return isElsewhere ? dispatch(saveProjectAs()) : false;
     } finally {
@@ -128,15 +143,14 @@ export const finishSaving = async (): Promise<void> => {
 /** Whether another file may be replaced was asked when it was chosen. */
 const askToOverwrite = (
   path: string,
-  { isSameFile }: { readonly isSameFile: boolean },
+  { isSameFile, change }: { readonly isSameFile: boolean; readonly change: OutsideChange | undefined },
 ): Thunk<Promise<string | undefined>> =>
   async function askToOverwriteAction(dispatch, getState, { host }) {
-    const change = isSameFile ? await dispatch(findOutsideChange) : undefined;
     // If the disk doesn't answer, the write that follows reports that.
     if (isSameFile && (!change || change.kind === 'silent')) return 'overwrite';
     const saveAs = { saveAs: getText('MAIN_MENU___SAVE_AS') };
     const cancel = { cancel: getText('MODAL_WINDOW___CANCEL') };
-    if (change?.kind === 'gone') {
+    if (change?.kind === 'lost') {
       const folder = getParentFolder(path, host.start.pathSeparator);
       // Without its folder, the write fails, and reports that.
       const isFolderThere = folder && (await host.main.request('files:describe', { path: folder }));
@@ -146,7 +160,7 @@ const askToOverwrite = (
         showMessageBox({
           type: 'warning',
           title: getText('MODAL_WINDOW___SAVE_MODEL'),
-          message: [getText('MODAL_WINDOW___FILE_IS_GONE'), ...link].join('\n\n'),
+          message: [change.message, ...link].join('\n\n'),
           buttons: { overwrite: getText('MODAL_WINDOW___SAVE'), ...saveAs, ...cancel },
         }),
       );
@@ -178,14 +192,16 @@ const askToOverwrite = (
  * Writes the open model. Only what was written counts as saved: an edit made in the meantime is unsaved, and after a
  * failure all is as it was.
  */
-export const writeModel = ({ path, fileId, document }: Destination): Thunk<Promise<void>> =>
+export const writeModel = ({ path, fileId, document, replaces: agreed }: Destination): Thunk<Promise<void>> =>
   async function writeModelAction(dispatch, getState, { host }) {
+    const { openFile } = getState();
+    const replaces = agreed ?? (path === openFile.path ? (openFile.changedAt ?? 0) : undefined);
     const saved = document ?? getDocument(getState());
     const target = getTarget(getState());
     const write = async () => {
       await printModelAhead(saved.model, target);
       const text = dispatch(printToSave({ document: saved, fileId, target }));
-      const changedAt = await host.main.request('files:writeText', { path, text, chosen: 'file' });
+      const changedAt = await host.main.request('files:writeText', { path, text, chosen: 'file', replaces });
       return { path, changedAt, fileId, saved };
     };
     await dispatch(saveModelWith(write));
