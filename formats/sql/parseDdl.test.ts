@@ -498,6 +498,29 @@ test.each(['postgres', 'oracle', 'db2', ...otherDialects])('%s: a misspelt key i
   }
 });
 
+test.each([
+  ['oracle', ['function', 'procedure'], ['case', 'end', 'json_value']],
+  ['db2', ['order', 's.select'], ['from', 'p@q', 'default']],
+])('%s: words that the server does not reserve are names', async (dialect, [parent, child], names) => {
+  const [a, b, c] = names;
+  const { tableList, relationships, warnings } = await parse(
+    dialect,
+    `CREATE TABLE ${parent} (${a} INT NOT NULL, ${b} INT SOMEHOW NOT NULL, ${c} INT, PRIMARY KEY (${a}, ${b}));
+     CREATE TABLE ${child} (${a} INT, ${b} INT, FOREIGN KEY (${a}, ${b}) REFERENCES ${parent} (${a}, ${b}));
+     COMMENT ON COLUMN ${parent}.${c} IS 'x';
+     CREATE INDEX i ON ${child} (${a}, ${b});`,
+  );
+  expect(tableList).toMatchObject([
+    {
+      data: { primaryKey: [{ compositePrimaryKey: [a, b] }] },
+      tableContent: { rows: [{ name: a }, { name: b }, { name: c, description: 'x' }] },
+    },
+    { data: { Indxs: [{ indxKey: [{ name: a }, { name: b }] }] }, tableContent: { rows: [{ name: a }, { name: b }] } },
+  ]);
+  expect(relationships).toMatchObject([{ parentCollectionName: parent, parentFieldNames: [a, b] }]);
+  expect(warnings).toMatchObject([{ message: "The clause SOMEHOW can't be read, and is left out." }]);
+});
+
 test('SQL Server: a misspelt statement without a semicolon before it is named', async () => {
   const { tableList, warnings } = await parse('mssql', 'CREATE TABLE a (x int) ON [PRIMARY]\nCRAETE TABLE b (x int)');
   expect(tableList).toHaveLength(1);

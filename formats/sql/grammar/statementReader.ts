@@ -4,6 +4,7 @@ import {
   ParseCancellationException,
   ParserRuleContext,
   PredictionMode,
+  RecognitionException,
   Token,
   type Parser,
 } from 'antlr4ng';
@@ -34,6 +35,8 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly beginnings: ReadonlySet<number>;
   /** The same for tokens that can also stand inside of a statement. */
   readonly queries?: ReadonlySet<number>;
+  /** The types of words that the server takes for names, too, and the type of a name. */
+  readonly names?: { readonly words: ReadonlySet<number>; readonly type: number };
   readonly brackets: { readonly open: number; readonly close: number };
 }
 
@@ -64,6 +67,8 @@ export class StatementReader<Tree extends ParserRuleContext> {
   /** The shapes of statements that can't be read. */
   readonly #unreadable = new Set<string>();
   #firstFailure: DdlParsingError | undefined;
+  /** The token at which the last attempt to parse a statement failed. */
+  #stuckAt = 0;
   readonly #carefulErrorHandler;
   readonly #quickErrorHandler = new QuickErrorStrategy();
 
@@ -131,7 +136,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     const { parser, tokens } = this.#options;
     const script = parser.context;
     try {
-      const tree = this.#parseQuickly(parse, start);
+      const tree = this.#tryToParse(parse, start, PredictionMode.SLL) ?? this.#parseWithNames(parse, start);
       if (tree) return tree;
       return this.#isReadWithoutClauses(start) ? 'reported' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
@@ -204,16 +209,52 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return ends.has(tokens.typeAt(end - 1)) ? end - 1 : end;
   }
 
-  #parseQuickly(parse: () => Tree, start: number): Tree | undefined {
-    const { parser } = this.#options;
+  /**
+   * People call tables and columns "order" or "end". A word of the language is a name where the grammar has no use for
+   * it: where reading gets stuck at one, and gets further without its meaning.
+   */
+  #parseWithNames(parse: () => Tree, start: number): Tree | undefined {
+    const { tokens, names, ends } = this.#options;
+    const isWord = (at: number) => at > start && names?.words.has(tokens.typeAt(at));
+    const findWords = () => {
+      const at = this.#stuckAt;
+      // A dot before a name may have ended another one, and the word before may have begun an expression.
+      return ends.has(tokens.typeAt(at)) ? [] : [at, at + 1, at - 1].filter(isWord);
+    };
+    // The quick prediction may be stuck at a word that has its meaning there.
+    let tree = findWords().length > 0 ? this.#tryToParse(parse, start, PredictionMode.LL) : undefined;
+    for (let words = findWords(); !tree && names && words.length > 0;) {
+      const [at = 0, ...others] = words;
+      const stuckBefore = this.#stuckAt;
+      const keyWord = tokens.typeAt(at);
+      tokens.changeType(at, names.type);
+      tree = this.#tryToParse(parse, start, PredictionMode.SLL) ?? this.#tryToParse(parse, start, PredictionMode.LL);
+      if (this.#stuckAt > Math.max(at, stuckBefore)) words = findWords();
+      else if (!tree) {
+        tokens.changeType(at, keyWord);
+        this.#stuckAt = stuckBefore;
+        words = others;
+      }
+    }
+    return tree;
+  }
+
+  /** Notes where reading got stuck, if it did. */
+  #tryToParse(parse: () => Tree, start: number, mode: number): Tree | undefined {
+    const { parser, tokens, beginnings } = this.#options;
     const script = parser.context;
+    tokens.seek(start);
     parser.errorHandler = this.#quickErrorHandler;
-    parser.interpreter.predictionMode = PredictionMode.SLL;
+    parser.interpreter.predictionMode = mode;
     try {
       const tree = parse();
       if (this.#isEnded(start)) return tree;
+      // Another statement may follow without a semicolon before it.
+      this.#stuckAt = beginnings.has(tokens.LA(1)) ? tokens.size : tokens.index;
     } catch (error) {
       if (!(error instanceof ParseCancellationException)) throw error;
+      const { cause } = error;
+      this.#stuckAt = (cause instanceof RecognitionException && cause.offendingToken?.tokenIndex) || start;
     } finally {
       // The script's node doesn't keep its statements: all trees of a dump together would fill the memory.
       parser.context = script;

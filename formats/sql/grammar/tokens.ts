@@ -56,6 +56,10 @@ export class TokenList {
     return index < this.size ? this.#types[index] : undefined;
   }
 
+  changeType(index: number, type: number): void {
+    this.#types[index] = type;
+  }
+
   startAt(index: number): number | undefined {
     return index < this.size ? this.#starts[index] : undefined;
   }
@@ -102,6 +106,13 @@ export class ScriptTokens implements TokenStream {
 
   typeAt(index: number): number {
     return this.#list.typeAt(index) ?? Token.EOF;
+  }
+
+  /** Gives a token of the current statement another meaning. */
+  changeType(index: number, type: number): void {
+    this.#list.changeType(index, type);
+    const place = index - this.#statement.first;
+    this.#statement.taken[place] = new ScriptToken(this, this.#statement, place);
   }
 
   startAt(index: number): number {

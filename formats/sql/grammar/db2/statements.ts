@@ -2,14 +2,14 @@ import { Token, type Vocabulary } from 'antlr4ng';
 import { Db2Parser as P, type Unit_statementContext } from '../../../../build/parsers/db2/Db2Parser.js';
 import { type StatementHandlers, StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
-import { vocabulary } from './vocabulary.ts';
+import { names, vocabulary } from './vocabulary.ts';
 
 export class Db2StatementParser extends P {
   readonly #reader: StatementReader<Unit_statementContext>;
 
   constructor(tokens: ScriptTokens, handlers: StatementHandlers<Unit_statementContext>) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, names, brackets, ...handlers });
   }
 
   override get vocabulary(): Vocabulary {

@@ -18,7 +18,7 @@ test.each([
   ["a:=:b 'id':e.id ?", ['a', ':=', ':b', "'id'", ':', 'e', '.', 'id', '?']],
   ['a /* /* nested */ */ / b -- c\n!= d', ['a', '/', 'b', '!=', 'd']],
   ['${a:b}.x_${c}_${d}e ${f}', ['${a:b}', '.', 'x_${c}_${d}e', '${f}']],
-  ['t@link #a größe', ['t', '@', 'link', '#a', 'größe']],
+  ['a@b #a @c größe@', ['a@b', '#a', '@c', 'größe', '@']],
 ])('%s', (script, texts) => {
   expect(readTexts(script)).toEqual(texts);
 });

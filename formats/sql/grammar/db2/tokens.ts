@@ -73,10 +73,9 @@ const getTypeOfWord = (name: string, end: number, place: Place): number => {
     return P.BYTE_ABBREVIATION;
   }
   const type = keywords.get(synonyms.get(name) ?? name) ?? P.REGULAR_ID;
-  // A column may have the name of a word that begins a statement.
+  // Also a column that is called like a constraint.
   const isColumn = place.first === P.CREATE && place.isNameExpected && endOfMatch(typeBehind, place.script, end) > 0;
   if (isColumn) return P.REGULAR_ID;
-  if (type === P.DEFAULT && place.isNameExpected && place.before(2) !== P.VALUES) return P.REGULAR_ID;
   const isCall = type === P.REGULAR_ID && place.first === 0 && endOfMatch(restOfCall, place.script, end) > 0;
   return isCall ? P.CALLED_NAME : type;
 };
@@ -109,8 +108,8 @@ const synonyms: ReadonlyMap<string, string> = new Map([
   ['long vargraphic', 'long varchar'],
 ]);
 
-// Any letter, but not the sign in ¬=.
-const word = /[a-z#$\u0080-\u00ab\u00ad-\uffff][\w#$\u0080-\u00ab\u00ad-\uffff]*/iy;
+// Any letter, but not the sign in ¬=, nor an @ that ends a statement.
+const word = /(?:[a-z#$\u0080-\u00ab\u00ad-\uffff]|@(?=\w))(?:[\w#$\u0080-\u00ab\u00ad-\uffff]|@(?=\w))*/iy;
 const typeOfSeveralWords = new RegExp(
   String.raw`(?:(?:binary|character|char|nchar|national\s+character)\s+large\s+object|` +
     String.raw`national\s+(?:char|character|varchar)(?:\s+varying)?|(?:binary|char|character|nchar)\s+varying|` +

@@ -8,14 +8,14 @@ import {
 } from '../../../../build/parsers/oracle/OracleParser.js';
 import { type StatementHandlers, StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
-import { vocabulary } from './vocabulary.ts';
+import { names, vocabulary } from './vocabulary.ts';
 
 export class OracleStatementParser extends P {
   readonly #reader: StatementReader<Unit_statementContext>;
 
   constructor(tokens: ScriptTokens, handlers: StatementHandlers<Unit_statementContext>) {
     super(tokens);
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, brackets, ...handlers });
+    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, names, brackets, ...handlers });
   }
 
   override get vocabulary(): Vocabulary {

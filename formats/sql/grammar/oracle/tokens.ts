@@ -70,42 +70,11 @@ const getTypeOfWord = (name: string, end: number, place: Place): number => {
   // NATIONAL CHAR VARYING has no token of its own.
   const type =
     keywords.get(name) ?? (name.startsWith('national ') ? keywords.get(name.replace(/ varying$/, '')) : undefined);
-  return type === undefined || isName(type, end, place) ? P.REGULAR_ID : type;
+  if (type === undefined) return P.REGULAR_ID;
+  // Behind a table, LEFT could be its alias. As it is a key word only before JOIN, the parser need not look ahead.
+  const follower = followersOfKeywords.get(type);
+  return follower && !endOfMatch(follower, place.script, end) ? P.REGULAR_ID : type;
 };
-
-/**
- * - Behind a table, LEFT could be its alias. As it is a key word only before JOIN, the parser need not look ahead.
- * - Columns may be called like words that only PL/SQL keeps for itself: "end", "function".
- */
-const isName = (type: number, end: number, place: Place): boolean => {
-  const tracker = followersOfKeywords.get(type);
-  if (tracker) return !endOfMatch(tracker, place.script, end);
-  if (!place.isNameExpected) return false;
-  const isUnitKind = place.before(2) === P.BY;
-  return type === P.JOIN || (wordsOfPlsql.has(type) && !place.tracker.isPlsql && !isUnitKind);
-};
-
-const wordsOfPlsql = new Set<number>([
-  P.BEGIN,
-  P.COMMIT,
-  P.DECLARE,
-  P.ELSIF,
-  P.END,
-  P.EXPLAIN,
-  P.FETCH,
-  P.FUNCTION,
-  P.GOTO,
-  P.IF,
-  P.LOOP,
-  P.MERGE,
-  P.PROCEDURE,
-  P.RETURN,
-  P.RETURNING,
-  P.ROLLBACK,
-  P.SAVEPOINT,
-  P.TRUNCATE,
-  P.WHEN,
-]);
 
 const join = /\s+(?:(?:inner|left|right|full|outer)\s+)*(?:join|apply)(?![\w$#])/iy;
 const followersOfKeywords: ReadonlyMap<number, RegExp> = new Map([

@@ -2,7 +2,15 @@ import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser
 import { remark } from '../oracleAndDb2/tokenizer.ts';
 import { readVocabulary } from '../oracleAndDb2/vocabulary.ts';
 
-export const { keywords, symbols, vocabulary } = readVocabulary(P, '~=');
+export const { keywords, names, symbols, vocabulary } = readVocabulary(P, {
+  notEqual: '~=',
+  // Oracle's own list, and two words with which a constraint begins.
+  reserved: `all alter and any as asc audit between by check comment connect create current default delete desc distinct
+    drop else exclusive exists for from grant group having identified in index insert intersect into is like lock minus
+    modify noaudit nocompress not nowait null of offline on online option or order pctfree prior public rename revoke
+    row rows select set share start synonym table then to trigger union unique update values view whenever where with
+    constraint references`,
+});
 
 /** Commands that take the rest of their line, with the number of letters to which they may be shortened. */
 const commandsWithLine: readonly (readonly [string, number, number])[] = [

@@ -2,8 +2,14 @@ import type { Db2Parser } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { OracleParser } from '../../../../build/parsers/oracle/OracleParser.js';
 import { createVocabulary } from '../vocabulary.ts';
 
-/** The words and signs of one of the two languages. Only the sign for "not equal" differs. */
-export const readVocabulary = (P: typeof OracleParser | typeof Db2Parser, notEqual: '~=' | '¬=') => {
+interface Differences {
+  readonly notEqual: '~=' | '¬=';
+  /** The words that are never names. */
+  readonly reserved: string;
+}
+
+/** The words and signs of one of the two languages. */
+export const readVocabulary = (P: typeof OracleParser | typeof Db2Parser, { notEqual, reserved }: Differences) => {
   const symbols: ReadonlyMap<string, number> = new Map([
     [';', P.SEMICOLON],
     [',', P.COMMA],
@@ -35,7 +41,15 @@ export const readVocabulary = (P: typeof OracleParser | typeof Db2Parser, notEqu
     [notEqual, P.NOT_EQUAL_OP],
   ]);
 
-  return { symbols, ...createVocabulary({ symbolicNames: P.symbolicNames, symbols, getWord }) };
+  const { keywords, vocabulary } = createVocabulary({ symbolicNames: P.symbolicNames, symbols, getWord });
+  const startOfName = P._ATN.ruleToStartState[P.RULE_regular_id];
+  const known = startOfName && P._ATN.nextTokens(startOfName);
+  const neverNames = new Set(reserved.split(/\s+/));
+  const isName = ([word, type]: readonly [string, number]) =>
+    !known?.contains(type) && !neverNames.has(word) && !word.includes(' ');
+  /** The words that the grammar keeps for itself, although the server takes them for names, too. */
+  const names = { type: P.REGULAR_ID, words: new Set([...keywords].filter(isName).map(([, type]) => type)) };
+  return { symbols, keywords, vocabulary, names };
 };
 
 /** Types of several words have one blank between them: `double precision`. */
