@@ -23,7 +23,7 @@ import { findSubschema } from '../jsonSchema/bindReferences.ts';
 import { documentKeywords, type JsonSchema, listSchemas, mapJsonSchema } from '../jsonSchema/jsonSchema.ts';
 import { idKeywords, isLimit } from '../jsonSchema/keywords.ts';
 import { reportLaterLimits, withoutLaterKeywords } from '../jsonSchema/laterKeywords.ts';
-import { convertJsonSchemaToEntity } from '../jsonSchema/readSchema.ts';
+import { convertJsonSchemaToEntity, isExtendedFor } from '../jsonSchema/readSchema.ts';
 import { toJsonText } from '../jsonSchema/texts.ts';
 import { bundleSchema } from './bundleSchema.ts';
 import { withNullMarked, withoutNull, withPlainChoices } from './plainChoices.ts';
@@ -88,6 +88,7 @@ export const readSchemaFile = async (request: ReadRequest, read: JsonSchema): Pr
     parts: finishParts(request, { collections: [entity] }),
     warnings,
     containerName: textOf(content['collectionName']) ?? textOf(content['title']),
+    ...(isExtendedFor(target, content) && { namesOwnTypes: true }),
     ...(copied.length > 0 && !keepsNesting && { origins: Object.fromEntries(copied) }),
     ...(reducedChoices.size > 0 && { reducedChoices: [...reducedChoices] }),
   };

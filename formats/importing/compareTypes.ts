@@ -3,12 +3,13 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { jsonTextTypeNames } from '../../config/types/jsonText/jsonTextTypes.ts';
 import type { TreeItem } from '../../model/field.ts';
-import { getProperty, isBlank } from '../../model/objects.ts';
+import { getProperty, isBlank, pick } from '../../model/objects.ts';
 import { nameKeys, noteKeys } from '../../model/propertyRoles.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { isReference } from '../../modelling/navigation.ts';
 import { findNumberKind, findTypeOfKind } from '../drafts/typeOfKind.ts';
 import { numberKinds, type ValueKind } from '../drafts/valueKinds.ts';
+import { findTargetType } from '../jsonSchema/readType.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
 
 /** Whether the type is known. A field that happens to be null in all documents may have any type. */
@@ -65,23 +66,23 @@ const keysOfDefinition: ReadonlySet<string> = new Set([
 ]);
 
 /**
- * Whether a schema in plain JSON says what it would say of the model's type. It has no word for an `objectId` or a
- * decimal, and takes neither away.
+ * Whether a schema in plain JSON says what it would say of the model's type. It has no word for an `objectId`, a decimal
+ * or a small number, and takes none of them away.
  */
 export const isSameInJson = (target: TargetConfigs, own: TreeItem, read: TreeItem): boolean => {
-  const [known, shown] = [own, read].map((field) => getStandardType(target, field));
-  const kind = shown?.type === 'string' || shown?.type === 'number' ? shown.type : undefined;
-  const plain = kind && findTypeOfKind(target, kind);
+  const { type: name = '', format, pattern } = getStandardType(target, own);
+  if (isReference(own) || !commonTypes.has(name) || (typeOf(own) === typeOf(read) && own.mode === read.mode))
+    return false;
+  const plain = findTargetType({ target, name, format, isInJsonText: false });
+  const shown = { ...getStandardType(target, read), ...pick(read, ['format', 'pattern']) };
   return (
-    Boolean(plain) &&
-    !isReference(own) &&
-    known?.type === kind &&
-    (typeOf(own) !== typeOf(read) || own.mode !== read.mode) &&
-    plain?.type === typeOf(read) &&
-    (plain.values?.['mode'] ?? '') === (read.mode ?? '') &&
-    known?.format === read.format &&
-    known?.pattern === read.pattern
+    plain.type === typeOf(read) &&
+    (plain.mode ?? '') === (read.mode ?? '') &&
+    format === shown.format &&
+    pattern === shown.pattern
   );
 };
+
+const commonTypes: ReadonlySet<string> = new Set(['string', 'number', 'integer', 'array']);
 
 const rankNumber = (kind: ValueKind): number => [...numberKinds, 'number'].indexOf(kind);

@@ -51,6 +51,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     extendedIds: result.extendedIds,
     isOfDatabase,
     isSchema,
+    namesOwnTypes: result.namesOwnTypes,
     isWhole: (isOfDatabase || isSchema) && !isBroken,
     sourceName: getFileName(origin ?? path),
     folder: format === 'ddl' ? getFolderName(lineage?.path ?? origin ?? path) : undefined,

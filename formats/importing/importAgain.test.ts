@@ -940,7 +940,11 @@ test.each([jsonTarget, mongoDbTarget, polyglotTarget, exampleTarget])(
     const relaxed = schema({ n: { type: 'number' }, t: { type: 'string' }, own: { type: 'string' } });
     const describe = ({ collections: [order] = [] }: Model) => [
       order!.additionalProperties,
-      ...order!.properties!.map((field) => omit(field, ['id', 'GUID', 'quorvelanMeta', 'sample', 'examples'])),
+      ...order!.properties!.map((field) => {
+        // Documents are read as a "varchar" of that mode, which a schema doesn't name.
+        const ofDocuments = field.mode === field.childType ? ['mode'] : [];
+        return omit(field, ['id', 'GUID', 'quorvelanMeta', 'sample', 'examples', ...ofDocuments]);
+      }),
     ];
     const empty = getEmptyModel(target);
     const fresh = describe(await mergeOrder(target, empty, relaxed));

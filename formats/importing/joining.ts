@@ -28,6 +28,8 @@ export interface AboutFile {
   readonly isOfDatabase?: boolean | undefined;
   /** Whether it is a schema, which tells all rules for its documents. */
   readonly isSchema?: boolean | undefined;
+  /** Whether a schema names the target's own types, and not those of JSON. */
+  readonly namesOwnTypes?: boolean | undefined;
   /** Whether it tells all fields of its objects, as databases and schemas do. */
   readonly isWhole?: boolean | undefined;
   /** The name of the file or the connection. The next dump of a database may have another one. */

@@ -117,7 +117,8 @@ export const keepField = <Item extends TreeItem>(
   // A source without sizes says the same of a column that has got another one since.
   if (isEqual(ownType, type))
     return keepOwnValues(scope, { own, read: read._hasNoSize ? withOwnType(read) : read }, at);
-  if (scope.joining.isSchema && isSameInJson(target, own, read))
+  const { isSchema, namesOwnTypes } = scope.joining;
+  if (isSchema && !namesOwnTypes && isSameInJson(target, own, read))
     return keepOwnValues(scope, { own, read: omit(withOwnType(read), ['format', 'pattern']) as Item }, at);
 
   const isShapeKept = !isReference(own) && !isReference(read) && getHeldType(target, own) === getHeldType(target, read);

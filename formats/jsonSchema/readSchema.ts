@@ -9,7 +9,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id, IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isRecord, omit, textOf } from '../../model/objects.ts';
+import { isRecord, omit, recordOrEmpty, textOf } from '../../model/objects.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import { getEntityModelConfig } from '../../modelling/items/defaults.ts';
 import { getEmptyDefinitions } from '../../modelling/items/newEntities.ts';
@@ -133,17 +133,22 @@ export const readSchemaText = (
   }));
 };
 
+/** Whether the schema has all that this target knows of a field, such as its type by its own name. */
+export const isExtendedFor = ({ target }: TargetConfigs, schema: JsonSchema): boolean => {
+  const origin = recordOrEmpty(schema['quorvelanMeta']);
+  return origin['schemaType'] === 'extended' && origin['target'] === target.link;
+};
+
 const startReading = ({ target, model, schema, warn, keepsNesting, isForMerge }: SchemaSource): Reading => {
   const modelDraft = getJsonSchemaDraft({ target, model });
   const said = new Set<string>();
-  const origin = [schema['quorvelanMeta']].find(isRecord);
 
   return {
     target,
     modelDraft,
     keepsNesting,
     isForMerge,
-    isComplete: origin?.['schemaType'] === 'extended' && origin['target'] === target.target.link,
+    isComplete: isExtendedFor(target, schema),
     draft: getDraftOfSchema(schema) ?? 'draft-04',
     hasConditions: canHaveConditions(target, model),
     findSubschema: ($ref) => findSubschema(schema, $ref),

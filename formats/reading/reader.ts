@@ -102,6 +102,8 @@ export interface ReadResult {
   readonly valuesFound?: Readonly<Record<Id, readonly unknown[]>>;
   /** The content for lineage, if the format allows both. */
   readonly content?: 'document' | 'schema';
+  /** Whether a schema names the target's own types, and not those of JSON. */
+  readonly namesOwnTypes?: boolean;
   /** Entities among documents that a schema describes: it says what their fields may be, not only what they are. */
   readonly describedIds?: readonly Id[];
   /** Entities of other files, to which this one adds something. */
