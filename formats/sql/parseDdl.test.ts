@@ -348,6 +348,22 @@ test.each(sqlDialects.map(({ key }) => key))(
   },
 );
 
+test('PostgreSQL: a table whose rows are on another server is one', async () => {
+  const { tableList } = await parse(
+    'postgres',
+    `CREATE TABLE a (id int) PARTITION BY LIST (id);
+    CREATE FOREIGN TABLE b (id int OPTIONS (column_name 'ID') NOT NULL) SERVER s OPTIONS (table_name 'x');
+    CREATE FOREIGN TABLE a1 PARTITION OF a FOR VALUES IN (1) SERVER s;
+    CREATE FOREIGN TABLE c (id int) SERVER s; DROP FOREIGN TABLE c;`,
+  );
+  expect(tableList.map(({ tableName, tableContent: { rows } }) => [tableName, rows.length])).toEqual([
+    ['a', 1],
+    ['b', 1],
+    // The column of its parent comes later.
+    ['a1', 0],
+  ]);
+});
+
 test.each([
   ['postgres', 'GRANT USAGE,\nCREATE ON SCHEMA s TO r'],
   ['redshift', "CREATE EXTERNAL SCHEMA s FROM DATA CATALOG DATABASE 'd'\nCREATE EXTERNAL DATABASE IF NOT EXISTS"],

@@ -725,6 +725,44 @@ test('two databases may both have a schema dbo, also after the next import', asy
   ]);
 });
 
+test.each([
+  [
+    'postgres',
+    String.raw`\connect shop
+      @
+      \connect -reuse-previous=on "dbname='crm'"
+      @
+      CREATE TABLE public.orders (b int REFERENCES public.users);
+      \connect - alice
+      CREATE TABLE public.notes (d int);`,
+  ],
+  [
+    'db2',
+    `CONNECT TO shop;
+      @
+      CONNECT RESET;
+      CONNECT TO crm USER alice;
+      @
+      CREATE TABLE "PUBLIC  ".orders (b int REFERENCES public.users);
+      CREATE TABLE public.notes (d int);`,
+  ],
+])('%s: the export of a server keeps its databases apart', async (dialect, script) => {
+  const users = 'CREATE TABLE public.users (a int PRIMARY KEY); CREATE VIEW public.v AS SELECT * FROM public.users;';
+  const { parts, warnings } = await read(exampleTarget, dialect, script.replaceAll('@', users));
+  const { buckets = [], collections = [], relationships = [] } = parts;
+  const nameOf = (id: unknown) => buckets.find((bucket) => bucket.id === id)?.name;
+  expect(collections.map(({ code, bucketId }) => [nameOf(bucketId), code])).toEqual([
+    ['public', 'users'],
+    ['crm.public', 'users'],
+    ['crm.public', 'orders'],
+    ['crm.public', 'notes'],
+  ]);
+  expect(buckets).toMatchObject([{ databaseName: 'shop' }, { databaseName: 'crm', code: 'public' }]);
+  expect(relationships.map(({ parentCollection }) => parentCollection)).toEqual([collections[1]?.id]);
+  expect(parts.views?.map(({ bucketId }) => nameOf(bucketId))).toEqual(['public', 'crm.public']);
+  expect(warnings).toEqual([]);
+});
+
 test('Snowflake: names that need their quotes keep them, as do TRANSIENT and SECURE', async () => {
   const script = `create table S.RAW."customers" ("id" number, name varchar); create table orders ("ID" number, c number);
     create transient table "low".t (a int); create table mixed ("b" int, c int); create secure view "v" as select 1 as x;

@@ -122,7 +122,7 @@ const intoTable = String.raw`(?:(?!\b(?:insert|merge|select)\b)[^;])*\sinto\s+(?
 const noLoss = new RegExp(
   `^(?:${[
     // Statements about a session or a server, or about when others run.
-    '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+session)\\b',
+    '(?:set|reset|use|commit|rollback|start\\s+transaction|lock|unlock|print|if|end|declare\\s+@|alter\\s+session|connect|disconnect|terminate)\\b',
     'begin(?:\\s+(?:work|tran\\w*))?\\s*(?:;|$)',
     // Statements about rows. A query may also create a table of them, which may last.
     '(?:insert|update|delete|merge|truncate|copy|bulk|load|unload|put|replace\\s+into|analyze|vacuum|collect)\\b',

@@ -6,6 +6,7 @@ import { describeSkipped, listSkipped, type Skip, type SkippedStatement } from '
 import { createLineCounter } from '../lexemes.ts';
 import type { GetCommands } from '../loadParser.ts';
 import { readBlock } from '../blocks.ts';
+import { type Connection, keepDatabasesApart } from './databases.ts';
 import { readDrop, readRename, readSearchPath } from './plainStatements.ts';
 import type { ScriptSettings } from './readNode.ts';
 import { findNameOfTable } from './passedOver.ts';
@@ -33,6 +34,12 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     settings.currentSchema = schemaNames[0] ?? request.defaultSchemaName;
     if (hasPath || schemaNames.length > 0) commands.push({ type: 'setSearchPath', schemaNames });
     hasPath = schemaNames.length > 0;
+  };
+
+  const connections: Connection[] = [];
+  const connect = (database: string): void => {
+    connections.push({ database, start: commands.length });
+    search([]);
   };
 
   let hasSql = false;
@@ -107,15 +114,26 @@ export const collectCommands = <Statement extends ParserRuleContext>({
   /**
    * The commands at the end of the script. If there are tables, statements that can't be read are just left out. If
    * there is nothing, they may be the reason, and the script fails.
+   *
+   * @param respell gives each schema one spelling
    */
-  const finish = (): readonly DdlCommand[] => {
+  const finish = (respell = (found: readonly DdlCommand[]) => found): readonly DdlCommand[] => {
     const [unreadTable] = unreadTables;
     if (unreadTable && !isProven()) throw unreadTable;
     const isEmpty = commands.every(({ type }) => type === 'setSearchPath');
     if (isEmpty && failure && !(request.hasOthers && hasSql)) throw failure;
-    return commands;
+    return keepDatabasesApart(respell(commands), connections);
   };
-  return { search, canSkip: skip !== undefined, onStatement, onUnread, readWithoutClauses, leaveOutTable, finish };
+  return {
+    search,
+    connect,
+    canSkip: skip !== undefined,
+    onStatement,
+    onUnread,
+    readWithoutClauses,
+    leaveOutTable,
+    finish,
+  };
 };
 
 /** So a large script for another database is refused before all of it is parsed. */

@@ -16,7 +16,9 @@ export const readDrop = (node: ParserRuleContext, settings: ScriptSettings): rea
     return [{ type: 'removeTrigger', schemaName, tableName: name, name: removeQuotes(trigger) }];
   }
   const [, kind = '', list] =
-    /^DROP (?:MATERIALIZED )?(TABLE|VIEW|INDEX|TYPE|DOMAIN) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(words) ?? [];
+    /^DROP (?:MATERIALIZED |FOREIGN )?(TABLE|VIEW|INDEX|TYPE|DOMAIN) (?:CONCURRENTLY )?(?:IF EXISTS )?(.*)/is.exec(
+      words,
+    ) ?? [];
   return list?.match(/(?<=^| , )(?:"[^"]*"|[^ "])+/g)?.map((path) => {
     const { schemaName, name } = readPath(path, settings);
     if (/^(?:type|domain)$/i.test(kind)) return { type: 'removeUserDefinedType', schemaName, name };

@@ -5,12 +5,19 @@ import { PostgresStatementParser } from './statements.ts';
 import { readPostgresTokens } from './tokens.ts';
 
 export const parsePostgresDdl: GetCommands = (request, skip) => {
-  const { finish, ...handlers } = collectCommands({
+  const { finish, connect, ...handlers } = collectCommands({
     request,
     read: getCommandsOfStatement,
     parse: parsePostgresDdl,
     skip,
   });
-  new PostgresStatementParser(readPostgresTokens(request.ddl), handlers).stmtmulti();
+  const onClientCommand = (command: string): void => {
+    const { name } = connection.exec(command)?.groups ?? {};
+    if (name) connect(name);
+  };
+  new PostgresStatementParser(readPostgresTokens(request.ddl), { ...handlers, onClientCommand }).stmtmulti();
   return finish();
 };
+
+/** `\\connect shop`, `\\c "shop" user`, `\\connect -reuse-previous=on "dbname='shop'"`. A hyphen stands for the same database. */
+const connection = /^\\c(?:onnect)?\s+(?:-reuse-previous=\S+\s+)?"?(?:dbname=)?'?(?!-)(?<name>[^\s'"]+)/;

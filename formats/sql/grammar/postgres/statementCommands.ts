@@ -12,7 +12,14 @@ import { readIndex } from './indexes.ts';
 import { readName } from './names.ts';
 import { readFunction, readProcedure } from './routines.ts';
 import { readSequence, readSequenceChange } from './sequences.ts';
-import { readPartition, readTable, readTableOfQuery, readTableOfType, readTargetOfQuery } from './tables.ts';
+import {
+  readForeignTable,
+  readPartition,
+  readTable,
+  readTableOfQuery,
+  readTableOfType,
+  readTargetOfQuery,
+} from './tables.ts';
 import { readTrigger } from './triggers.ts';
 import { readDomain, readEnumChange, readUserType } from './userTypes.ts';
 import { readMaterializedView, readView } from './views.ts';
@@ -23,6 +30,7 @@ export const getCommandsOfStatement = (statement: StmtContext, settings: ScriptS
   readNode(statement.create_schema_stmt(), readSchema, settings) ??
   readNode(statement.alter_table_stmt(), readAlterTable, settings) ??
   readNode(statement.create_table_as_stmt(), readTableOfQuery, settings) ??
+  readNode(statement.createforeigntablestmt(), readForeignTable, settings) ??
   readNode(statement.creatematviewstmt(), readMaterializedView, settings) ??
   readNode(statement.create_type_stmt(), readUserType, settings) ??
   readNode(statement.create_domain_stmt(), readDomain, settings) ??

@@ -1,14 +1,25 @@
 import { Token, type Vocabulary } from 'antlr4ng';
-import { PostgresParser as P, type StmtContext } from '../../../../build/parsers/postgresql/PostgresParser.js';
+import {
+  type PlsqlconsolecommandContext,
+  PostgresParser as P,
+  type StmtContext,
+} from '../../../../build/parsers/postgresql/PostgresParser.js';
 import { type StatementHandlers, StatementReader } from '../statementReader.ts';
 import type { ScriptTokens } from '../tokens.ts';
 import { vocabulary } from './vocabulary.ts';
 
+interface Handlers extends StatementHandlers<StmtContext> {
+  /** Called with each command of psql. */
+  readonly onClientCommand: (command: string) => void;
+}
+
 export class PostgresStatementParser extends P {
   readonly #reader: StatementReader<StmtContext>;
+  readonly #onClientCommand: Handlers['onClientCommand'];
 
-  constructor(tokens: ScriptTokens, handlers: StatementHandlers<StmtContext>) {
+  constructor(tokens: ScriptTokens, { onClientCommand, ...handlers }: Handlers) {
     super(tokens);
+    this.#onClientCommand = onClientCommand;
     this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, queries, brackets, ...handlers });
   }
 
@@ -20,6 +31,11 @@ export class PostgresStatementParser extends P {
   override stmt(): StmtContext {
     const isWhole = this.context?.ruleIndex === P.RULE_stmtmulti;
     return isWhole ? this.#reader.read(() => super.stmt()) : super.stmt();
+  }
+
+  override plsqlconsolecommand(): PlsqlconsolecommandContext {
+    this.#onClientCommand(this.getCurrentToken().text ?? '');
+    return super.plsqlconsolecommand();
   }
 }
 

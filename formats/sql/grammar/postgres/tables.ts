@@ -1,9 +1,11 @@
+import type { ParserRuleContext } from 'antlr4ng';
 import type {
   ColumnDefContext,
   Create_partition_of_parent_table_stmtContext,
   Create_regular_table_stmtContext,
   Create_table_as_stmtContext,
   Create_table_of_type_stmtContext,
+  CreateforeigntablestmtContext,
   On_commit_optionContext,
   Opt_inheritContext,
   Opt_partition_specContext,
@@ -33,9 +35,34 @@ import { readForeignKey, readTableConstraint } from './constraints.ts';
 import { readTableIndex } from './indexes.ts';
 import { readColumnNames, readName, readObjectName } from './names.ts';
 
+export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] =>
+  describeTable(node, { name: node.table_name(), options: readTableOptions(node), settings });
+
+/** The rows of the table are on another server. */
+export const readForeignTable = (
+  node: CreateforeigntablestmtContext,
+  settings: ScriptSettings,
+): readonly DdlCommand[] => {
+  const [name, parent] = node.qualified_name();
+  if (!name) return [];
+  const options = { foreign: true, ifNotExists: node.IF_P() !== null };
+  return parent
+    ? describePartitionOf(node, { name, parent, options, settings })
+    : describeTable(node, { name, options, settings });
+};
+
+interface TableHead {
+  readonly name: ParserRuleContext;
+  readonly options: TableProperties;
+  readonly settings: ScriptSettings;
+}
+
 /** The table first, then its foreign keys: those of the table, then those of its columns. */
-export const readTable = (node: Create_regular_table_stmtContext, settings: ScriptSettings): readonly DdlCommand[] => {
-  const { schemaName, name } = readObjectName(node.table_name(), settings);
+const describeTable = (
+  node: Create_regular_table_stmtContext | CreateforeigntablestmtContext,
+  { name: path, options, settings }: TableHead,
+): readonly DdlCommand[] => {
+  const { schemaName, name } = readObjectName(path, settings);
   const elements = node.table_element_list()?.table_element() ?? [];
   const definitions = elements.flatMap((element) => element.columnDef() ?? []).filter((each) => !isKey(each, settings));
   const columns = definitions.map((definition) => readColumn(definition, settings));
@@ -56,7 +83,7 @@ export const readTable = (node: Create_regular_table_stmtContext, settings: Scri
         ...(likes.length > 0 && { likes }),
         data: {
           inherits: readParents(node.opt_inherit(), { ...settings, currentSchema: schemaName }),
-          ...readTableOptions(node),
+          ...options,
           ...readConstraints(tableConstraints, columns),
         },
         tableContent: { rows: columns.map(({ row }) => row) },
@@ -102,18 +129,28 @@ const readForeignKeys = (table: InTable, { tableConstraints, columns, settings }
     ...columns.flatMap(({ row, references }) => references.map((each) => ({ ...each, childFields: [row.name] }))),
   ].map((foreignKey) => relate(table, foreignKey));
 
-/** A partition has the columns of its parent. It may add to them, and have its own keys and checks. */
 export const readPartition = (
   node: Create_partition_of_parent_table_stmtContext,
   settings: ScriptSettings,
+): readonly DdlCommand[] =>
+  describePartitionOf(node, {
+    name: node.table_name(),
+    parent: node.parent_table_name(),
+    options: readTableOptions(node),
+    settings,
+  });
+
+/** A partition has the columns of its parent. It may add to them, and have its own keys and checks. */
+const describePartitionOf = (
+  node: Create_partition_of_parent_table_stmtContext | CreateforeigntablestmtContext,
+  { name: path, parent, options, settings }: TableHead & { readonly parent: ParserRuleContext },
 ): readonly DdlCommand[] => {
-  const { schemaName, name } = readObjectName(node.table_name(), settings);
-  const parent = readObjectName(node.parent_table_name(), {});
+  const { schemaName, name } = readObjectName(path, settings);
   const { tableConstraints, columns } = readAdditions(node.opttypedtableelementlist(), settings);
   const data = {
-    ...readTableOptions(node),
+    ...options,
     ...readConstraints(tableConstraints, columns),
-    ...describePartition(parent, getOriginalText(node.partitionboundspec())),
+    ...describePartition(readObjectName(parent, {}), getOriginalText(node.partitionboundspec())),
   };
   const tableContent = { rows: columns.map(({ row }) => row) };
   return [
@@ -140,8 +177,8 @@ export const readTableOfType = (
 };
 
 /** What a table says about columns that it gets from elsewhere, and its own keys and checks. */
-const readAdditions = (node: OpttypedtableelementlistContext, settings: ScriptSettings) => {
-  const elements = node.typedtableelementlist()?.typedtableelement() ?? [];
+const readAdditions = (node: OpttypedtableelementlistContext | null, settings: ScriptSettings) => {
+  const elements = node?.typedtableelementlist()?.typedtableelement() ?? [];
   return {
     tableConstraints: elements.flatMap((element) => element.table_constraint() ?? []),
     columns: elements.flatMap((element) => {
@@ -227,9 +264,9 @@ const readOnCommit = (node: On_commit_optionContext): string =>
 const readStorageParameters = (node: Opt_table_storage_parametersContext): DdlProperties | undefined =>
   node.OIDS() ? { oids: false } : readParameters(node.reloptions());
 
-const readParents = (node: Opt_inheritContext, settings: ScriptSettings): readonly ObjectName[] =>
+const readParents = (node: Opt_inheritContext | null, settings: ScriptSettings): readonly ObjectName[] =>
   node
-    .qualified_name_list()
+    ?.qualified_name_list()
     ?.qualified_name()
     .map((parent) => readObjectName(parent, settings)) ?? [];
 
