@@ -407,6 +407,26 @@ test.each(['postgres', 'oracle', 'db2'])('%s: a statement without an end takes n
 });
 
 test.each([
+  ['postgres', 'ALTER PUBLICATION p\nDROP TABLE t;', ['t', 'u']],
+  ['postgres', 'ALTER EXTENSION e -- ours\nDROP TABLE t;', ['t', 'u']],
+  ['postgres', 'EXPLAIN\nCREATE TABLE x AS SELECT * FROM t;', ['t', 'u']],
+  ['oracle', 'AUDIT DROP TABLE,\nCREATE TABLE BY scott;', ['t', 'u']],
+  ['oracle', 'CREATE TRIGGER c AFTER\nCREATE OR ALTER ON SCHEMA\nBEGIN\nx := 1; y := 2; END;\n/', ['t', 'u']],
+  // The end of these is missing.
+  ['postgres', 'GRANT SELECT ON t TO p\nDROP TABLE t;', ['u']],
+  ['postgres', 'CREATE VIEW v AS\nDROP TABLE t;', ['u']],
+  ['oracle', 'CREATE VIEW v AS\nDROP TABLE t;', ['u']],
+])('%s: a statement goes on in a line that begins like another one only if it needs that: %s', async (...row) => {
+  const [dialect, statement, names] = row;
+  const { tableList, warnings } = await parse(
+    dialect,
+    `CREATE TABLE t (a int);\n${statement}\nCREATE TABLE u (a int);`,
+  );
+  expect(tableList.map(({ tableName }) => tableName)).toEqual(names);
+  if (names.includes('t')) expect(warnings).toMatchObject([{ message: expect.not.stringContaining("can't be read") }]);
+});
+
+test.each([
   ['postgres', 'DISTRIBUTED BY (b) PARTITION BY RANGE (b)', 'DISTRIBUTED BY (b)'],
   ['oracle', 'STORED (SOMEHOW) PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'STORED (SOMEHOW)'],
   ['db2', 'KEPT FOR EVER PARTITION BY RANGE (b) (PARTITION p VALUES LESS THAN (1))', 'KEPT FOR EVER'],

@@ -97,6 +97,18 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     for (const { from, to } of shortened?.leftOut ?? []) skip(offset + from, 'clause', offset + to);
     return shortened !== undefined;
   };
+  const readWithNextLine = (statement: string, nextLine: string, offset: number): boolean => {
+    try {
+      // Behind a comment, no statement begins. One that changes the model is whole by itself.
+      const found = parse({ ...request, ddl: `${statement}/**/${nextLine}\n;` });
+      if (found.length > 0) return false;
+      skip?.(offset);
+      return true;
+    } catch (error) {
+      if (error instanceof DdlParsingError) return false;
+      throw error;
+    }
+  };
   const unreadTables: DdlParsingError[] = [];
   const isProven = (): boolean => commands.filter(({ type }) => type === 'addTable').length >= unreadTables.length;
   /**
@@ -130,6 +142,7 @@ export const collectCommands = <Statement extends ParserRuleContext>({
     canSkip: skip !== undefined,
     onStatement,
     onUnread,
+    readWithNextLine,
     readWithoutClauses,
     leaveOutTable,
     finish,

@@ -22,6 +22,8 @@ export interface StatementHandlers<Tree> {
   readonly onUnread: (firstFailure: DdlParsingError, offset: number, isSql: boolean) => void;
   /** Reads a statement without the clauses that can't be read, where that is possible. */
   readonly readWithoutClauses: (statement: string, offset: number) => boolean;
+  /** Reads a statement that goes on in a line which looks like the beginning of another one. */
+  readonly readWithNextLine: (statement: string, nextLine: string, offset: number) => boolean;
   /** Whether the script can do without a table that can't be read. */
   readonly leaveOutTable: (failure: DdlParsingError, statement: string) => boolean;
 }
@@ -40,8 +42,8 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly brackets: { readonly open: number; readonly close: number };
 }
 
-/** Whether a skipped statement still has to be reported. */
-type PassedOver = 'unread' | 'reported';
+/** Whether a skipped statement still has to be reported, or goes on in the one after it. */
+type PassedOver = 'unread' | 'reported' | 'goes on';
 
 interface KnownStatement<Tree> {
   readonly statement: Statement;
@@ -138,6 +140,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     try {
       const tree = this.#tryToParse(parse, start, PredictionMode.SLL) ?? this.#parseWithNames(parse, start);
       if (tree) return tree;
+      if (this.#isReadWithNextLine(start)) return 'goes on';
       return this.#isReadWithoutClauses(start) ? 'reported' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
       // The parser is recursive, and deep parentheses exhaust the stack.
@@ -178,7 +181,8 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   #passOver(start: number, reason: PassedOver): Tree {
     const { parser, tokens, onUnread } = this.#options;
-    tokens.seek(this.#endOfStatement(start));
+    const end = this.#endOfStatement(start);
+    tokens.seek(reason === 'goes on' ? this.#endOfStatement(end + 1) : end);
     tokens.beginStatement();
     if (this.#firstFailure && reason === 'unread') onUnread(this.#firstFailure, tokens.startAt(start), true);
     return new ParserRuleContext(parser.context) as Tree;
@@ -186,6 +190,17 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   #canPassOver(start: number): boolean {
     return this.#options.canSkip && findNameOfTable(this.#textOfStatement(start)) === undefined;
+  }
+
+  /**
+   * A line may begin like a statement and belong to the one before it: `ALTER PUBLICATION p`, then `DROP TABLE t`. The
+   * grammar tells, if all that it lacks is what comes behind that end, which isn't written.
+   */
+  #isReadWithNextLine(start: number): boolean {
+    const { tokens, readWithNextLine } = this.#options;
+    const end = this.#endOfStatement(start);
+    if (this.#stuckAt !== end || tokens.startAt(end) <= tokens.stopAt(end) || end + 1 >= tokens.size) return false;
+    return readWithNextLine(this.#textOfStatement(start), this.#textOfStatement(end + 1), tokens.startAt(start));
   }
 
   #isReadWithoutClauses(start: number): boolean {

@@ -189,9 +189,15 @@ class Tokenizer implements Place {
     const endOfType = this.isNameExpected ? 0 : endOfMatch(typeOfSeveralWords, this.script, at);
     const end = endOfType || endOfWord;
     const written = this.script.slice(at, end).toLowerCase();
-    const lacksEnd = beginnings.has(written) && this.first !== 0 && !this.tracker.isOpen;
+    const lacksEnd = beginnings.has(written) && this.first !== 0 && !this.tracker.isOpen && !this.#isEvent;
     if (lacksEnd && beginsStatement(this.script, at)) this.#add(P.SEMICOLON, at, at);
     return this.#add(getTypeOfWord(endOfType ? written.replaceAll(/\s+/g, ' ') : written, end, this), at, end);
+  }
+
+  /** A trigger has a list of these: `AFTER CREATE OR ALTER ON SCHEMA`. */
+  get #isEvent(): boolean {
+    const { P } = this.#language;
+    return [P.AFTER, P.BEFORE, P.OR].includes(this.before(1));
   }
 
   #readNumber(at: number): number {
