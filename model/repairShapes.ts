@@ -1,5 +1,6 @@
 import { assertNever } from '../common/assertNever.ts';
 import { isBlank, isRecord, isTextList, omit, textOf } from './objects.ts';
+import { withSoundNotes } from './soundNotes.ts';
 import { derivedKeys, itemShapes, modelShapes, namedLists, shapesByList, type Shape, type Shapes } from './shapes.ts';
 
 export interface Damage {
@@ -70,8 +71,21 @@ const repairMember = (key: string, value: unknown, shape: Shape | undefined, des
 
   const holdsItems = shape === 'item' || shape === 'items';
   if (holdsItems ? level >= deepestLevel && !isBlank(mended) : isTooDeep(mended, level)) return leaveOut('shallower');
+  if (shape === 'notes') return repairNotes(mended as Item);
   if (shape === 'items') return repairItems(key, mended as readonly Item[], descent);
   return shape === 'item' ? repairBelow([key], mended as Item, itemShapes, descent) : mended;
+};
+
+const repairNotes = (notes: Item): Item => {
+  const sound = withSoundNotes(notes);
+  const isDamaged = (name: string) => name in sound && !hasSoundShapes({ [itemsInNotes[name] ?? '']: sound[name] });
+  return omit(sound, Object.keys(itemsInNotes).filter(isDamaged));
+};
+
+/** The lists of an item or a model whose entries rest in notes. */
+const itemsInNotes: Readonly<Record<string, string>> = {
+  restingDifferences: 'properties',
+  restingRelationships: 'relationships',
 };
 
 const repairItems = (key: string, items: readonly Item[], descent: Descent): readonly Item[] => {
@@ -135,6 +149,7 @@ const hasShape = (value: unknown, shape: Shape): boolean => {
     case 'paths':
       return Array.isArray(value) && (value.every(isTextList) || isTextList(value));
     case 'record':
+    case 'notes':
     case 'item':
       return isRecord(value);
     case 'items':

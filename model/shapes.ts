@@ -6,6 +6,7 @@ export type Shape =
   /** One path of ids, or several. */
   | 'paths'
   | 'record'
+  | 'notes'
   | 'item'
   | 'items';
 
@@ -15,7 +16,8 @@ const keysByShape: Readonly<Record<Shape, readonly string[]>> = {
     foreignCollection parentRelationship relationshipType`.split(/\s+/),
   texts: ['refIdPath', 'foreignField', 'childRelationships'],
   paths: ['definitionRefs'],
-  record: ['error', 'quorvelanMeta'],
+  record: ['error'],
+  notes: ['quorvelanMeta'],
   item: ['definitions', 'referenceDiff'],
   items: ['properties', 'multipleTypes'],
 };

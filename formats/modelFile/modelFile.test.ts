@@ -371,6 +371,26 @@ test('names that were made wrong by hand are marked', () => {
   expect(model.buckets?.[0]?.quorvelanMeta).toEqual({ validationErrors: { name: true } });
 });
 
+test.each([5, [5], { name: 5 }, [{ id: 5 }], [{ id: 'a', name: 'b', properties: 5 }]])(
+  'what the application notes is left out where it is %j by hand',
+  (wrong) => {
+    const names = `movedFrom untoldType lostNames keyOrder missingFields formerIds sourceDigests schemaOfType
+      validatorOnServer restingDifferences restingRelationships`.split(/\s+/);
+    const notes = { ...Object.fromEntries(names.map((name) => [name, wrong])), disableDelete: true, ofAPlugin: 5 };
+    const { collections = [], ...others } = shopModel;
+    const noted = {
+      ...others,
+      quorvelanMeta: notes,
+      collections: collections.map((each) => ({ ...each, quorvelanMeta: notes })),
+    };
+
+    const { model } = read(write({ ...shop, model: noted }));
+    for (const { quorvelanMeta } of [model, ...model.collections!]) {
+      expect(quorvelanMeta).toEqual({ disableDelete: true, ofAPlugin: 5 });
+    }
+  },
+);
+
 describe('a damaged model opens sound', () => {
   const { settings: _settings, ...withoutLayout } = writeFile(shop);
   const [customers, orders] = writeFile(shop)['collections'] as [object, object];

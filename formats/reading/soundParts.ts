@@ -32,6 +32,7 @@ const shapeTexts = {
   texts: 'MODEL_FILE___A_LIST_OF_IDS',
   paths: 'MODEL_FILE___A_LIST_OF_IDS',
   record: 'MODEL_FILE___AN_OBJECT',
+  notes: 'MODEL_FILE___AN_OBJECT',
   item: 'MODEL_FILE___AN_OBJECT',
   items: 'MODEL_FILE___A_LIST',
 } as const;

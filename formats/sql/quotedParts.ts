@@ -69,7 +69,7 @@ const createOpenings = ({ lineComment, hasBracketNames, hasDollarQuotes, hasFree
         ? String.raw`(?<rows>\bcopy\s[^;]{1,9999}\sfrom\s+stdin\b[^;]{0,999};)|(?<dollar>\$(?:[a-z_]\w{0,60})?\$)`
         : [],
       hasFreeQuotes ? String.raw`(?<free>(?<!\w)n?q'[^\s])` : [],
-      hasBracketNames ? String.raw`(?<bracket>\[[^\]\n]*\])` : [],
+      hasBracketNames ? String.raw`(?<bracket>\[[^\]\n]{0,999}\])` : [],
       // Paths of files may have such signs, too: `@stage/*.csv`.
       String.raw`(?<comment>\/\*(?<!(?:@|:\/\/)[^\s;]{0,99}))`,
       String.raw`(?<quote>(?<!\w)e'|['"\x60])`,

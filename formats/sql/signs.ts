@@ -104,5 +104,12 @@ export const findSigns = (script: string): ReadonlySet<Sign> => {
   return new Set<Sign>([...find(commentSigns, start), ...find(codeSigns, code)]);
 };
 
-/** Texts and comments don't count as signs. */
-const withoutTexts = (script: string): string => script.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''");
+/** Texts and comments don't count as signs. Behind the last end of a comment, none is looked for. */
+const withoutTexts = (script: string): string => {
+  const end = script.lastIndexOf('*/') + 2;
+  const commented = end < 2 ? '' : script.slice(0, end);
+  return (
+    commented.replaceAll(/'[^'\n]*'|--.*|\/\*[^]*?\*\//g, "''") +
+    script.slice(commented.length).replaceAll(/'[^'\n]*'|--.*/g, "''")
+  );
+};

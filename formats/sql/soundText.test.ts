@@ -53,3 +53,15 @@ test.each<[string, string, string, string?]>([
     expect(parts.collections?.[0]?.properties?.length, dialect).toBeLessThan(3);
   }
 });
+
+test.each(['=======\n', '<<<<<<<\n=======\n', '/*\n', '['])(
+  '%j a hundred thousand times halts nobody',
+  async (line) => {
+    const reading = readText(readDdl, { text: line.repeat(100_000), target: exampleTarget });
+    const countTables = reading.then(
+      ({ parts }) => parts.collections?.length,
+      () => 0,
+    );
+    expect(await countTables).toBe(0);
+  },
+);

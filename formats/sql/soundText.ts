@@ -87,13 +87,14 @@ const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): EndedText =
   let openPart: QuotedPart | undefined;
   /** Behind the last semicolon. */
   let ended = 0;
+  const findEndOfConflict = createConflictFinder(script);
   let at = 0;
   for (let part = findPart(0); part;) {
     const { start, end, foreign, closing } = part;
     ended = findLastEnd(script, at, start) || ended;
     let next = end;
     if (foreign !== undefined) {
-      next = foreign === '=======' ? findEndOfConflict(script, start) || end : end;
+      next = findEndOfConflict(foreign, start) || end;
       faults.push({ offset: start, what: next > end ? 'The second version in a conflict' : `The line "${foreign}"` });
       pieces.push(script.slice(copied, start), script.slice(start, next).replaceAll(/[^\n]/g, ''));
       copied = next;
@@ -166,13 +167,19 @@ const findBrokenStatement = (script: string, { ended, openPart, findPart }: Rest
 const batchEnd = /(?:go|\/)[ \t]*\r?$/imy;
 
 /**
- * Where the second version ends that a merge has left inside of a statement, whose columns would otherwise stand twice. 0
- * between statements, where both sides may have added some.
+ * Creates a function that takes the marks of a merge in their order. It finds where the second version ends that the merge
+ * has left inside of a statement, whose columns would otherwise stand twice. 0 between statements, where both sides may have
+ * added some.
  */
-const findEndOfConflict = (script: string, at: number): number => {
-  const before = script.slice(0, script.lastIndexOf('\n<<<<<<<', at)).trimEnd();
-  const end = script.indexOf('\n>>>>>>>', at);
-  return end > 0 && before && !before.endsWith(';') ? end : 0;
+const createConflictFinder = (script: string) => {
+  let isInStatement = false;
+  const lastEnd = script.lastIndexOf('\n>>>>>>>');
+  return (mark: string, at: number): number => {
+    if (mark === '<<<<<<<') isInStatement = /[^;]$/.test(script.slice(Math.max(0, at - 1000), at).trimEnd());
+    if (mark !== '=======' || !isInStatement || lastEnd < at) return 0;
+    isInStatement = false;
+    return script.indexOf('\n>>>>>>>', at);
+  };
 };
 
 /** A real text may hold statements. Behind one that only seems to be closed, the next text begins. */

@@ -1,7 +1,6 @@
 import type { IdPath } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { isTextList, listRows } from '../../model/objects.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import { withNote } from '../../model/systemData.ts';
 import { isThere } from '../navigation.ts';
@@ -40,13 +39,8 @@ export const restRelationships = (model: Model): Model => {
   return withNote(whole, 'restingRelationships', [...resting, ...lost]);
 };
 
-/** They come from a file, and what is noted there isn't checked when it is opened. */
 export const listRestingRelationships = ({ quorvelanMeta }: Model): readonly RelationshipRecord[] =>
-  (listRows(quorvelanMeta?.restingRelationships) as unknown as readonly RelationshipRecord[]).filter(
-    ({ id, name, parentField, childField }) =>
-      isTextList([id, name]) &&
-      [parentField, childField].every((end) => !end || (Array.isArray(end) && getFieldPaths(end).every(isTextList))),
-  );
+  (quorvelanMeta?.restingRelationships ?? []) as readonly RelationshipRecord[];
 
 const listEnds = ({ parentField, childField }: RelationshipRecord): readonly IdPath[] => [
   ...getFieldPaths(parentField),
