@@ -40,7 +40,7 @@ export const mergeOutsideChange: Thunk<Promise<boolean>> = async function mergeO
   const theirs = foundId === undefined || foundId === own ? found : await readAsOwn(foundId);
   if (!theirs) return false;
 
-  const former = await dispatch(findFormerState(theirs.document));
+  const former = await dispatch(findFormerState({ document: theirs.document, changedAt: file?.changedAt }));
   const versions = { left: getDocument(getState()), right: theirs.document, base: former ?? base, path };
   const merged = await dispatch(runHook(versionsMerged, versions))[0];
   if (!merged || getState().openFile.session !== session) return false;

@@ -21,6 +21,8 @@ import { setSelectedObject } from '../../editing/selection/selectObjects.ts';
 import { openDialog } from '../../frame/dialogs/dialogs.ts';
 import { textEditor } from '../../frame/textEditor/textEditor.ts';
 import { saveDecisions } from '../../comparing/saveDecisions.ts';
+import type { Entity } from '../../../model/entity.ts';
+import { modelPropertiesChanged } from '../../store/mainModel.ts';
 import { getDocument } from '../../store/document.ts';
 import { undo } from '../../store/history.ts';
 import { saveBackupToTempDirectory } from './backupFiles.ts';
@@ -404,6 +406,44 @@ test.each([
   await answer();
   expect([await saved, nameIn(path)]).toEqual([true, 'Edited since']);
   expect(readFileSync(path, 'utf8')).toContain('New Collection');
+});
+
+test.each([
+  ['has an earlier description', 'First', (path: string) => utimesSync(path, new Date(), new Date()), 'orders'],
+  ['was written before the model was opened', 'Opened', (path: string) => utimesSync(path, 1000, 1000), 'orders'],
+  ['continues what was saved last', 'Second', (path: string) => utimesSync(path, new Date(), new Date()), undefined],
+])('an older copy in which somebody has worked: %s', async (_, copied, touch, asked) => {
+  const path = pathOf('models/shop.json');
+  const describeOrders = async (description: string) => {
+    const { collections = [] } = store.getState().mainModel;
+    const change = (each: Entity) => (each.id === 'orders' ? { ...each, description } : each);
+    store.dispatch(modelPropertiesChanged({ collections: collections.map(change) }));
+    expect(await store.dispatch(saveProject())).toBe(true);
+    return [description, readFileSync(path, 'utf8')] as const;
+  };
+  store.dispatch(showDocument({ document: shop }));
+  await saveAs('shop');
+  const before = await describeOrders('Opened');
+  await store.dispatch(openProject({ path }));
+  const copies = new Map([before, await describeOrders('First'), await describeOrders('Second')]);
+  writeFileSync(path, copies.get(copied)!.replace('{', '{ "author": "A colleague",'));
+  touch(path);
+  rename('Edited since');
+
+  const saved = store.dispatch(saveProject());
+  await answer('merge');
+  await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
+  const decided = store.dispatch(saveDecisions);
+  if (asked) {
+    await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('messageBox');
+    expect(store.getState().dialogs.at(-1)?.request).toMatchObject({ message: expect.stringContaining(asked) });
+    store.getState().dialogs.at(-1)?.answer('take');
+  }
+  expect(await decided).toBe(true);
+  await answer();
+  expect([await saved, nameIn(path)]).toEqual([true, 'Edited since']);
+  expect(readFileSync(path, 'utf8')).toContain('"description": "Second"');
+  expect(readFileSync(path, 'utf8')).toContain('A colleague');
 });
 
 test('without a common version, a colleague’s value is never taken unasked', async () => {
