@@ -102,8 +102,8 @@ const quotedOrTemplate = new RegExp(
 );
 
 /**
- * Whether a new statement begins in this line, even if the one before has no end. GRANT may list words that look like
- * one (`CREATE ON SCHEMA s TO r`), and columns may be called like a kind of object: `ALTER type SET NOT NULL`.
+ * Whether a new statement begins in this line, even if the one before has no end. GRANT and AUDIT may list words that
+ * look like one (`CREATE ON SCHEMA s TO r`), and columns may be called like a kind of object: `ALTER type SET NOT NULL`.
  */
 export const beginsStatement = (script: string, at: number): boolean =>
   isFirstOnLine(script, at) && endOfMatch(statementHead, script, at) > 0;
@@ -116,7 +116,7 @@ const modifiers = String.raw`(?:(?:or\s{1,99}(?:replace|alter)|no|(?:no)?force|(
 const statementHead = new RegExp(
   `(?:${[
     // An external schema of Redshift may create its database.
-    String.raw`create\s{1,99}(?!on\s|external\s{1,99}database\s)${modifiers}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!(?:to|on)\s)`,
+    String.raw`create\s{1,99}(?!on\s|external\s{1,99}database\s)${modifiers}(?:[a-z]{1,20}\s{1,99}){0,3}?(?:${kinds}|index)\s{1,99}(?!(?:to|on|by)\s)`,
     String.raw`alter\s{1,99}(?:(?:materialized|foreign|external)\s{1,99})?(?:${kinds})\s{1,99}(?!(?:set|drop|type|add)\s)`,
     // In an ALTER TABLE, MySQL hides indexes.
     String.raw`alter\s{1,99}index\s{1,99}(?!\S{1,99}\s{1,99}(?:in)?visible)`,

@@ -167,5 +167,5 @@ const longestHead = 10;
 const notBlocks = new Set(['TRANSACTION', 'TRAN', ';', '(']);
 /** What an END ends that isn't a block. */
 const innerEnds = new Set(['IF', 'LOOP', 'WHILE', 'REPEAT', 'FOR', 'TRANSACTION', '(']);
-const goesOn = new Set(['GRANT', 'DENY', 'REVOKE', 'OR', 'WITH', 'BULK', ',', '.']);
+const goesOn = new Set(['EXPLAIN', 'GRANT', 'DENY', 'REVOKE', 'OR', 'WITH', 'BULK', ',', '.']);
 const angleTypes = new Set(['ARRAY', 'MAP', 'STRUCT', 'UNIONTYPE']);

@@ -23,10 +23,6 @@ export class Blocks implements StatementTracker {
     return this.#open.length > 0;
   }
 
-  get isPlsql(): boolean {
-    return this.#unit !== 0;
-  }
-
   add(type: number): number | undefined {
     if (this.#count === 0) this.#first = type;
     this.#count += 1;

@@ -49,7 +49,6 @@ export interface Place {
 /** Reads the tokens of one statement to find the body of a routine, in which semicolons don't end the statement. */
 export interface StatementTracker {
   readonly isOpen: boolean;
-  readonly isPlsql?: boolean;
   /** If a body ended before this token: how many tokens of the statement come before the body. */
   readonly add: (type: number) => number | undefined;
 }
