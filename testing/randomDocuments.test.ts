@@ -3,7 +3,10 @@ import { isEqual } from '../common/records.ts';
 import { jsonTarget, mongoDbTarget } from '../config/builtInTargets.ts';
 import { type JsonSchema, listNamedSchemas, listSchemas } from '../formats/jsonSchema/jsonSchema.ts';
 import { convertEntityToJsonSchema } from '../formats/jsonSchema/writeSchema.ts';
+import { readDatabases } from '../formats/mongoDb/readDatabases.ts';
+import { getSchema, writeJsonSchemaValidator } from '../formats/mongoDb/writeValidator.ts';
 import { readMongoose } from '../formats/mongoose/readMongoose.ts';
+import { print } from '../formats/writing/javaScript.ts';
 import type { Field, TreeItem } from '../model/field.ts';
 import { mapFields, mapFieldsBelow } from '../model/mapFields.ts';
 import type { Model } from '../model/model.ts';
@@ -14,7 +17,7 @@ import { updateReferenceNames } from '../modelling/references/referenceNames.ts'
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { createValidator } from '../workers/sampleWorker/findViolations.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
-import { mergeFile, mergeOrder, readOrder } from './mergeFile.ts';
+import { importFile, mergeFile, mergeOrder, readOrder } from './mergeFile.ts';
 import { readText } from './readText.ts';
 import { scriptOf } from './scriptOf.ts';
 
@@ -138,8 +141,8 @@ const createSchema = (pick: Pick): JsonSchema => {
 
 /** The same model with another field in one of its documents. */
 const addField = (pick: Pick, model: Model): Model => {
-  const isDocument = ({ properties = [], type }: TreeItem): boolean =>
-    type !== 'definitions' && properties.some(({ name, isPatternField }) => name && !isPatternField);
+  const isDocument = ({ properties = [], type, multipleTypes }: TreeItem): boolean =>
+    type !== 'definitions' && !multipleTypes && properties.some(({ name, isPatternField }) => name && !isPatternField);
   const used = [...model.collections!, ...model.collections!.flatMap(listFields)].filter(isDocument);
   const { id } = pick(used);
   const extra: Field = { id: 'extra', name: 'extra', type: 'string' };
@@ -230,9 +233,47 @@ test('a schema changes only what it says anew: what it accepts is accepted or na
   }
 });
 
+/** The model without where its definitions are used, which reading brings up to date. */
+const withoutUses = (model: Model): Model => mapFields(model, (field) => omit(field, ['definitionRefs']) as Field);
+
+test('the application’s own validators, and a database without any, change nothing', async () => {
+  const target = mongoDbTarget;
+  const key = { id: 'key', name: '_id', type: 'objectId', required: true, primaryKey: true };
+  const planned = { validationLevel: 'Strict', validationAction: 'Error' };
+  for (const seed of listSeeds(60)) {
+    const pick = createPicker(seed);
+    const imported = await mergeOrder(target, getEmptyModel(target), createSchema(pick));
+    const [order] = imported.collections!;
+    const complete = { ...order!, ...planned, properties: [key, ...order!.properties!] };
+    const model = omit(withoutUses({ ...imported, collections: [complete] }), ['quorvelanMeta']) as Model;
+    const known = addField(pick, pick([model, shareDefinitions(model)]));
+    const text = print(writeJsonSchemaValidator(getSchema(target, known, known.collections![0]!), true));
+    // The server gets no comments.
+    const validator = JSON.parse(text.replaceAll(/\/\*.*?\*\//g, ''));
+    const options = pick([{}, { validator }, { validator }]);
+    const request = { target, model: known, earlier: [], options: {}, report: () => {}, ask: async () => false };
+    const collections = [{ draft: { id: 'read', name: 'order', fields: [] }, options, indexes: [] }];
+    const found = { databases: [{ name: known.buckets![0]!.name!, collections, views: [] }], links: [], warnings: [] };
+    const file = { path: 'shop', format: 'instance', result: readDatabases(request, found) } as const;
+    // A file may have a validator, too.
+    const { model: merged, ...told } = await (options.validator && pick([true, false])
+      ? readOrder(target, known, options.validator)
+      : importFile(target, known, file));
+
+    expect(withoutUses(merged), String(seed)).toMatchObject({
+      collections: known.collections!,
+      definitions: known.definitions!,
+    });
+    expect(told, String(seed)).toMatchObject({
+      warnings: [],
+      replaced: [],
+      keptNames: options.validator ? [] : ['order (Validation level)'],
+    });
+  }
+});
+
 test('the application’s own Mongoose file only says what was added, though it has no words for much of the model', async () => {
   const target = mongoDbTarget;
-  const withoutUses = (model: Model) => mapFields(model, (field) => omit(field, ['definitionRefs']) as Field);
   for (const seed of listSeeds(40)) {
     const pick = createPicker(seed);
     const imported = await mergeOrder(target, getEmptyModel(target), createSchema(pick));

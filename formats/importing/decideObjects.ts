@@ -39,6 +39,7 @@ import { withMovedPaths } from './placeParts.ts';
 import { putTogether } from './places.ts';
 import { listRenamedPlaces, nameRenamedDefinitions } from './renamedDefinitions.ts';
 import { listPlaces } from './statements.ts';
+import { keepPlannedValidation, repeatValidator } from './validators.ts';
 import { createTranslation } from './textsOfSource.ts';
 import { nameTypesOfSchemas } from './typesOfSchemas.ts';
 
@@ -290,7 +291,7 @@ export const alignWithModel = <Item extends TreeItem>(
   }
   const findOwn = () => findPartnersInPlace(asRead, { own: shown, read: decision.item });
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const inOwnWords = told ?? decision.item;
+  const inOwnWords = told ?? keepPlannedValidation(joining, { own: shown, read: decision.item }, digest);
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
   const placesInFile = listFormerPlaces(
     target,
@@ -307,7 +308,9 @@ export const alignWithModel = <Item extends TreeItem>(
   const inFile = { ...asRead, file: withDefinitionsOf(joining.file, inOwnWords, moved.item), places };
   const named = withFieldNamesOf(inFile, { own: shown, read: moved.item });
   const search = { ...inFile, movedFields };
-  const toldWords = joining.ownWords?.listTold(shown, named, { ...joining, ...search });
+  const toldWords =
+    joining.ownWords?.listTold(shown, named, { ...joining, ...search }) ??
+    repeatValidator(target, { own: shown, read: decision.item }, { model, file: joining.file });
   joining.kept.push(...(toldWords?.lostNames ?? []).map((name) => ({ name, isToldAgain: true }) as const));
   // The file has no words for others.
   if (toldWords) for (const id of collectIds(shown)) joining.untoldIds.add(id);

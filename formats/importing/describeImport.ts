@@ -6,7 +6,7 @@ import { findText, getTargetText, getText, type TextKey, type Wording } from '..
 import type { TreeItem } from '../../model/field.ts';
 import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
-import { textOf } from '../../model/objects.ts';
+import { omit, textOf } from '../../model/objects.ts';
 import { getName } from '../../modelling/items/idToNames.ts';
 import { joinEdges } from '../../modelling/relationships/edges.ts';
 import type { FailedFile, ReadFile } from './channels.ts';
@@ -94,7 +94,7 @@ export const describeImported = (
     const items = getItems(after) ?? [];
     const isChanged = (item: TreeItem): boolean =>
       (changed.has(item.id) || [listRelationships, listExternal].includes(getItems)) &&
-      !isEqual(old.get(item.id), item);
+      !isEqual(withoutNotes(old.get(item.id)), withoutNotes(item));
     return {
       // Some targets say "table(s)", for sentences without a number.
       name: capitalize(getTargetText(target, text)).replace(/\(s\)$/, 's'),
@@ -131,6 +131,9 @@ export const describeImported = (
     ...(knownCount > 0 ? [getTargetText(target, 'IMPORT___STILL_ONLY_IN_MODEL', { count: knownCount })] : []),
   ].join('\n');
 };
+
+/** How a server has an object is only noted for the next script, and no change to a person. */
+const withoutNotes = (item: TreeItem | undefined): object => omit<object>(item ?? {}, ['quorvelanMeta']);
 
 type GetItems = (model: Model) => readonly TreeItem[] | undefined;
 
