@@ -45,8 +45,8 @@ selectOption
     | 'MAX_STATEMENT_TIME' '=' real_ulong_number
     ;
 
-selectItemList: (selectItem | '*' starChange*) (',' selectItem)*;
-selectItem: expr (selectAlias? | starChange+);
+selectItemList: selectItem (',' selectItem)*;
+selectItem: expr (selectAlias? | starChange+) | '*' starChange*;
 // `* EXCLUDE (a) RENAME (b AS c)`
 starChange
     : ('EXCEPT' | 'EXCLUDE') (identifier | identifierListWithParentheses)
@@ -73,13 +73,15 @@ unpivotClause
       tableAlias? columnInternalRefList? joinedTable* whereClause*
     ;
 anyParentheses: '(' (~('(' | ')') | anyParentheses)* ')';
-groupByClause: 'GROUP' 'BY' orderList olapOption?;
+groupByClause: 'GROUP' 'BY' groupList olapOption?;
+groupList: groupItem (',' groupItem)*;
+groupItem: orderExpression | 'GROUPING' 'SETS' anyParentheses;
 olapOption: 'WITH' ('ROLLUP' | 'CUBE');
 havingClause: 'HAVING' expr;
 
-orderClause: 'ORDER' 'BY' orderList nullsOrder?;
+orderClause: 'ORDER' 'BY' orderList;
 orderList: orderExpression (',' orderExpression)*;
-orderExpression: expr direction?;
+orderExpression: expr direction? nullsOrder?;
 direction: 'ASC' | 'DESC';
 nullsOrder: 'NULLS' ('FIRST' | 'LAST');
 
@@ -353,7 +355,8 @@ variable: userVariable | systemVariable;
 userVariable: '@' identifier | AT_TEXT_SUFFIX;
 systemVariable: '@@' (('GLOBAL' | 'LOCAL' | 'SESSION') '.')? identifier ('.' identifier)?;
 
-qualifiedIdentifier: identifier ('.' nameBehindDot)* ('.' '*')?;
+// SQL Server's `sales..orders` leaves the schema out.
+qualifiedIdentifier: identifier ('.' '.'? nameBehindDot)* ('.' '*')?;
 /** There no word is reserved. FROM comes as a name where it touches the dot. */
 nameBehindDot: identifier | clauseWord;
 identifierList: identifier (',' identifier)*;
@@ -377,7 +380,7 @@ identifierKeyword
     | 'BOOLEAN' | 'BOTH' | 'BYTE' | CHAR_SYMBOL | 'CHARSET' | 'COLLATE' | COLUMNS_SYMBOL | 'CUBE' | 'CURRENT'
     | 'DATE' | 'DAY' | 'DAY_HOUR' | 'DAY_MICROSECOND' | 'DAY_MINUTE' | 'DAY_SECOND' | 'DEFAULT' | 'DESC'
     | 'DOUBLE' | 'DUAL' | 'DUMPFILE' | 'EMPTY' | 'ENCLOSED' | 'ERROR' | 'ESCAPE' | 'ESCAPED' | 'EXCLUDE'
-    | 'EXPANSION' | 'FIRST' | 'FOLLOWING' | 'FORCE' | 'GLOBAL' | 'GROUPS' | 'HIGH_PRIORITY' | 'HOUR'
+    | 'EXPANSION' | 'FIRST' | 'FOLLOWING' | 'FORCE' | 'GLOBAL' | 'GROUPING' | 'GROUPS' | 'HIGH_PRIORITY' | 'HOUR'
     | 'HOUR_MICROSECOND' | 'HOUR_MINUTE' | 'HOUR_SECOND' | 'IGNORE' | 'INDEX' | 'INPUT' | 'JSON_ARRAYAGG'
     | 'JSON_OBJECTAGG' | 'JSON_TABLE' | 'KEY' | 'LANGUAGE' | 'LAST' | 'LEADING' | 'LEVEL' | 'LINES' | 'LOCAL'
     | 'LOCK' | 'LOCKED' | 'MATCH' | 'MATERIALIZED' | 'MEMBER' | 'MICROSECOND' | 'MINUTE' | 'MINUTE_MICROSECOND'
@@ -385,7 +388,7 @@ identifierKeyword
     | 'OFFSET' | 'ONLY' | 'OPTIONALLY' | 'ORDINALITY' | 'OTHERS' | 'OUTER' | 'OUTFILE' | 'OVER' | 'PARTITION'
     | 'PATH' | 'PERCENT' | 'PIVOT' | 'PRECEDING' | 'PRECISION' | 'PROCEDURE' | 'QUARTER' | 'QUERY' | 'RANGE' | 'RECURSIVE' | 'RENAME' | 'REPLACE'
     | 'RESPECT' | 'REVERSE' | 'ROLLUP' | 'ROW' | 'ROWS' | 'SECOND' | 'SECOND_MICROSECOND' | 'SEPARATOR'
-    | 'SESSION' | 'SET' | 'SHARE' | 'SIGNED' | 'SKIP' | 'SOUNDS' | 'SQL_BIG_RESULT' | 'SQL_BUFFER_RESULT'
+    | 'SESSION' | 'SET' | 'SETS' | 'SHARE' | 'SIGNED' | 'SKIP' | 'SOUNDS' | 'SQL_BIG_RESULT' | 'SQL_BUFFER_RESULT'
     | 'SQL_CACHE' | 'SQL_CALC_FOUND_ROWS' | 'SQL_NO_CACHE' | 'SQL_SMALL_RESULT' | 'STARTING' | SUBSTRING_SYMBOL
     | 'TABLE' | 'TERMINATED' | 'TIES' | 'TIME' | 'TIMESTAMP' | 'TOP' | 'TRAILING' | 'TRIM' | 'UNBOUNDED'
     | 'UNICODE' | 'UNKNOWN' | 'UNSIGNED' | 'UPDATE' | 'USE' | 'VALUES' | 'VARYING' | 'WEEK' | 'WITHOUT' | 'YEAR'

@@ -8,6 +8,7 @@ import {
   Token,
   type Parser,
 } from 'antlr4ng';
+import { type Attempt, type Names, parseWithNames } from '../../statements/wordsAsNames.ts';
 import { createScanningError, DdlParsingError } from '../ddlParsingError.ts';
 import { ExprErrorListener } from './parsingError.ts';
 import { findNameOfTable } from './passedOver.ts';
@@ -37,8 +38,7 @@ interface StatementReaderOptions<Tree> extends StatementHandlers<Tree> {
   readonly beginnings: ReadonlySet<number>;
   /** The same for tokens that can also stand inside of a statement. */
   readonly queries?: ReadonlySet<number>;
-  /** The types of words that the server takes for names, too, and the type of a name. */
-  readonly names?: { readonly words: ReadonlySet<number>; readonly type: number };
+  readonly names: Names;
   readonly brackets: { readonly open: number; readonly close: number };
 }
 
@@ -69,8 +69,6 @@ export class StatementReader<Tree extends ParserRuleContext> {
   /** The shapes of statements that can't be read. */
   readonly #unreadable = new Set<string>();
   #firstFailure: DdlParsingError | undefined;
-  /** The token at which the last attempt to parse a statement failed. */
-  #stuckAt = 0;
   readonly #carefulErrorHandler;
   readonly #quickErrorHandler = new QuickErrorStrategy();
 
@@ -135,12 +133,18 @@ export class StatementReader<Tree extends ParserRuleContext> {
 
   /** No tree if the statement is skipped. */
   #parse(parse: () => Tree, start: number): Tree | PassedOver {
-    const { parser, tokens } = this.#options;
+    const { parser, tokens, ends, names } = this.#options;
     const script = parser.context;
     try {
-      const tree = this.#tryToParse(parse, start, PredictionMode.SLL) ?? this.#parseWithNames(parse, start);
+      const { tree, stuckAt } = parseWithNames({
+        parse: (mode) => this.#tryToParse(parse, start, mode),
+        typeAt: (token) => tokens.typeAt(token),
+        changeType: (token, type) => tokens.changeType(token, type),
+        ends,
+        names,
+      });
       if (tree) return tree;
-      if (this.#isReadWithNextLine(start)) return 'goes on';
+      if (this.#isReadWithNextLine(start, stuckAt)) return 'goes on';
       return this.#isReadWithoutClauses(start) ? 'reported' : (this.#parseCarefully(parse, start) ?? 'unread');
     } catch (error) {
       // The parser is recursive, and deep parentheses exhaust the stack.
@@ -196,10 +200,10 @@ export class StatementReader<Tree extends ParserRuleContext> {
    * A line may begin like a statement and belong to the one before it: `ALTER PUBLICATION p`, then `DROP TABLE t`. The
    * grammar tells, if all that it lacks is what comes behind that end, which isn't written.
    */
-  #isReadWithNextLine(start: number): boolean {
+  #isReadWithNextLine(start: number, stuckAt: number): boolean {
     const { tokens, readWithNextLine } = this.#options;
     const end = this.#endOfStatement(start);
-    if (this.#stuckAt !== end || tokens.startAt(end) <= tokens.stopAt(end) || end + 1 >= tokens.size) return false;
+    if (stuckAt !== end || tokens.startAt(end) <= tokens.stopAt(end) || end + 1 >= tokens.size) return false;
     return readWithNextLine(this.#textOfStatement(start), this.#textOfStatement(end + 1), tokens.startAt(start));
   }
 
@@ -224,38 +228,7 @@ export class StatementReader<Tree extends ParserRuleContext> {
     return ends.has(tokens.typeAt(end - 1)) ? end - 1 : end;
   }
 
-  /**
-   * People call tables and columns "order" or "end". A word of the language is a name where the grammar has no use for
-   * it: where reading gets stuck at one, and gets further without its meaning.
-   */
-  #parseWithNames(parse: () => Tree, start: number): Tree | undefined {
-    const { tokens, names, ends } = this.#options;
-    const isWord = (at: number) => at > start && names?.words.has(tokens.typeAt(at));
-    const findWords = () => {
-      const at = this.#stuckAt;
-      // A dot before a name may have ended another one, and the word before may have begun an expression.
-      return ends.has(tokens.typeAt(at)) ? [] : [at, at + 1, at - 1].filter(isWord);
-    };
-    // The quick prediction may be stuck at a word that has its meaning there.
-    let tree = findWords().length > 0 ? this.#tryToParse(parse, start, PredictionMode.LL) : undefined;
-    for (let words = findWords(); !tree && names && words.length > 0;) {
-      const [at = 0, ...others] = words;
-      const stuckBefore = this.#stuckAt;
-      const keyWord = tokens.typeAt(at);
-      tokens.changeType(at, names.type);
-      tree = this.#tryToParse(parse, start, PredictionMode.SLL) ?? this.#tryToParse(parse, start, PredictionMode.LL);
-      if (this.#stuckAt > Math.max(at, stuckBefore)) words = findWords();
-      else if (!tree) {
-        tokens.changeType(at, keyWord);
-        this.#stuckAt = stuckBefore;
-        words = others;
-      }
-    }
-    return tree;
-  }
-
-  /** Notes where reading got stuck, if it did. */
-  #tryToParse(parse: () => Tree, start: number, mode: number): Tree | undefined {
+  #tryToParse(parse: () => Tree, start: number, mode: number): Attempt<Tree> {
     const { parser, tokens, beginnings } = this.#options;
     const script = parser.context;
     tokens.seek(start);
@@ -263,20 +236,19 @@ export class StatementReader<Tree extends ParserRuleContext> {
     parser.interpreter.predictionMode = mode;
     try {
       const tree = parse();
-      if (this.#isEnded(start)) return tree;
+      if (this.#isEnded(start)) return { tree, stuckAt: tokens.index };
       // Another statement may follow without a semicolon before it.
-      this.#stuckAt = beginnings.has(tokens.LA(1)) ? tokens.size : tokens.index;
+      return { stuckAt: beginnings.has(tokens.LA(1)) ? tokens.size : tokens.index };
     } catch (error) {
       if (!(error instanceof ParseCancellationException)) throw error;
       const { cause } = error;
-      this.#stuckAt = (cause instanceof RecognitionException && cause.offendingToken?.tokenIndex) || start;
+      return { stuckAt: (cause instanceof RecognitionException && cause.offendingToken?.tokenIndex) || start };
     } finally {
       // The script's node doesn't keep its statements: all trees of a dump together would fill the memory.
       parser.context = script;
       script?.children.splice(0);
       parser.errorHandler = this.#carefulErrorHandler;
     }
-    return undefined;
   }
 
   #parseCarefully(parse: () => Tree, start: number): Tree | undefined {

@@ -87,6 +87,18 @@ test.each([
     ],
   ],
   ['SELECT a, b, FROM t', [{ table: 't' }], [{ name: 'a' }, { name: 'b' }]],
+  ['SELECT a, * EXCEPT (b) FROM t', [t], [{ name: 'a' }, { name: '*', except: ['b'] }]],
+  ['SELECT u.a FROM sales..u', [{ table: 'u', databaseName: 'sales' }], [{ name: 'a', tableName: 'u' }]],
+  [
+    "SELECT end, t.filter, interval, INTERVAL '1 day' x FROM t WHERE div > 1 AND limit < 3 ORDER BY end, a LIMIT 4",
+    [t],
+    [
+      { name: 'end' },
+      { name: 'filter', tableName: 't' },
+      { name: 'interval' },
+      { expression: "INTERVAL '1 day'", alias: 'x' },
+    ],
+  ],
 ])('reads %s', (text, from, selectItems) => {
   expect(parse(text)).toEqual({ from, selectItems, errors: [] });
 });
@@ -114,12 +126,10 @@ test.each([
 test.each([
   ['SELECT a, b ?? 1 AS x, c FROM t', ['a', undefined, 'c'], ['t']],
   ['SELECT a, listagg(b ON OVERFLOW ERROR) WITHIN GROUP (ORDER BY b) FROM t', ['a', undefined], ['t']],
-  ['SELECT a, *, b FROM t', ['a', '*', 'b'], ['t']],
   ['SELECT a FROM t JOIN u ON t.a ?? u.a LEFT JOIN v ON t.a = v.a, w', ['a'], ['t', 'u', 'v', 'w']],
   ['SELECT a FROM t SAMPLE (10) JOIN u ON 1', ['a'], ['t', 'u']],
   ['SELECT a FROM ((SELECT ?? 1, a FROM t) x JOIN u ON 1), v', ['a'], ['t', 'u', 'v']],
   ['SELECT a, (SELECT b c d FROM u) FROM t', ['a', undefined], ['t']],
-  ['SELECT a FROM t GROUP BY GROUPING SETS (a)', ['a'], ['t']],
 ])('something unknown costs only itself in %s', (text, names, tables) => {
   const { from, selectItems, errors } = parse(text);
   expect(errors).not.toEqual([]);

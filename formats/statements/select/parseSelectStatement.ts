@@ -3,12 +3,13 @@ import {
   CharStream,
   CommonTokenStream,
   ParseCancellationException,
-  PredictionMode,
+  RecognitionException,
   Token,
 } from 'antlr4ng';
 import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js';
 import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
 import { reportErrorsOf } from '../parsing.ts';
+import { type Attempt, parseWithNames } from '../wordsAsNames.ts';
 import { hideNeedlessParentheses } from './nesting.ts';
 import { readQuery } from './readQuery.ts';
 import type { SelectStatementAst } from './selectStatement.ts';
@@ -110,8 +111,15 @@ const beforeQuery = new Set([
 ]);
 
 const parseTokens = (tokens: CommonTokenStream): Pick<Parse, 'query' | 'errors'> => {
-  tokens.seek(0);
-  const query = parseQuickly(tokens);
+  const { tree: query } = parseWithNames({
+    parse: (mode) => tryToParse(tokens, mode),
+    typeAt: (token) => tokens.getTokens()[token]?.type ?? Token.EOF,
+    changeType: (token, type) => {
+      tokens.get(token).type = type;
+    },
+    ends,
+    names,
+  });
   if (query) return { query, errors: [] };
 
   const errors: string[] = [];
@@ -121,16 +129,33 @@ const parseTokens = (tokens: CommonTokenStream): Pick<Parse, 'query' | 'errors'>
   return { query: parser.query(), errors };
 };
 
-/** This is ten times faster than the full prediction, and works for nearly every valid statement. */
-const parseQuickly = (tokens: CommonTokenStream): QueryContext | undefined => {
+const tryToParse = (tokens: CommonTokenStream, mode: number): Attempt<QueryContext> => {
+  tokens.seek(0);
   const parser = new SQLSelectParser(tokens);
   parser.removeErrorListeners();
   parser.errorHandler = new BailErrorStrategy();
-  parser.interpreter.predictionMode = PredictionMode.SLL;
+  parser.interpreter.predictionMode = mode;
   try {
-    return parser.query();
+    return { tree: parser.query(), stuckAt: tokens.index };
   } catch (error) {
-    if (error instanceof ParseCancellationException) return undefined;
-    throw error;
+    if (!(error instanceof ParseCancellationException)) throw error;
+    const { cause } = error;
+    return { stuckAt: (cause instanceof RecognitionException && cause.offendingToken?.tokenIndex) || 0 };
   }
+};
+
+const ends = new Set([Token.EOF, SQLSelectLexer.SEMICOLON_SYMBOL]);
+/** Some servers take these for names of columns, and they begin no clause that a query needs. */
+const names = {
+  type: SQLSelectLexer.IDENTIFIER,
+  words: new Set([
+    SQLSelectLexer.DIV_SYMBOL,
+    SQLSelectLexer.END_SYMBOL,
+    SQLSelectLexer.FETCH_SYMBOL,
+    SQLSelectLexer.FILTER_SYMBOL,
+    SQLSelectLexer.INTERVAL_SYMBOL,
+    SQLSelectLexer.LIMIT_SYMBOL,
+    SQLSelectLexer.WINDOW_SYMBOL,
+    SQLSelectLexer.WITHIN_SYMBOL,
+  ]),
 };

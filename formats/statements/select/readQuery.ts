@@ -115,11 +115,9 @@ const withoutQualifier = (item: SelectItem, names: readonly string[]): SelectIte
 };
 
 const readItems = (query: QuerySpecificationContext): readonly SelectItem[] => {
-  const list = query.selectItemList();
-  const star = list?.MULT_OPERATOR() ? changeStar({ name: '*' }, list.starChange()) : [];
   // Items behind an error are attached beside the list.
-  const items = [...(list?.selectItem() ?? []), ...query.getRuleContexts(SelectItemContext)];
-  return [...star, ...items.flatMap((item) => changeStar(readSelectItem(item), item.starChange()))];
+  const items = [...(query.selectItemList()?.selectItem() ?? []), ...query.getRuleContexts(SelectItemContext)];
+  return items.flatMap((item) => changeStar(readSelectItem(item), item.starChange()));
 };
 
 type TableNode = SingleTableContext | DerivedTableContext | TableFunctionContext | OpenSubqueryContext;
@@ -166,13 +164,14 @@ const columnsOf = (table: TableFunctionContext): readonly IdentifierContext[] =>
 
 const readTable = (name: QualifiedIdentifierContext, known: KnownQueries): Source => {
   const names = namesOf(name);
+  if (name.DOT_SYMBOL().length === names.length) names.splice(-1, 0, '');
   const [databaseName, schemaName, table = ''] = [names.at(-3), names.at(-2), names.at(-1)];
   const query = names.length === 1 ? known.get(table.toLowerCase()) : undefined;
   if (query) return { alias: table, query };
   const item: FromItem = { table };
   return {
     ...item,
-    ...(schemaName !== undefined && { schemaName }),
+    ...(schemaName && { schemaName }),
     ...(databaseName !== undefined && { databaseName }),
   };
 };

@@ -23,8 +23,7 @@ export const readSelectItem = (item: SelectItemContext): SelectItem => {
   const text = sourceOf(expression ?? item);
   const [, castTo] = typeBehind.exec(text) ?? [];
   if (column) return { ...readColumn(column), ...alias, ...(castTo && { castTo }) };
-  // `a, *` is an error, but its meaning is clear.
-  return text.startsWith('*') ? { name: '*' } : { expression: text, ...alias };
+  return item.MULT_OPERATOR() ? { name: '*' } : { expression: text, ...alias };
 };
 
 const typeBehind = new RegExp(String.raw`::\s*(${typeOfCast.source})[\s)]*$`, 'i');

@@ -66,7 +66,7 @@ export class TolerantSelectParser extends SQLSelectParser {
     if (this.numberOfSyntaxErrors === errors) this.#reportToken();
     // A part of an expression may look like a column, so items with an error are dropped. Only a star keeps its
     // meaning: `t.* EXCEPT (a)`.
-    item.children.length = item.expr()?.getText().endsWith('.*') ? 1 : 0;
+    item.children.length = item.MULT_OPERATOR() || item.expr()?.getText().endsWith('.*') ? 1 : 0;
     this.#skip({ from: start, until: (type) => endsAnyItem.has(type) });
     this.#readNameOf(item, start);
     item.stop = this.inputStream.LT(-1);

@@ -20,7 +20,16 @@ export class PostgresStatementParser extends P {
   constructor(tokens: ScriptTokens, { onClientCommand, ...handlers }: Handlers) {
     super(tokens);
     this.#onClientCommand = onClientCommand;
-    this.#reader = new StatementReader({ parser: this, tokens, ends, beginnings, queries, brackets, ...handlers });
+    this.#reader = new StatementReader({
+      parser: this,
+      tokens,
+      ends,
+      beginnings,
+      queries,
+      names,
+      brackets,
+      ...handlers,
+    });
   }
 
   override get vocabulary(): Vocabulary {
@@ -43,3 +52,5 @@ const ends = new Set<number>([P.SEMI, P.MetaCommand, Token.EOF]);
 const beginnings = new Set<number>([P.CREATE, P.ALTER, P.COMMENT]);
 const queries = new Set<number>([P.SELECT, P.WITH]);
 const brackets = { open: P.OPEN_PAREN, close: P.CLOSE_PAREN };
+/** The grammar has the server's own list of words that are no names. */
+const names = { type: P.Identifier, words: new Set<number>() };
