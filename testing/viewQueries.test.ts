@@ -12,6 +12,7 @@ import { isEqual } from '../common/records.ts';
 import { mapFieldsBelow } from '../model/mapFields.ts';
 import { indexFields } from '../modelling/fieldIndex.ts';
 import { getDocumentPath } from '../modelling/keys/documentPaths.ts';
+import { obfuscateModel } from '../formats/obfuscation/obfuscate.ts';
 import { generateViewFromPipeline, updateViews } from '../formats/mongoDb/pipeline/updateView.ts';
 import { writeScriptStages } from '../formats/mongoDb/pipeline/writePipeline.ts';
 import { emptyLayout } from '../model/layout.ts';
@@ -171,6 +172,27 @@ test.each(['customers', 'orders', 'employees', 'depots'])('views show the same o
   const { [id as 'customers']: renamed, ...others } = documents;
 
   expect(show(model, { ...others, [`${id}Now`]: renamed })).toEqual(show(typed));
+});
+
+test('the queries run in a copy for strangers, which has other names', () => {
+  const values: Readonly<Record<string, unknown>> = { numeric: 1, string: 'a', document: {}, array: [] };
+  const run = (model: Model): readonly string[] => {
+    const held = model.collections!.map(({ id, collectionName, properties = [] }) => {
+      const document = Object.fromEntries(properties.map(({ name, type = '' }) => [name, values[type]]));
+      return { id, collectionName, document };
+    });
+    const read = (name: string) => held.flatMap((each) => (each.collectionName === name ? [{ ...each.document }] : []));
+    return model.views!.map(({ viewOn, pipeline = '' }, place) => {
+      const name = held.find(({ id }) => id === viewOn)!.collectionName;
+      try {
+        if (queries[place]!.isRun) aggregate(read(name), JSON.parse(pipeline), { collectionResolver: read });
+        return 'runs';
+      } catch (error) {
+        return String(error);
+      }
+    });
+  };
+  expect(run(atOnce(obfuscateModel({ model: typed, layout: emptyLayout }, target)).model)).toEqual(run(typed));
 });
 
 test('who renames a field of a view changes nothing else in what that shows', () => {

@@ -2,7 +2,7 @@ import type { Chosen } from '../../common/channels/files.ts';
 import { createBreather, inSlices } from '../../common/breathe.ts';
 import { toPlainError } from '../../common/messages/plainError.ts';
 import { getText } from '../../config/texts/getText.ts';
-import { obfuscateModel } from '../../modelling/obfuscation/obfuscate.ts';
+import { obfuscateModel } from '../../formats/obfuscation/obfuscate.ts';
 import { chooseFileToSave } from '../frame/dialogs/files/chooseFiles.ts';
 import { showProblem } from '../frame/dialogs/messageBox.ts';
 import { showWritten } from '../frame/toast/toast.ts';

@@ -1,4 +1,7 @@
-/** Replaces the words of a text by made-up ones, except those that are kept. Everything between the words stays. */
+/**
+ * Replaces the words of a text by made-up ones, except those that are kept, and those that are made up already. Everything
+ * between the words stays.
+ */
 export type Scramble = (text: string, kept?: ReadonlySet<string>) => string;
 
 const words = /[\p{L}\p{M}\p{N}]+/gu;
@@ -6,12 +9,13 @@ const words = /[\p{L}\p{M}\p{N}]+/gu;
 /**
  * Creates a function that always replaces a word by the same one, so that references by name still work. The new word
  * depends only on the length of the old one and the order in which words occur, so that nothing can be reconstructed.
- * @param original all texts of the model: no made-up word is among them
+ * @param original all texts of the model: no made-up word is among them, and none that is reserved
  */
-export const createScrambler = (original: Iterable<string>): Scramble => {
+export const createScrambler = (original: Iterable<string>, isReserved: (word: string) => boolean): Scramble => {
   const taken = new Set<string>();
   for (const text of original) for (const word of text.toLowerCase().match(words) ?? []) taken.add(word);
   const madeUp = new Map<string, string>();
+  const isMadeUp = new Set<string>();
   let seed = 1;
   const pick = (letters: string) => letters[(seed = (seed * 48_271) % 2_147_483_647) % letters.length];
 
@@ -20,9 +24,10 @@ export const createScrambler = (original: Iterable<string>): Scramble => {
     // There are few short words, so each failed attempt makes the next word a little longer.
     for (let length = Math.max(word.length, alphabets.length * 2); ; length += 0.25) {
       const made = Array.from({ length }, (_, place) => pick(alphabets[place % alphabets.length] ?? '')).join('');
-      if (taken.has(made)) continue;
+      if (taken.has(made) || isReserved(made)) continue;
       taken.add(made);
       madeUp.set(word, made);
+      isMadeUp.add(made);
       return made;
     }
   };
@@ -30,7 +35,7 @@ export const createScrambler = (original: Iterable<string>): Scramble => {
   return (text, kept) =>
     text.replace(words, (word) => {
       const lower = word.toLowerCase();
-      return kept?.has(lower) ? word : withCapitalsOf(word, madeUp.get(lower) ?? makeUp(lower));
+      return kept?.has(lower) || isMadeUp.has(lower) ? word : withCapitalsOf(word, madeUp.get(lower) ?? makeUp(lower));
     });
 };
 

@@ -1,8 +1,9 @@
 import { memoize } from '../../common/memoize.ts';
 import { builtInTargets } from '../../config/builtInTargets.ts';
+import { isCode, listAllProperties } from '../../config/levels/textProperties.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { isRecord } from '../../model/objects.ts';
-import { allSystemKeys } from '../pane/systemKeys.ts';
+import { allSystemKeys } from '../../modelling/pane/systemKeys.ts';
 import { applicationWords } from './keywords.ts';
 
 /** All keys and texts of the application and its targets, since a model may contain definitions of another target. */
@@ -26,6 +27,12 @@ export const getChoices = memoize((target: TargetConfigs): ReadonlyMap<string, R
   });
   return choices;
 });
+
+/** The keywords under which the target has queries, expressions and other texts that a machine reads. */
+export const getCodeKeywords = memoize(
+  (target: TargetConfigs): ReadonlySet<string> =>
+    new Set(listAllProperties(target).flatMap((each) => (isCode(each) ? (each.fieldKeyword ?? []) : []))),
+);
 
 export const walkRecords = (value: unknown, visit: (record: Readonly<Record<string, unknown>>) => void): void => {
   if (typeof value !== 'object' || value === null) return;
