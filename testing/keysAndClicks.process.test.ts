@@ -330,7 +330,7 @@ test('the second click of a double click never means the next object', { timeout
   const { x, y } = await findBox('customers');
   await page.mouse.click(x + 60, y + 14, { button: 'right' });
   await clickOn('[role=menuitem] ::-p-text(Rename)', 2);
-  await page.waitForSelector('.diagram-page input:focus');
+  await page.waitForSelector('input:focus');
   await type('people\n');
   expect(await listEntities()).toEqual(['people', 'orders']);
   await press('Control+z');
@@ -435,7 +435,7 @@ test(
       await new Promise((resolve) => setTimeout(resolve, 700));
       await page.mouse.click(x + 40, y + 8);
       await press('F2');
-      await page.waitForSelector('.diagram-page input:focus');
+      await page.waitForSelector('input:focus');
       for (const keys of ['Control+a', 'Delete']) await press(keys);
       await type(`${text}\n`);
     };
@@ -495,3 +495,53 @@ test(
     expect(await listEntities()).toEqual(['customers', 'orders']);
   },
 );
+
+test('in a diagram, the focus is on what the keys mean', { timeout: 120_000 }, async () => {
+  const { page, press, type, clickBox } = await sitDown();
+  const isOn = (name: string) => page.waitForSelector(`.diagram-page [role="treeitem"][aria-label^="${name},"]:focus`);
+  await clickBox('orders');
+  await press('l');
+  await isOn('places');
+  await press('Escape');
+  await isOn('orders');
+  await press(' ');
+  await press('Insert');
+  await page.waitForSelector('input:focus');
+  await type('note\n');
+  await isOn('note');
+  await press('Escape');
+  await isOn('orders');
+  await press('r');
+  await page.waitForFunction(() =>
+    [...document.querySelectorAll('.diagram-page [role=status]')].some((said) => said.textContent?.includes('orders')),
+  );
+});
+
+test('only for a diagram, the keys and the wheel that enlarge a page mean something else', async () => {
+  const { page, press, clickBox, clickRow } = await sitDown();
+  await page.evaluate(() => {
+    const kept: boolean[] = Object.assign(globalThis, { kept: [] }).kept;
+    for (const type of ['keydown', 'wheel'])
+      addEventListener(
+        type,
+        (event) => (event as KeyboardEvent).key === 'Control' || kept.push(!event.defaultPrevented),
+      );
+  });
+  const zoomIn = async () => {
+    await press('Control+=');
+    await page.keyboard.down('Control');
+    await page.mouse.wheel({ deltaY: -10 });
+    await page.keyboard.up('Control');
+  };
+  await clickBox('orders');
+  await zoomIn();
+  await clickRow('orders');
+  await zoomIn();
+  await page.waitForFunction(() => (globalThis as unknown as { kept: boolean[] }).kept.length === 4);
+  expect(await page.evaluate(() => (globalThis as unknown as { kept: boolean[] }).kept)).toEqual([
+    false,
+    false,
+    true,
+    true,
+  ]);
+});

@@ -7,7 +7,7 @@ import type { TabType } from '../store/tabObjects.ts';
 import { afterTyping } from '../host/typing.tsx';
 import { closeTab, openTab, showModelPage } from '../editing/tabs/tabActions.ts';
 import { Icon, type IconName } from '../look/Icon.tsx';
-import { matchesShortcut } from '../frame/commands/shortcuts.ts';
+import { matchesShortcut, withShortcut } from '../frame/commands/shortcuts.ts';
 import { isDialogOpen } from '../frame/dialogs/dialogs.ts';
 import { useWindowDispatch, useWindowState, useWindowStore, useWording } from '../frame/hooks.tsx';
 import { isMac } from '../frame/isMac.tsx';
@@ -26,7 +26,7 @@ export const TopTabs = () => {
   const modelName = useWindowState(({ mainModel }) => mainModel.modelName);
   const isUnsaved = useWindowState(isModelChanged);
   const { topTabs, shown, modelPage } = useWindowState(getOpenTabs, shallowEqual);
-  useClosingKeys();
+  useTabKeys();
 
   return (
     <div className="band">
@@ -61,13 +61,24 @@ export const TopTabs = () => {
 /** These close a tab everywhere. Left to the browser, they would close the whole application. */
 const closingKeys = ['Ctrl+W', 'Ctrl+F4', 'Ctrl+Shift+W'];
 
-const useClosingKeys = () => {
+/** To the tab on the left or right, as in a browser. */
+const neighbourKeys = { 'Ctrl+PageUp': -1, 'Ctrl+PageDown': 1 };
+
+const useTabKeys = () => {
   const { dispatch, getState } = useWindowStore();
   useEffect(() => {
     const pressKey = (event: KeyboardEvent) => {
-      if (isDialogOpen(getState()) || !closingKeys.some((keys) => matchesShortcut(event, keys, isMac))) return;
-      const { shown } = getOpenTabs(getState());
-      if (shown) afterTyping(() => dispatch(closeTab(shown.id)));
+      if (isDialogOpen(getState())) return;
+      const isPressed = (keys: string) => matchesShortcut(event, keys, isMac);
+      const { shown, topTabs, modelPage } = getOpenTabs(getState());
+      const [, step] = Object.entries(neighbourKeys).find(([keys]) => isPressed(keys)) ?? [];
+      if (step) {
+        event.preventDefault();
+        // The first tab is the model's own.
+        const ids = [undefined, ...topTabs.map(({ id }) => id)];
+        const id = ids[(ids.indexOf(shown?.id) + step + ids.length) % ids.length];
+        if (ids.length > 1) afterTyping(() => dispatch(id === undefined ? showModelPage(modelPage) : openTab({ id })));
+      } else if (shown && closingKeys.some(isPressed)) afterTyping(() => dispatch(closeTab(shown.id)));
     };
     addEventListener('keydown', pressKey);
     return () => removeEventListener('keydown', pressKey);
@@ -135,7 +146,7 @@ const CloseButton = ({ onClose }: { readonly onClose: () => void }) => (
   <span
     className="tool"
     aria-hidden
-    title={getTargetText(useWording(), 'MODAL_WINDOW___CLOSE')}
+    title={withShortcut(getTargetText(useWording(), 'MODAL_WINDOW___CLOSE'), 'Ctrl+W', isMac)}
     onClick={(event) => {
       event.stopPropagation();
       onClose();

@@ -5,9 +5,9 @@ import { watchTypedHistory } from '../frame/commands/typedHistory.tsx';
 import { ignoreSecondClicks, takeSlipsForClicks } from '../frame/clicks.tsx';
 
 /**
- * Prevents what a browser does with a page, and an application must not: zoom it, show a dropped file in its place, go
- * back to the page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5",
- * take a click for another one, or press a button by a key that wasn't meant for it.
+ * Prevents what a browser does with a page, and an application must not: show a dropped file in its place, go back to the
+ * page before, count a number up and down while a person only scrolls past it, make 125 of a pasted "12,5", take a click
+ * for another one, or press a button by a key that wasn't meant for it.
  */
 export const useWindowGuards = (): void =>
   useEffect(() => {
@@ -17,7 +17,6 @@ export const useWindowGuards = (): void =>
     // While an input method offers words, Enter and Escape are its own.
     addEventListener('keydown', (event) => event.isComposing && event.stopPropagation(), { signal, capture: true });
     const prevent = (event: Event) => event.preventDefault();
-    addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), { signal, passive: false });
     addEventListener('wheel', blurNumber, { signal });
     addEventListener('paste', pasteNumber, { signal });
     keepNumberFromLetters(signal);

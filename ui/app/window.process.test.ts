@@ -251,7 +251,8 @@ test('the keyboard goes on from the next row after each deletion, also a confirm
   await press('Enter');
   await page.waitForSelector('.tree-row[title="address"]:focus');
   await press('Delete');
-  await page.waitForSelector('.tree-row[title="orders"]:focus');
+  // What held the last field is selected, and stays.
+  await page.waitForSelector('.tree-row[title="customers"][aria-selected="true"]:focus');
   await press('Delete', 'Delete');
   await createPerson(page).press('Control+x');
   expect((await createPerson(page).getDocument()).model.collections).toHaveLength(2);

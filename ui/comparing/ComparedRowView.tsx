@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { Comparison, Decisions } from '../../compare/visual/comparison.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { Model } from '../../model/model.ts';
 import { rowIcons } from '../browser/TreeRowView.tsx';
 import { Icon } from '../look/Icon.tsx';
@@ -44,6 +45,7 @@ export const ComparedRowView = memo(function ComparedRowView(props: ComparedRowP
       aria-level={shown.lines.length + 1}
       aria-expanded={isExpanded}
       aria-selected={isCurrent}
+      aria-description={describeTaken(props)}
       tabIndex={isCurrent ? 0 : -1}
       data-index={index}
       data-autofocus={isCurrent || undefined}
@@ -55,6 +57,24 @@ export const ComparedRowView = memo(function ComparedRowView(props: ComparedRowP
     </div>
   );
 });
+
+const takenTexts = {
+  left: 'COMPARING___TAKEN_LEFT',
+  right: 'COMPARING___TAKEN_RIGHT',
+  mixed: 'COMPARING___TAKEN_MIXED',
+  none: 'COMPARING___TAKEN_NONE',
+} as const;
+
+/** What the boxes beside an object say, for people who hear them. */
+export const describeTaken = ({
+  shown,
+  columns,
+  answer,
+  isChosen,
+}: Pick<ComparedRowProps, 'shown' | 'columns' | 'answer' | 'isChosen'>): string | undefined => {
+  if (isChosen !== undefined) return getText(takenTexts[isChosen ? 'right' : 'left']);
+  return shown.row.types.length > 0 && columns.includes('merged') ? getText(takenTexts[answer]) : undefined;
+};
 
 const Cell = ({
   column,

@@ -5,7 +5,7 @@ import type { ComparedRow, Comparison } from '../../compare/visual/comparison.ts
 import { getDrawnRows, rowHeight, useRowWindow } from '../browser/useRowWindow.tsx';
 import { useWindowState, useWindowStore } from '../frame/hooks.tsx';
 import { getChoiceId, getComparedRows, type ShownFile } from './comparing.ts';
-import { ComparedRowView } from './ComparedRowView.tsx';
+import { ComparedRowView, describeTaken } from './ComparedRowView.tsx';
 import { getAnswer, pressSideBox } from './decide.ts';
 import { getLeftOut } from './leftOut.ts';
 import { chooseRow, foldRow, pressTreeKey } from './rowActions.ts';
@@ -88,42 +88,56 @@ export const ComparedTrees = ({ file, columns }: ComparedTreesProps) => {
     else if (element.closest('.tree-toggle')) dispatch(foldRow(row));
   };
 
+  const current = rows[index];
   return (
-    <div
-      ref={scroller}
-      className="scroll tree compared-trees"
-      role="treegrid"
-      data-double-signs={hasDoubleSigns(comparison) || undefined}
-      aria-label={getTargetText(comparison.target, 'MODAL_WINDOW___MERGED_MODEL')}
-      onScroll={onScroll}
-      onKeyDown={pressKey}
-      onClick={press}
-    >
-      <div role="none" style={{ height: rows.length * rowHeight }}>
-        {getDrawnRows(first, Math.min(last, rows.length), index).map((place) => {
-          const shown = rows[place];
-          return (
-            shown && (
-              <ComparedRowView
-                key={shown.row.key}
-                comparison={comparison}
-                shown={shown}
-                index={place}
-                columns={columns}
-                readers={readers}
-                decisions={decisions}
-                merged={merged}
-                answer={getAnswer(file, shown.row)}
-                isUpdate={isUpdate}
-                showsDeviations={file.showsDeviations}
-                isChosen={isChosen(shown.row)}
-                isCurrent={place === index}
-                isExpanded={canBeOpened(shown.row, file) ? isOpen(shown.row, file) : undefined}
-              />
-            )
-          );
-        })}
+    <>
+      {/* Said when it changes, and not when another row is chosen: that says it itself. */}
+      {current && (
+        <p key={current.row.key} className="unseen" role="status">
+          {describeTaken({
+            shown: current,
+            columns,
+            answer: getAnswer(file, current.row),
+            isChosen: isChosen(current.row),
+          })}
+        </p>
+      )}
+      <div
+        ref={scroller}
+        className="scroll tree compared-trees"
+        role="treegrid"
+        data-double-signs={hasDoubleSigns(comparison) || undefined}
+        aria-label={getTargetText(comparison.target, 'MODAL_WINDOW___MERGED_MODEL')}
+        onScroll={onScroll}
+        onKeyDown={pressKey}
+        onClick={press}
+      >
+        <div role="none" style={{ height: rows.length * rowHeight }}>
+          {getDrawnRows(first, Math.min(last, rows.length), index).map((place) => {
+            const shown = rows[place];
+            return (
+              shown && (
+                <ComparedRowView
+                  key={shown.row.key}
+                  comparison={comparison}
+                  shown={shown}
+                  index={place}
+                  columns={columns}
+                  readers={readers}
+                  decisions={decisions}
+                  merged={merged}
+                  answer={getAnswer(file, shown.row)}
+                  isUpdate={isUpdate}
+                  showsDeviations={file.showsDeviations}
+                  isChosen={isChosen(shown.row)}
+                  isCurrent={place === index}
+                  isExpanded={canBeOpened(shown.row, file) ? isOpen(shown.row, file) : undefined}
+                />
+              )
+            );
+          })}
+        </div>
       </div>
-    </div>
+    </>
   );
 };

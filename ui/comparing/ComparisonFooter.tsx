@@ -35,6 +35,7 @@ export const ComparisonFooter = ({ onClose }: { readonly onClose: () => void }) 
             index={differenceIndex}
             length={differenceCount}
             text="MODAL_WINDOW___DIFF_OUT_OF"
+            shortcuts={['Alt+ArrowUp', 'Alt+ArrowDown']}
             onGo={(index) => dispatch(goToDifference(index))}
           />
           {hasMerged && <KindButtons file={{ ...file, comparison }} />}

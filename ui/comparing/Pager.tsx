@@ -1,6 +1,8 @@
 import chevronFirst from 'lucide-static/icons/chevron-first.svg?raw';
 import chevronLast from 'lucide-static/icons/chevron-last.svg?raw';
 import { getText, type TextKey } from '../../config/texts/getText.ts';
+import { withShortcut } from '../frame/commands/shortcuts.ts';
+import { isMac } from '../frame/isMac.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 
 interface PagerProps {
@@ -9,10 +11,12 @@ interface PagerProps {
   readonly length: number;
   /** "Diff 3 out of 12" */
   readonly text: TextKey;
+  /** The keys that lead to the one before, and to the next. */
+  readonly shortcuts?: readonly [string, string];
   readonly onGo: (index: number) => void;
 }
 
-export const Pager = ({ index, length, text, onGo }: PagerProps) => {
+export const Pager = ({ index, length, text, shortcuts = ['', ''], onGo }: PagerProps) => {
   const last = length - 1;
   const place = getText(text, { index: Math.min(Math.max(index, 0) + 1, length), length });
   return (
@@ -27,6 +31,7 @@ export const Pager = ({ index, length, text, onGo }: PagerProps) => {
         icon="chevronLeft"
         isStep
         text={getText('TOOLTIPS___PREVIOUS')}
+        title={withShortcut(getText('TOOLTIPS___PREVIOUS'), shortcuts[0], isMac)}
         isDisabled={index <= 0}
         onPress={() => onGo(index - 1)}
       />
@@ -37,6 +42,7 @@ export const Pager = ({ index, length, text, onGo }: PagerProps) => {
         icon="chevronRight"
         isStep
         text={getText('TOOLTIPS___NEXT')}
+        title={withShortcut(getText('TOOLTIPS___NEXT'), shortcuts[1], isMac)}
         isDisabled={index >= last}
         onPress={() => onGo(index + 1)}
       />

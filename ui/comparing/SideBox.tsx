@@ -1,5 +1,10 @@
 import { getText } from '../../config/texts/getText.ts';
+import { withShortcut } from '../frame/commands/shortcuts.ts';
+import { isMac } from '../frame/isMac.tsx';
 import type { Side, SideState } from './decide.ts';
+
+/** They mean the object that is chosen in the trees. */
+const shortcuts = { left: 'Alt+ArrowLeft', right: 'Alt+ArrowRight' };
 
 interface SideBoxProps extends SideState {
   readonly side: Side;
@@ -16,7 +21,12 @@ export const SideBox = ({ side, isTaken, isMixed, isMove, whyNot, onPress }: Sid
   const takeRight = isMove ? 'MODEL_COMPARISON_VIEW__APPROVE_MOVE_ACTION' : 'COMPARING___TAKE_RIGHT';
   const text = whyNot ?? getText(side === 'left' ? 'COMPARING___TAKE_LEFT' : takeRight);
   return (
-    <span className="side-box" data-side={side} title={text} onClick={whyNot === undefined ? onPress : undefined}>
+    <span
+      className="side-box"
+      data-side={side}
+      title={onPress ? text : withShortcut(text, shortcuts[side], isMac)}
+      onClick={whyNot === undefined ? onPress : undefined}
+    >
       <input
         ref={(element) => {
           if (element) element.indeterminate = isMixed;

@@ -116,7 +116,7 @@ const commands = {
   },
 
   addContainer: { text: 'MAIN_MENU___ADD_BUCKET', run: createContainer() },
-  addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', run: addEntityFromUi() },
+  addEntity: { text: 'MAIN_MENU___ADD_COLLECTION', shortcut: 'Ctrl+Shift+A', run: addEntityFromUi() },
   addView: {
     text: 'MAIN_MENU___ADD_VIEW',
     offeredWhen: ({ target }) => checkFeature(target, 'views.enabled'),

@@ -3,6 +3,8 @@ import { Icon, type IconName } from './Icon.tsx';
 interface ToolButtonProps {
   readonly icon: IconName;
   readonly text: string;
+  /** The text with what only its tooltip says: a shortcut. */
+  readonly title?: string;
   /** Whether it is on, for a button that switches something. */
   readonly isPressed?: boolean | undefined;
   readonly isDisabled?: boolean;
@@ -16,6 +18,7 @@ interface ToolButtonProps {
 export const ToolButton = ({
   icon,
   text,
+  title = text,
   isPressed,
   isDisabled = false,
   isStep,
@@ -25,7 +28,7 @@ export const ToolButton = ({
   <button
     type="button"
     className={className}
-    title={text}
+    title={title}
     aria-label={text}
     aria-pressed={isPressed}
     disabled={isDisabled}

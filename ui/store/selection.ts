@@ -19,6 +19,8 @@ export interface SelectionState {
    * or the opening of a tab, or a person has in the object browser. The next click on it is a first one.
    */
   readonly isOffered?: boolean;
+  /** Its last field was deleted. Pressed once too often, the same key doesn't mean what held that. */
+  readonly isLeftEmpty?: boolean;
   /** The item is new: its name can be typed at once wherever it is shown. */
   readonly focusNameField?: boolean;
   /** The name of a property to which the person has asked to be taken. */

@@ -9,6 +9,7 @@ export const generalTexts = {
   MODAL_WINDOW___CHOOSE: 'Choose',
   MODAL_WINDOW___CLEAR: 'Clear',
   MODAL_WINDOW___CLOSE: 'Close',
+  MODAL_WINDOW___CODE_KEYS: 'Tab indents. To go on from here, press Escape, and then Tab.',
   MODAL_WINDOW___CONTACT_SUPPORT: 'Contact support',
   MODAL_WINDOW___COPY: 'Copy',
   MODAL_WINDOW___COPY_TO_CLIPBOARD: 'Copy to clipboard',

@@ -15,7 +15,7 @@ import {
   listCommands,
 } from '../../frame/commands/commands.ts';
 import { toolbarTexts } from '../../frame/commands/placeTexts.ts';
-import { showShortcut } from '../../frame/commands/shortcuts.ts';
+import { withShortcut } from '../../frame/commands/shortcuts.ts';
 import { useCommandText } from '../../frame/commands/useCommandText.tsx';
 import { useRunCommand } from '../../frame/commands/useRunCommand.tsx';
 import { useWindowDispatch, useWindowState, useWording } from '../../frame/hooks.tsx';
@@ -111,7 +111,7 @@ const CommandButton = ({ item, className, isCurrent }: ItemProps<Extract<Toolbar
     <button
       type="button"
       className={className}
-      title={shortcut ? `${text} (${showShortcut(shortcut, isMac)})` : text}
+      title={withShortcut(text, shortcut, isMac)}
       aria-label={text}
       aria-pressed={isTicked}
       aria-disabled={!isEnabled}

@@ -13,6 +13,13 @@ export const getBoxNames = (scene: Scene, texts: DiagramTexts): readonly BoxName
   return [...nameBoxes(scene, texts), ...others];
 };
 
+/** What assistive tools say of a relationship: "buys, customers → orders". */
+export const getLineName = ({ boxes, lines }: Scene, id: Id | undefined): string | undefined => {
+  const line = lines.find((each) => each.id === id);
+  const getTitle = (boxId: Id): string | undefined => boxes.find((box) => box.id === boxId)?.title;
+  return line && [line.name, `${getTitle(line.start.id)} → ${getTitle(line.end.id)}`].filter(Boolean).join(', ');
+};
+
 const knownOthers = new WeakMap<SceneContainer | SceneAnnotation, BoxName>();
 
 const nameOther = (item: SceneContainer | SceneAnnotation, texts: DiagramTexts): BoxName => {

@@ -18,12 +18,12 @@ import type { Point, Rectangle } from '../../../model/layout.ts';
 import { isSamePath } from '../../../modelling/itemPaths.ts';
 import { loadEntityImages, type CanvasPen } from '../stage/canvasPen.tsx';
 import type { DiagramKind } from '../stage/kind.tsx';
-import { getBoxNames } from './boxNames.tsx';
+import { getBoxNames, getLineName } from './boxNames.tsx';
 import { createErdLook } from './erdLook.ts';
 import { createErdScene, getScrollToRow, type DrawnAhead } from './erdScene.ts';
 import { createFailureReport } from './failures.tsx';
 import type { OverlayContent } from './gesture.ts';
-import { createKeyboard } from './keyboard.tsx';
+import { createKeyboard, findSelectedRow } from './keyboard.tsx';
 import { findPaintedName } from './nameEdit.ts';
 import { isEmptyOverlay, paintOverlay } from './paintOverlay.tsx';
 import { createPointing, type PointerStage } from './pointer.tsx';
@@ -109,7 +109,15 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
       },
       joinChanges(changed, changedLook),
     );
-    names.show(() => getBoxNames(shown, texts), selection.itemIds);
+    names.show(
+      () => getBoxNames(shown, texts),
+      selection.itemIds,
+      (boxId) => {
+        const box = scene.findBox(boxId);
+        const [lineId] = selection.itemIds.length === 0 ? selection.relationshipIds : [];
+        return (box && findSelectedRow(box, selection)) ?? getLineName(shown, lineId);
+      },
+    );
     updateOverlay();
     failures.reportWhenIdle(shown.boxes, (title, failure) => getShown().actions.onFailure(title, failure));
   };
@@ -237,9 +245,10 @@ export const erdKind: DiagramKind<ErdProps, SceneItem, ErdExtras> = (stage) => {
     leaveNewLine: () => {
       const hadNewLine = hasNewLine;
       hasNewLine = false;
-      return hadNewLine;
+      return hadNewLine && getShown().selection.relationshipIds.length > 0;
     },
     getFocused: names.getFocused,
+    say: names.say,
     findItem: scene.findItem,
     focus,
     editName,

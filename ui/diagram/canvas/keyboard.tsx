@@ -15,12 +15,15 @@ import type { FocusedName } from '../stage/nameList.tsx';
 import { directions, findNeighbour, steps, type Direction } from '../stage/neighbours.ts';
 import { startConnection } from './rowGestures.tsx';
 import { getItemTarget, getRowTarget, getTarget } from './targets.ts';
+import type { DiagramTexts } from './texts.ts';
 import { toCanvas } from '../../../diagrams/view.ts';
 
 /** What the keyboard needs beside what gestures have. */
 export interface KeyboardStage extends GestureStage {
   readonly getFocused: () => FocusedName | undefined;
   readonly focus: (boxId: string, row?: number) => void;
+  readonly getTexts: () => DiagramTexts;
+  readonly say: (text: string) => void;
   /** Returns false where the diagram shows no name that could be edited. */
   readonly editName: (boxId: string, row?: number) => boolean;
   readonly findItem: (id: string) => Stop | undefined;
@@ -165,13 +168,16 @@ export const createKeyboard = (stage: KeyboardStage): Keyboard => {
     if (!canBeJoined(box)) return;
     const fromPath = connection?.path;
     endConnection();
-    if (!fromPath) connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };
-    else if (!isSamePath(fromPath, path)) stage.connect({ fromPath, toPath: path, isAlternative });
+    if (!fromPath) {
+      connection = { path, line: startConnection(stage, { item: box, row, side: 'right' }) };
+      stage.say(stage.getTexts().describeConnection(path.length > 1 ? box.list.getTexts(row).name : box.title));
+    } else if (!isSamePath(fromPath, path)) stage.connect({ fromPath, toPath: path, isAlternative });
   }
 
   function endConnection(): void {
     connection?.line.cancel();
     connection = undefined;
+    stage.say('');
   }
 };
 

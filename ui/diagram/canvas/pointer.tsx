@@ -13,13 +13,11 @@ import { findKeyTarget, findSelectedRow, type KeyboardStage } from './keyboard.t
 import { findFieldPlaces, startConnection, startFieldDrag } from './rowGestures.tsx';
 import type { ErdProps } from './erdKind.tsx';
 import { getClicked, getRowTarget, getTarget, isChosen } from './targets.ts';
-import type { DiagramTexts } from './texts.ts';
 import { findRowScroll } from './wheel.ts';
 
 /** What pointing needs beside what the keyboard has. */
 export interface PointerStage extends KeyboardStage {
   readonly host: HTMLElement;
-  readonly getTexts: () => DiagramTexts;
   readonly getProps: () => ErdProps | undefined;
   readonly getHover: () => OverlayContent['hover'];
   readonly setHover: (hover: OverlayContent['hover']) => void;

@@ -18,5 +18,7 @@ export interface DiagramTexts {
   readonly describeBoxState: (box: SceneBox) => string;
   /** Why its text is grey or red. Empty for most rows. */
   readonly describeRowState: (row: FieldRow) => string;
+  /** Said when a relationship begins by keyboard, of which nothing else tells people who don't see it. */
+  readonly describeConnection: (name: string) => string;
   readonly describeButton: (button: BoxButton, box: SceneBox) => string;
 }

@@ -90,12 +90,22 @@ const GraphOf = ({ diagramId }: { readonly diagramId: Id | undefined }) => {
   };
   const describeNode = (count: number): string =>
     `${count} ${getTargetText(target, count === 1 ? 'DOCUMENTATION___RELATIONSHIP' : 'DOCUMENTATION___RELATIONSHIPS').toLowerCase()}`;
+  const describeConnection = (name: string): string => getTargetText(target, 'COLLECTION_BOX___CONNECTING', { name });
 
   return (
     <div className="diagram-page">
       <Stage
         kind={graphKind}
-        shown={{ graph, selection, openIds, barId: (node ?? edge)?.id, isPointerMode, describeNode, actions }}
+        shown={{
+          graph,
+          selection,
+          openIds,
+          barId: (node ?? edge)?.id,
+          isPointerMode,
+          describeNode,
+          describeConnection,
+          actions,
+        }}
         texts={{
           diagram: getTargetText(target, 'CENTRAL_PANE___TAB_GRAPH_DIAGRAM'),
           name: getTargetText(target, 'PROPERTIES_PANE___NAME'),

@@ -139,6 +139,8 @@ export const graphKind: DiagramKind<GraphProps, GraphItem, GraphExtras> = (tools
     getConnecting: () => connecting,
     setConnecting: (nodeId) => {
       connecting = nodeId;
+      const from = nodeId && indexById(scene.nodes).get(nodeId);
+      names.say(from ? props.describeConnection(from.title) : '');
       host.style.cursor = nodeId ? 'crosshair' : '';
       stage.setMarks({});
     },

@@ -22,6 +22,8 @@ export interface GraphProps {
   readonly isPointerMode: boolean;
   /** What assistive tools say after the name of a node. */
   readonly describeNode: (relationships: number) => string;
+  /** What they say when a relationship begins at a node. */
+  readonly describeConnection: (name: string) => string;
   readonly actions: GraphActions;
 }
 

@@ -32,6 +32,7 @@ const isOnStage = (_context: unknown, state: WindowState): boolean => findDiagra
 const onCanvas = (text: TextKey, shortcut: string | undefined, change: (canvas: Canvas) => void): EditingCommand => ({
   text,
   ...(shortcut && { shortcut }),
+  isOfPage: true,
   when: isOnStage,
   readOnly: [],
   run: function changeViewAction() {

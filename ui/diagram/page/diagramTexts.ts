@@ -39,6 +39,7 @@ export const createDiagramTexts = (target: Wording): DiagramTexts => {
       }
       return hasError(row) ? getTargetText(target, 'TOOLTIPS___ERD_VALIDATION_NOT_SATISFIED') : '';
     },
+    describeConnection: (name) => getTargetText(target, 'COLLECTION_BOX___CONNECTING', { name }),
     describeButton: (button, { category }) => {
       if (button === 'open') return getOpenInNewTabName(target, category);
       return getTargetText(

@@ -22,7 +22,7 @@ export interface StageTools<Item> extends Pick<
   readonly near: HTMLElement;
   /** Ends when the diagram leaves the page. */
   readonly signal: AbortSignal;
-  readonly names: Pick<NameList, 'show' | 'focus' | 'getFocused'>;
+  readonly names: Pick<NameList, 'show' | 'focus' | 'getFocused' | 'say'>;
   /** The second argument says where it looks different from the one before. */
   readonly setPainting: (painting: Painting<Item>, changed: Change) => void;
   /** The view that shows a whole area, and nothing of it behind the open list of containers. */

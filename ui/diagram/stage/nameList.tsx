@@ -22,13 +22,21 @@ export interface BoxName extends Name {
  */
 export interface NameList {
   /** When the page has time: a picture doesn't wait for it. */
-  readonly show: (getNames: () => readonly BoxName[], selectedIds: readonly Id[]) => void;
+  readonly show: (getNames: () => readonly BoxName[], selectedIds: readonly Id[], getPart?: GetSelectedPart) => void;
   readonly place: (view: View) => void;
   /** Moves the focus to a box, or to one of its rows. */
   readonly focus: (boxId: Id, row?: number) => void;
   readonly getFocused: () => FocusedName | undefined;
+  /** Assistive tools read this out, wherever the focus is. */
+  readonly say: (text: string) => void;
   readonly dispose: () => void;
 }
+
+/**
+ * What keys mean while a box has the focus, if not the box: the place of its selected row, or what a selected line is
+ * called. The focus goes to that, so that it is read out.
+ */
+type GetSelectedPart = (boxId: Id) => number | string | undefined;
 
 export interface FocusedName {
   readonly boxId: Id;
@@ -42,7 +50,10 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   element.setAttribute('aria-multiselectable', 'true');
   // Whatever could be pressed, the browser sorts into layers anew in each frame.
   element.style.cssText = 'position: absolute; top: 0; left: 0; transform-origin: 0 0; pointer-events: none';
-  host.prepend(element);
+  const said = document.createElement('p');
+  said.className = 'unseen';
+  said.setAttribute('role', 'status');
+  host.prepend(element, said);
   // A key means what is selected now, however busy the page was since then.
   element.addEventListener('keydown', () => showWaiting(), { capture: true });
 
@@ -50,6 +61,9 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   let tabStop: HTMLElement | undefined;
   let selected: ReadonlySet<Id> = new Set();
   let open: { readonly boxId: Id; readonly group: HTMLElement } | undefined;
+  const line = createGroup();
+  line.append(createName());
+  line.firstElementChild?.setAttribute('aria-selected', 'true');
 
   let idle = 0;
   /** Shows the latest names, as soon as there is time for it. */
@@ -57,18 +71,19 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
 
   const showWaiting = (): void => {
     cancelIdleCallback(idle);
-    waiting?.();
+    const showLatest = waiting;
     waiting = undefined;
+    showLatest?.();
   };
 
-  const show = (boxes: readonly BoxName[], selectedIds: readonly Id[]): void => {
+  const show = (boxes: readonly BoxName[], selectedIds: readonly Id[], getPart?: GetSelectedPart): void => {
     const focused = getFocused();
     const next: typeof names = new Map();
     let last: HTMLElement | undefined;
     let lastOrder = -1;
     for (const box of boxes) {
       const known = names.get(box.id);
-      const name = known?.name ?? createName(box.id);
+      const name = known?.name ?? createName({ id: box.id });
       if (known?.box !== box) describeName(name, box);
       // In the given order, which is that of reading.
       if (!last && !known) element.prepend(name);
@@ -91,7 +106,20 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
     else if (!tabStop?.isConnected) setTabStop(names.values().next().value?.name);
     const opened = open && names.get(open.boxId);
     if (open && opened) fillGroup(open.group, opened.box);
-    if (focused) moveFocusOn(focused, wasReplaced ? selectedIds.find((id) => names.has(id)) : undefined);
+    if (!focused) return;
+    moveFocusOn(focused, wasReplaced ? selectedIds.find((id) => names.has(id)) : undefined);
+    const boxId = getFocused()?.boxId;
+    if (boxId) focusPart(boxId, getPart?.(boxId));
+  };
+
+  const focusPart = (boxId: Id, part: number | string | undefined): void => {
+    if (typeof part === 'string') {
+      line.firstElementChild?.setAttribute('aria-label', part);
+      names.get(boxId)?.name.append(line);
+      (line.firstElementChild as HTMLElement).focus({ preventScroll: true });
+    } else if (part !== undefined && part !== getFocused()?.row) focus(boxId, part);
+    else if (line.contains(document.activeElement)) focus(boxId);
+    if (typeof part !== 'string') line.remove();
   };
 
   /** Moves the focus on to what was pasted or duplicated, so that it isn't lost with what was deleted. */
@@ -122,8 +150,7 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
     if (!entry) return;
     if (entry.box.getRows && open?.boxId !== boxId) {
       open?.group.remove();
-      const group = document.createElement('div');
-      group.setAttribute('role', 'group');
+      const group = createGroup();
       fillGroup(group, entry.box);
       entry.name.append(group);
       open = { boxId, group };
@@ -134,8 +161,8 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
   };
 
   return {
-    show: (getNames, selectedIds) => {
-      waiting = () => show(getNames(), selectedIds);
+    show: (getNames, selectedIds, getPart) => {
+      waiting = () => show(getNames(), selectedIds, getPart);
       cancelIdleCallback(idle);
       idle = requestIdleCallback(showWaiting, { timeout: longestWait });
     },
@@ -144,21 +171,31 @@ export const createNameList = (host: HTMLElement, label: string): NameList => {
     },
     focus,
     getFocused,
+    say: (text) => {
+      said.textContent = text;
+    },
     dispose: () => {
       cancelIdleCallback(idle);
       element.remove();
+      said.remove();
     },
   };
 };
 
 const longestWait = 300;
 
-const createName = (id: Id): HTMLElement => {
+const createName = (data: DOMStringMap = {}): HTMLElement => {
   const name = document.createElement('div');
   name.setAttribute('role', 'treeitem');
   name.setAttribute('tabindex', '-1');
-  name.dataset['id'] = id;
+  Object.assign(name.dataset, data);
   return name;
+};
+
+const createGroup = (): HTMLElement => {
+  const group = document.createElement('div');
+  group.setAttribute('role', 'group');
+  return group;
 };
 
 const describeName = (element: HTMLElement, { label, level, isExpanded, x, y, width, height }: Name): void => {
@@ -172,10 +209,7 @@ const describeName = (element: HTMLElement, { label, level, isExpanded, x, y, wi
 
 const fillGroup = (group: HTMLElement, box: BoxName): void => {
   const rows = (box.getRows?.() ?? []).map((row, index) => {
-    const element = group.children[index] ?? document.createElement('div');
-    element.setAttribute('role', 'treeitem');
-    element.setAttribute('tabindex', '-1');
-    element.setAttribute('data-row', String(index));
+    const element = group.children[index] ?? createName({ row: String(index) });
     describeName(element as HTMLElement, row);
 
     return element;

@@ -1,9 +1,11 @@
 import type { IdPath } from '../../../model/ids.ts';
+import { getItemCategory } from '../../../modelling/itemCategory.ts';
 import { getReferenceRootPath } from '../../../modelling/owners.ts';
 import { getChildren } from '../../../modelling/edits/fieldTree.ts';
 import { selectFields } from '../fields/selectFields.ts';
 import { cutItem, deleteItem } from './deleteItems.ts';
-import { getSelectedItems } from '../selection/selectObjects.ts';
+import { getSelectedItems, setSelectedObject } from '../selection/selectObjects.ts';
+import { selectionChanged } from '../../store/selection.ts';
 import type { WindowState } from '../../store/state.ts';
 import type { Thunk } from '../../store/store.ts';
 
@@ -16,14 +18,23 @@ export const cutSelected: Thunk = function cutSelectedAction(dispatch, getState)
   dispatch(cutItem(selectNext(findNext(getState()))));
 };
 
-const selectNext = (next: IdPath | undefined): Thunk =>
+interface Next {
+  readonly path: IdPath;
+  readonly isParent: boolean;
+}
+
+const selectNext = (next: Next | undefined): Thunk =>
   function selectNextAction(dispatch, getState) {
     // Something is selected still when the item was only emptied.
-    if (next && getState().selection.selectedObject.path.length === 0) dispatch(selectFields([next]));
+    if (!next || getState().selection.selectedObject.path.length > 0) return;
+    const { path, isParent } = next;
+    if (path.length > 1) dispatch(selectFields([path]));
+    else dispatch(setSelectedObject({ category: getItemCategory(getState().mainModel, path), path, isOffered: true }));
+    if (isParent) dispatch(selectionChanged({ ...getState().selection, isLeftEmpty: true }));
   };
 
-/** The next field is always a sibling: pressing the key once too often never deletes anything bigger. */
-const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => {
+/** The next field, or what held the last one. */
+const findNext = ({ mainModel, selection }: WindowState): Next | undefined => {
   const paths = getSelectedItems(selection).map(({ path }) => getReferenceRootPath(mainModel, path));
   const [path = []] = paths;
   if (path.length < 2) return undefined;
@@ -32,5 +43,5 @@ const findNext = ({ mainModel, selection }: WindowState): IdPath | undefined => 
   const siblings = getChildren(mainModel, parentPath);
   const deleted = new Set(paths.map((each) => each.at(-1)));
   const next = siblings.slice(siblings.findIndex(({ id }) => deleted.has(id))).find(({ id }) => !deleted.has(id));
-  return next && [...parentPath, next.id];
+  return next ? { path: [...parentPath, next.id], isParent: false } : { path: parentPath, isParent: true };
 };

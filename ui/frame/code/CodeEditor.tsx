@@ -1,5 +1,5 @@
 import type { Ace } from 'ace-builds';
-import { ace } from './ace.tsx';
+import { ace, describeEditor } from './ace.tsx';
 import 'ace-builds/src-noconflict/ext-language_tools.js';
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import type { CodeMode } from '../textEditor/textEditor.ts';
@@ -54,7 +54,7 @@ const CodeEditor = ({ mode, text, label, isReadOnly, words, onChange }: CodeEdit
       enableLiveAutocompletion: true,
     });
     offerWords(editor, offered.current);
-    editor.textInput.getElement().setAttribute('aria-label', label);
+    describeEditor(editor, label, !isReadOnly);
     // Tab indents, so the way to the buttons leads through Escape. The dialog around gets that key, too: it closes, or
     // asks.
     editor.commands.addCommand({ name: 'leave', bindKey: 'Esc', exec: () => editor.blur(), passEvent: true });

@@ -1,5 +1,5 @@
 import type { Ace } from 'ace-builds';
-import { ace } from './ace.tsx';
+import { ace, describeEditor } from './ace.tsx';
 import { useEffect, useImperativeHandle, useLayoutEffect, useRef, type Ref } from 'react';
 import './code.css';
 import { rewriteText } from './rewriteText.tsx';
@@ -78,7 +78,10 @@ const CodeView = ({ id, text, mode, label, isOfModel, onBegin, wrongLines, ref, 
     },
   }));
 
-  useEffect(() => editor.current?.textInput.getElement().setAttribute('aria-label', label), [label]);
+  const isEditable = listeners.onEdit !== undefined;
+  useEffect(() => {
+    if (editor.current) describeEditor(editor.current, label, isEditable);
+  }, [label, isEditable]);
   useEffect(() => editor.current?.session.setMode(modes.get(mode) ?? 'ace/mode/text'), [mode]);
   // A press in a text that changes under it would mark all in between.
   const isInUse = isTyping || isPressed;

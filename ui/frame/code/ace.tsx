@@ -5,6 +5,7 @@ import 'ace-builds/src-noconflict/ext-searchbox.js';
 import 'ace-builds/src-noconflict/mode-javascript.js';
 import 'ace-builds/src-noconflict/mode-json.js';
 import 'ace-builds/src-noconflict/mode-yaml.js';
+import { getText } from '../../../config/texts/getText.ts';
 
 interface Mode {
   $quotes: Readonly<Record<string, string>>;
@@ -22,6 +23,16 @@ for (const name of ['text', 'javascript']) {
  */
 library.Editor.prototype.isFocused = function isFocused(this: Ace.Editor) {
   return this.container.contains(document.activeElement);
+};
+
+/** Says what an editor is for, and how the keyboard leaves it where Tab indents. */
+export const describeEditor = (editor: Ace.Editor, label: string, isEditable: boolean): void => {
+  // With each move of the cursor, the editor names its input anew.
+  editor.setOption('textInputAriaLabel', label);
+  const input = editor.textInput.getElement();
+  input.setAttribute('aria-label', label);
+  if (isEditable) input.setAttribute('aria-description', getText('MODAL_WINDOW___CODE_KEYS'));
+  else input.removeAttribute('aria-description');
 };
 
 export const ace = library;

@@ -22,6 +22,8 @@ export interface Command {
   readonly readOnly?: readonly ReadOnlyMode[];
   /** It works on all that is selected, so its key means that only where the selection is. */
   readonly isOfSelection?: boolean;
+  /** Its key means the page in front. For the rest of the window, it does what it does in a browser. */
+  readonly isOfPage?: boolean;
   /** It goes one step further each time: a key that is held repeats it, and a double click means it twice. */
   readonly isStep?: boolean;
   /** For what is on or off. */

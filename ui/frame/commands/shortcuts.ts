@@ -39,7 +39,17 @@ export const showShortcut = (shortcut: string, isMac: boolean): string => {
   return [isCtrl && 'Ctrl', isAlt && 'Alt', isShift && 'Shift', name].filter(Boolean).join(' ');
 };
 
-const keyNames: Readonly<Record<string, string>> = { '-': '−', arrowup: '↑', arrowdown: '↓' };
+/** A tooltip with the shortcut: "Save (Ctrl S)". */
+export const withShortcut = (text: string, shortcut: string | undefined, isMac: boolean): string =>
+  shortcut ? `${text} (${showShortcut(shortcut, isMac)})` : text;
+
+const keyNames: Readonly<Record<string, string>> = {
+  '-': '−',
+  arrowup: '↑',
+  arrowdown: '↓',
+  arrowleft: '←',
+  arrowright: '→',
+};
 
 /** A Mac hides its windows by ⌘H, knows no Insert key, and has another custom for Redo. */
 const macShortcuts: Readonly<Record<string, string>> = {

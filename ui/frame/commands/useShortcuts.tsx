@@ -4,7 +4,7 @@ import { isDialogOpen } from '../dialogs/dialogs.ts';
 import { useWindowStore } from '../hooks.tsx';
 import { isMac } from '../isMac.tsx';
 import { enterDiagramFromTab } from '../panes/paneFocus.tsx';
-import { findCommand, getCommands, isCommandVisible, runCommand } from './commands.ts';
+import { findCommand, getCommands, isCommandEnabled, isCommandVisible, runCommand } from './commands.ts';
 import type { CommandId } from './commandId.ts';
 import { isSelectionNear } from './selectionInSight.ts';
 import { matchesShortcut } from './shortcuts.ts';
@@ -13,9 +13,7 @@ import { isMeantForText, readHistoryKey } from './typedHistory.tsx';
 
 /** Keys to which the browser itself would react. Some would leave the page, and lose what is open. */
 const browserShortcuts = [
-  ...'F1 F3 F5 F7 F12 Ctrl+F4 Ctrl+F5 Ctrl+Shift+F5 Ctrl++ Ctrl+- Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(
-    ' ',
-  ),
+  ...'F1 F3 F5 F7 F12 Ctrl+F4 Ctrl+F5 Ctrl+Shift+F5 Shift+F5 Shift+F3 Shift+Escape Ctrl+Shift+Delete'.split(' '),
   ...[...'DFGHJNOPRSTUW'].map((letter) => `Ctrl+${letter}`),
   ...[...'ABCDGIJMNOPRTW'].map((letter) => `Ctrl+Shift+${letter}`),
   // On a Mac these move the caret.
@@ -43,6 +41,8 @@ export const useShortcuts = (): void => {
       // With the focus on a diagram's tab, "Paste" means the diagram, and the focus goes there.
       if (id === 'paste') enterDiagramFromTab();
       if (!id || isOfText || !isMeant(event, id)) return;
+      if (state.selection.isLeftEmpty && (id === 'delete' || id === 'cut')) return;
+      if (findCommand(id)?.isOfPage && !(isPageNear(event) && isCommandEnabled(state, id))) return;
 
       event.preventDefault();
       // A key that is held presses any other once, however long: Delete would take the next ones too.
@@ -53,6 +53,10 @@ export const useShortcuts = (): void => {
     return () => removeEventListener('keydown', pressKey);
   }, [store]);
 };
+
+/** After a press where nothing takes the focus, the page in front is what a person looks at. */
+const isPageNear = ({ target }: KeyboardEvent): boolean =>
+  target === document.body || (target instanceof Element && target.closest('.centre') !== null);
 
 /** A key is first of all for what has the focus. */
 const isMeant = ({ target, key, ctrlKey, metaKey, altKey }: KeyboardEvent, id: CommandId): boolean => {

@@ -91,7 +91,9 @@ export const ActionPanel = ({ panel, subject, isMain = false }: ActionPanelProps
         </PagedList>
         <Buttons panel={panel} view={view} isMain={isMain} onPress={press} />
         {isLoading && <progress className="thin" aria-label={title} />}
-        <StepList label={title} statuses={actionStatuses} />
+        <div className="git-steps" role="status">
+          <StepList label={title} statuses={actionStatuses} />
+        </div>
         {panel.getSteps && <Commands getSteps={() => panel.getSteps?.(view) ?? []} />}
       </form>
     </section>
