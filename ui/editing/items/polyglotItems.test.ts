@@ -202,10 +202,10 @@ test('the pane offers of a derived field only what may differ', () => {
   expect(['description', 'type', 'dependencies'].map(isDisabled)).toEqual([false, false, true]);
 });
 
-test('a field that a derived entity has removed is selected no more', () => {
+test('after its last field, a derived entity is selected', () => {
   const { dispatch, getState } = createShopStore();
   dispatch(modelReplaced({ model }));
   dispatch(setSelectedObject({ category: 'field', path: ['products', 'product', 'sku'] }));
   dispatch(deleteSelected);
-  expect(getState().selection.selectedObject).toMatchObject({ category: 'model' });
+  expect(getState().selection.selectedObject).toEqual({ category: 'referenceRoot', path: ['products', 'product'] });
 });
