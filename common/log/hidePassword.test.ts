@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { hidePassword, quoteSql } from './hidePassword.ts';
+import { hidePassword } from './hidePassword.ts';
+import { quoteSql } from './secretsInSql.ts';
 
 test('secrets show as asterisks, at every depth, and the caller keeps them', () => {
   const connection = {
@@ -60,6 +61,14 @@ test.each([
 ])('the secret in %s is masked', (sql, masked) => {
   expect(hidePassword(sql)).toBe(masked);
 });
+
+test.each([
+  ["IDENTIFIED WITH 'sha2' AS '*A B'", "IDENTIFIED WITH 'sha2' AS *****"],
+  ["IDENTIFIED VIA sha2 USING PASSWORD('a b')", 'IDENTIFIED VIA sha2 USING PASSWORD(*****)'],
+  ['CREATE LOGIN ann WITH PASSWORD = 0x01AB HASHED', 'CREATE LOGIN ann WITH PASSWORD = ***** HASHED'],
+  ['CREATE USER ann AS PERM = 9, PASSWORD=abc;', 'CREATE USER ann AS PERM = 9, PASSWORD=*****;'],
+  ['CREATE TABLE t (password char(9) DEFAULT a)', 'CREATE TABLE t (password char(9) DEFAULT a)'],
+])('%s is quoted without its secret', (sql, shown) => expect(quoteSql(sql)).toBe(shown));
 
 test('a part of a script hides what only the words before it make a secret', () => {
   expect(quoteSql("CREATE USER ann IDENTIFIED BY 'a b' QUOTA", 32)).toBe('***** QUOTA');

@@ -1,4 +1,5 @@
-const mask = '*****';
+import { hideSecretsOfSql, mask } from './secretsInSql.ts';
+
 const hiddenAnyway = ['sslCA', 'sslKey', 'sslPass', 'sslCert', 'pluginConfiguration'];
 const secretWord = 'password|passwd|pwd|passphrase|secret|token|authorization|(?:access|api|private|account)[-_]?key';
 const secretKey = new RegExp(`${secretWord}|^(?:pass|cookie|credentials?)$`, 'i');
@@ -11,32 +12,6 @@ const secretSetting = new RegExp(
   `((?:${secretWord})\\w{0,20} ?= ?)(?!\\*{5})(?:"[^"]*"|'[^']*'|\\{[^}]{0,4000}\\}|[^;\\n]{0,4000}(?=;)|[^&\\s]+)`,
   'gi',
 );
-
-const quoted = String.raw`N?'(?:[^'\\]|\\[^]|'')*(?:'|$)|"(?:[^"\\]|\\[^])*(?:"|$)`;
-const password = String.raw`(?:${quoted}|[^\s;,()]+)`;
-
-/** What follows IDENTIFIED BY, and quoted texts behind PASSWORD, SECRET, AWS_KEY_ID and the like. */
-const secretInSql = new RegExp(
-  String.raw`(\bidentified\s{1,9}(?:with\s{1,9}[^\s'"]{1,99}\s{1,9})?(?:by|as)\s{1,9}(?:(?:password|values)\s{1,9})?)` +
-    String.raw`${password}(?:\s{1,9}replace\s{1,9}${password})?|` +
-    String.raw`((?:password|passwd|pwd|passphrase|secret|(?:access|master)_?key|key_id|_token|credentials)\w{0,20}[\s=>(:]{1,9})(?:${quoted})`,
-  'gi',
-);
-
-const hideInSql = (text: string, cover: (secret: string) => string): string =>
-  text.replaceAll(secretInSql, (all, identified: string | undefined, named = '') => {
-    const { length } = identified ?? named;
-    return all.slice(0, length) + cover(all.slice(length));
-  });
-
-/** A part of an SQL script as it may be shown. What stands before the part tells whether that is a secret. */
-export const quoteSql = (script: string, start = 0, end = script.length): string => {
-  const from = Math.max(0, start - farthestWord);
-  const covered = hideInSql(script.slice(from, end), (secret) => '\0'.repeat(secret.length));
-  return covered.slice(start - from).replaceAll(/\0+/g, mask);
-};
-
-const farthestWord = 200;
 
 export const isSecretName = (name: string): boolean => hiddenAnyway.includes(name) || secretKey.test(name);
 
@@ -77,7 +52,7 @@ const membersOf = (item: object): readonly [string, unknown][] =>
  * password may itself contain one, or a slash. Elsewhere those are written in another way.
  */
 const hideInText = (text: string): string =>
-  hideInSql(text, () => mask)
+  hideSecretsOfSql(text)
     .replace(/\S+/g, hideInMongoDbAddress)
     .replace(/(\b[a-z][a-z\d+.-]{0,20}:\/\/[^\s:/?#@]*:)[^\s/?#]*@/gi, `$1${mask}@`)
     .replace(secretMember, `$1${mask}`)

@@ -1,4 +1,4 @@
-import { quoteSql } from '../../common/log/hidePassword.ts';
+import { quoteSql } from '../../common/log/secretsInSql.ts';
 import type { DdlParsingErrorDetails } from './parsedDdl.ts';
 import { getPlaceAt } from '../reading/readFailure.ts';
 

@@ -1,5 +1,5 @@
 import { BaseErrorListener, type Lexer, type Parser, type ParserRuleContext, type Token } from 'antlr4ng';
-import { quoteSql } from '../../common/log/hidePassword.ts';
+import { quoteSql } from '../../common/log/secretsInSql.ts';
 
 type ReportError = (message: string) => void;
 

@@ -1,4 +1,4 @@
-import { quoteSql } from '../../../common/log/hidePassword.ts';
+import { quoteSql } from '../../../common/log/secretsInSql.ts';
 import type { DdlWarning } from '../parsedDdl.ts';
 import type { Place } from '../../reading/readFailure.ts';
 import { createLineCounter } from '../lexemes.ts';

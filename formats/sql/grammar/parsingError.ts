@@ -1,5 +1,5 @@
 import { BaseErrorListener, ParserRuleContext, type ATNSimulator, type Recognizer, type Token } from 'antlr4ng';
-import { quoteSql } from '../../../common/log/hidePassword.ts';
+import { quoteSql } from '../../../common/log/secretsInSql.ts';
 import { DdlParsingError } from '../ddlParsingError.ts';
 
 /** Ends the parse at the first error: the rest of a broken script can't be trusted. */
