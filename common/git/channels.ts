@@ -202,6 +202,10 @@ interface RepositoryChannels {
     readonly pathInRepository?: string;
   };
   'git:checkRepositoryFileForUncommittedChanges': (request: { readonly filePath: string }) => boolean;
+  /** The commit that is checked out, if the file is as in it. Nobody has to trust the repository for that. */
+  'git:findCommitOfFile': (request: {
+    readonly filePath: string;
+  }) => { readonly message: string; /** In milliseconds. */ readonly committedAt: number } | undefined;
   'git:getRepositoryFileSyncStatus': (request: { readonly filePath: string }) => EntrySyncStatus;
   'git:getCurrentHeadReference': (request: { readonly folderPath: string }) => {
     readonly branchName: string;

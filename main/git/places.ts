@@ -7,8 +7,9 @@ import { toRemoteReference, toShortName } from '../../common/git/references.ts';
 import { getDefaultRemote } from '../../common/git/remoteAddress.ts';
 import type { AnswerOf } from '../../common/messages/channels.ts';
 import { findBranch } from './branches.ts';
+import { readText, workTree } from './fileTexts.ts';
 import { fetchRemotes, getBranches, getRemotes } from './remotes.ts';
-import { openRepository, orUndefined, type Repository } from './repository.ts';
+import { findObject, openRepository, orUndefined, type Repository } from './repository.ts';
 
 /** Fails with an explanation if the folder isn't the root of a repository. */
 export const checkIsRepository = async (folder: string): Promise<void> => {
@@ -82,6 +83,23 @@ export const getCurrentHeadReference = async (folder: string): Promise<AnswerOf<
 
 export const hasUncommittedChanges = async (filePath: string): Promise<boolean> =>
   (await openRepository(dirname(filePath)).git(['status', '--porcelain', '--', basename(filePath)])) !== '';
+
+export const findCommitOfFile = async (filePath: string): Promise<AnswerOf<'git:findCommitOfFile'>> => {
+  const repository = openRepository(dirname(filePath));
+  if (!(await findObject(repository, 'HEAD'))) return undefined;
+  const [committed, present] = await Promise.all(
+    ['HEAD', workTree].map((source) =>
+      readText(repository, { sources: [source], filePath: `./${basename(filePath)}` }),
+    ),
+  );
+  // On Windows, a checkout may change the ends of lines.
+  if (committed === undefined || committed !== present?.replaceAll('\r\n', '\n')) return undefined;
+  // Before trust, git log may not run.
+  const commit = await repository.git(['cat-file', '--batch'], { input: 'HEAD\n' });
+  const [, seconds] = /^committer .*> (\d+) /m.exec(commit) ?? [];
+  const [, message = ''] = /\n\n(.*)/.exec(commit) ?? [];
+  return { message, committedAt: Number(seconds) * 1000 };
+};
 
 /**
  * Returns how far a file's branch is from the place where it lives on a server, after a fetch. If the branch was never

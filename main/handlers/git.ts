@@ -52,6 +52,7 @@ export const createHandlers = ({ settings }: HandlerContext): Handlers<GitOperat
       await getGit(window).askForTrust(dirname(filePath));
       return places.hasUncommittedChanges(filePath);
     },
+    'git:findCommitOfFile': ({ filePath }) => places.findCommitOfFile(filePath),
     'git:getRepositoryFileSyncStatus': async ({ filePath }, window) => {
       await getGit(window).askForTrust(dirname(filePath));
       return places.getRepositoryEntrySyncStatus(

@@ -1,6 +1,8 @@
 import type {} from '../../common/channels/files.ts';
+import type {} from '../../common/git/channels.ts';
 import { inTime } from '../../common/breathe.ts';
 import { shortenList } from '../../common/shortenList.ts';
+import { withTimeLimit } from '../../common/withTimeLimit.ts';
 import { compareModelObjects } from '../../compare/visual/compareModels.ts';
 import { getText } from '../../config/texts/getText.ts';
 import { readModelFile } from '../../formats/modelFile/readModelFile.ts';
@@ -11,22 +13,35 @@ import { formatMoment } from '../look/formatMoment.ts';
 import type { Thunk } from '../store/store.ts';
 import { getTarget } from '../store/targets.ts';
 
+/** A sentence, and lines that follow the question. */
+export type DescribedChange = Readonly<Record<'change' | 'details', string>>;
+
 /**
- * When the open model's file was saved last, and what has changed in it since it was read here: somebody who has to
- * decide about that may have done it themselves, before a crash or in another window.
+ * What has become of the open model's file, when it was saved last, and in what it differs from what was read here:
+ * somebody who has to decide about that may have done it themselves, in git, before a crash or in another window.
  */
-export const describeOutsideChange = (changedAt: number): Thunk<Promise<string>> =>
-  async function describeOutsideChangeAction(dispatch, getState) {
+export const describeOutsideChange = (changedAt: number): Thunk<Promise<DescribedChange>> =>
+  async function describeOutsideChangeAction(dispatch, getState, { host }) {
+    const { path = '' } = getState().openFile;
     const names = await dispatch(listChangedObjects);
-    return [
-      ...(await dispatch(describeLink(getState().openFile.path ?? ''))),
-      getText('MODAL_WINDOW___FILE_SAVED_LAST', { moment: formatMoment(changedAt) }),
+    const finding = host.main.request('git:findCommitOfFile', { filePath: path });
+    const commit = await withTimeLimit(finding, mostForCommit).catch(() => undefined);
+    const details = [
+      ...(await dispatch(describeLink(path))),
+      commit
+        ? getText('MODAL_WINDOW___FILE_OF_COMMIT', { ...commit, moment: formatMoment(commit.committedAt) })
+        : getText('MODAL_WINDOW___FILE_SAVED_LAST', { moment: formatMoment(changedAt) }),
       ...(names.length > 0 ? [getText('MODAL_WINDOW___FILE_CHANGES', { names: shortenList(names).join(', ') })] : []),
-    ].join('\n');
+    ];
+    return {
+      change: getText(commit ? 'MODAL_WINDOW___FILE_IS_COMMITTED' : 'MODAL_WINDOW___FILE_CHANGED'),
+      details: details.join('\n'),
+    };
   };
 
 /** In milliseconds. Nobody waits for a question. */
 const mostForNames = 1000;
+const mostForCommit = 2000;
 
 const listChangedObjects: Thunk<Promise<readonly string[]>> = async function listChangedObjectsAction(
   _dispatch,

@@ -8,6 +8,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
+import { join } from 'node:path';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
 import { mongoDbTarget } from '../../config/builtInTargets.ts';
 import { createHandlers as createFileHandlers } from '../../main/handlers/files.ts';
@@ -28,6 +29,7 @@ import {
   startWindow,
   store,
 } from '../../testing/windowRun.ts';
+import { createTestRepository } from '../../testing/gitRepository.ts';
 import { openTab } from '../editing/tabs/tabActions.ts';
 import { getActivity, showActivity } from '../frame/activity.ts';
 import { togglePane } from '../frame/panes/panes.ts';
@@ -71,6 +73,25 @@ test('a model is saved, closed and opened again, and is as it was', async () => 
   expect(isModelChanged(store.getState())).toBe(false);
   expect(store.getState().history.undoable).toEqual([]);
   expect(store.getState().recent.recentFiles).toEqual([{ filePath: pathOf('models/shop.json') }]);
+});
+
+test('whoever stashes a model reads that it is as committed; what comes back with the stash isn’t', async () => {
+  using repository = createTestRepository({ files: { 'shop.json': printShop('Committed') } });
+  await store.dispatch(openProject({ path: join(repository.folder, 'shop.json') }));
+  rename('Saved');
+  await store.dispatch(saveProject());
+  const readQuestion = async () => {
+    const offered = store.dispatch(offerToReload);
+    const message = await answer('yes');
+    await offered;
+    return message;
+  };
+  repository.git('stash');
+  expect(await readQuestion()).toMatch(
+    /as it is committed in git.*\n\nCommit: .+, Today.*\nDifferent there: Committed$/,
+  );
+  repository.git('stash', 'pop');
+  expect(await readQuestion()).toMatch(/changed elsewhere.*\n\nSaved last: Today.*\nDifferent there: Saved$/);
 });
 
 test('a model that is opened again comes back from behind the welcome page', async () => {
@@ -503,7 +524,7 @@ describe('somebody else changes the open file', () => {
 
     changeOutside('Kept away');
     const first = store.dispatch(offerToReload);
-    expect(await answer('no')).toMatch(/changed elsewhere. .*\n\nSaved last: .*\nChanged there: Kept away$/);
+    expect(await answer('no')).toMatch(/changed elsewhere. .*\n\nSaved last: .*\nDifferent there: Kept away$/);
     await first;
     await store.dispatch(offerToReload);
     expect([store.getState().dialogs, store.getState().mainModel.modelName]).toEqual([[], 'Shop']);
@@ -520,7 +541,7 @@ describe('somebody else changes the open file', () => {
     changeOutside('Theirs');
     const offered = store.dispatch(offerToReload);
     expect(await answer('merge')).toMatch(
-      /unsaved changes. Merging keeps both.\n\nSaved last: .*\nChanged there: Theirs/,
+      /unsaved changes. Merging keeps both.\n\nSaved last: .*\nDifferent there: Theirs/,
     );
     await expect.poll(() => store.getState().dialogs.at(-1)?.name).toBe('comparisonDialog');
     store.getState().dialogs[0]?.answer(undefined);

@@ -4,7 +4,7 @@ import { showMessageBox } from '../frame/dialogs/messageBox.ts';
 import type { Thunk } from '../store/store.ts';
 import { isModelChanged, outsideChangeIgnored } from '../store/openFile.ts';
 import { isFileInConflict, showConflicts } from './conflictsInFile.ts';
-import { describeOutsideChange } from './describeOutsideChange.ts';
+import { describeOutsideChange, type DescribedChange } from './describeOutsideChange.ts';
 import { openProject } from './opening/openModel.ts';
 import { findOutsideChange, tellFileIsLost } from './outsideChanges.ts';
 import { mergeAndSave } from './saving/saveModel.ts';
@@ -25,7 +25,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (changedAt === ignoredChange) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
-    const details = await dispatch(describeOutsideChange(changedAt));
+    const described = await dispatch(describeOutsideChange(changedAt));
     // A text that is still being written is work, too: loading the file would ask about it, and saving it once more.
     // While it grows, the question waits, and the answer is followed by another look.
     if (!host.untilKeysRest?.()) await host.endTyping?.();
@@ -40,14 +40,14 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     }
 
     if (isModelChanged(getState())) {
-      await dispatch(offerToMerge(details, changedAt));
+      await dispatch(offerToMerge(described, changedAt));
       return;
     }
     const choice = await dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('WELCOME_PAGE___OPEN_MODEL'),
-        message: getText('MODAL_WINDOW___UPDATE_FILE', { details }),
+        message: getText('MODAL_WINDOW___UPDATE_FILE', described),
         buttons: { yes: getText('MODAL_WINDOW___YES'), no: getText('MODAL_WINDOW___NO') },
         comesAgain: true,
       }),
@@ -57,7 +57,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     if (choice !== 'yes') return;
     // The person went on writing, and the question waited.
     if (isModelChanged(getState())) {
-      await dispatch(offerToMerge(details, changedAt));
+      await dispatch(offerToMerge(described, changedAt));
       return;
     }
     // A merge may have stopped at the file while the question was open.
@@ -66,7 +66,7 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
   };
 
 /** Loading the file would lose the work that no file has. */
-const offerToMerge = (details: string, changedAt: number): Thunk<Promise<void>> =>
+const offerToMerge = (described: DescribedChange, changedAt: number): Thunk<Promise<void>> =>
   async function offerToMergeAction(dispatch, getState) {
     const { session, path = '' } = getState().openFile;
     // Who comes back to the window may be asked by two watchers at once.
@@ -75,7 +75,7 @@ const offerToMerge = (details: string, changedAt: number): Thunk<Promise<void>> 
       showMessageBox({
         type: 'warning',
         title: getText('MODAL_WINDOW___UNSAVED_CHANGES'),
-        message: getText('MODAL_WINDOW___FILE_CHANGED_BESIDE_WORK', { details }),
+        message: getText('MODAL_WINDOW___FILE_CHANGED_BESIDE_WORK', described),
         buttons: {
           merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           no: getText('MODAL_WINDOW___NOT_NOW'),

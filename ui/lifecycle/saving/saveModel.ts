@@ -172,12 +172,12 @@ const askToOverwrite = (
     if (change?.kind !== 'changed') return 'overwrite';
     // Commands save, too, and have nobody to ask: they shouldn't load a comparison.
     const { describeOutsideChange } = await import('../describeOutsideChange.ts');
-    const details = await dispatch(describeOutsideChange(change.changedAt));
+    const described = await dispatch(describeOutsideChange(change.changedAt));
     return dispatch(
       showMessageBox({
         type: 'warning',
         title: getText('MODAL_WINDOW___SAVE_MODEL'),
-        message: getText('MODAL_WINDOW___FILE_CHANGED_OUTSIDE', { details }),
+        message: getText('MODAL_WINDOW___FILE_CHANGED_OUTSIDE', described),
         buttons: {
           merge: getText('WELCOME_PAGE___COMPARE_AND_MERGE_MODELS'),
           ...saveAs,
