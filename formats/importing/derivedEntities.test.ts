@@ -2,13 +2,18 @@ import { expect, test } from 'vitest';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { jsonTarget, mongoDbTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import type { TargetConfigs } from '../../config/target.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Field } from '../../model/field.ts';
 import type { IdPath } from '../../model/ids.ts';
 import type { Model } from '../../model/model.ts';
 import { changeChildren, changeField, insertFields } from '../../modelling/edits/fieldTree.ts';
+import { turnEntityIntoReference } from '../../modelling/edits/entityReferences.ts';
 import { moveField } from '../../modelling/edits/moveField.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
-import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { renewIds } from '../../modelling/items/duplicate.ts';
+import { getEmptyDefinitions, getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { deleteRelationshipLinks } from '../../modelling/items/relationshipLinks.ts';
+import { getItemByPath } from '../../modelling/navigation.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
 import { asOwnItem } from '../../modelling/polyglot/asOwnItem.ts';
 import { mergeFile, mergeOrder } from '../../testing/mergeFile.ts';
@@ -16,7 +21,7 @@ import { outlineParts } from '../../testing/outlineParts.ts';
 import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { readText } from '../../testing/readText.ts';
 import { readDdl } from '../sql/readDdl.ts';
-import { listShownEntities } from './derivedEntities.ts';
+import { getShownContent, listShownEntities } from './derivedEntities.ts';
 
 const schema = (properties: object) => ({
   $schema: 'http://json-schema.org/draft-07/schema#',
@@ -133,3 +138,57 @@ test('what people have added to both models by hand is two things', async () => 
 
   expect(outline(updated.model)[0]).toContain('home object { zip string, city string, city string }');
 });
+
+test.each(['definitions', 'externalDefinitions'] as const)(
+  'a table that stands for one of the %s differs from it in what its script says anew, and keeps all else',
+  async (kind) => {
+    const target = exampleTarget;
+    const read = async (model: Model, size: number, more = '') => {
+      const text = `CREATE TABLE customers (id INT PRIMARY KEY, name VARCHAR(${size}), city VARCHAR(30)${more});
+        CREATE TABLE orders (id INT PRIMARY KEY, buyer INT REFERENCES customers (id));
+        CREATE VIEW names AS SELECT c.id, c.name FROM customers c;`;
+      const result = await readText(readDdl, { text, target, model });
+      return mergeFile(target, model, { path: 'shop.sql', format: 'ddl', result });
+    };
+    const first = await read(getEmptyModel(target), 20);
+    const [{ id: entityId, properties }] = first.collections as [Entity];
+    const describe = (field: Field): Field => ({ ...deleteRelationshipLinks(field), description: 'mine' });
+    const person = renewIds({
+      id: 'person',
+      name: 'person',
+      type: 'object',
+      properties: properties!.map(describe),
+    }).item;
+    const block = { ...getEmptyDefinitions(), properties: [person] };
+    const refType = kind === 'definitions' ? 'model' : 'external';
+    const edited = turnEntityIntoReference(
+      { target, model: { ...first, [kind]: block } },
+      { entityId, refIdPath: [first.id, block.id, person.id], refType },
+    );
+    const list = (model: Model) => {
+      const { properties: columns } = getShownContent(model, model.collections![0]!);
+      const [view] = model.views!;
+      return {
+        columns: columns?.map(({ name, length, description }) => [name, length, description].join(' ')),
+        keys: outline({ ...model, collections: [] }),
+        view: [
+          view?.selectStatement,
+          ...view!.properties!.map(({ refIdPath }) => getItemByPath(model, refIdPath!)?.name),
+        ],
+      };
+    };
+    expect(list(await read(edited, 20))).toEqual(list(edited));
+
+    const later = await read(edited, 50, ', note TEXT');
+    expect(list(later)).toEqual({
+      ...list(edited),
+      columns: ['id  mine', 'name 50 mine', 'city 30 mine', 'note  '],
+    });
+    expect(later[kind]).toMatchObject({ properties: [{ properties: person.properties }] });
+    expect(await read(later, 50, ', note TEXT')).toEqual(later);
+
+    const rename = (field: Field): Field => ({ ...field, name: `our ${field.name}` });
+    const renamed = ['name', 'note'].reduce((model, name) => changeField(model, find(model, name), rename), later);
+    expect(list(renamed).columns).toEqual(['id  mine', 'our name 50 mine', 'city 30 mine', 'our note  ']);
+  },
+);

@@ -21,8 +21,9 @@ import {
 } from '../../model/sourceDigest.ts';
 import { findFieldById, indexFields } from '../../modelling/fieldIndex.ts';
 import { typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getDefinitionByReference } from '../../modelling/navigation.ts';
+import { getDefinitionByReference, isReference } from '../../modelling/navigation.ts';
 import { getOriginId, originKeys } from '../../modelling/polyglot/links.ts';
+import { getFieldHolder } from '../../modelling/references/chains.ts';
 import { resolveEntityReferenceDiff, resolvePolyglotReference } from '../../modelling/references/polyglot.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { getStandardType } from '../jsonSchema/standardTypes.ts';
@@ -34,12 +35,15 @@ import type { Joining } from './joining.ts';
 import { createFinderWithin } from './namesOfModel.ts';
 import { describeType, listPlaces, listStatements, stateType } from './statements.ts';
 
-// Entities and definitions that derive from a polyglot model stay derived when an import changes them: the import works
-// on the content that they show, and the result becomes their differences.
+// Entities that stand for a definition, and what derives from a polyglot model, stay references when an import changes
+// them: the import works on the content that they show, and the result becomes their differences.
 
-/** The content of an item that derives from a polyglot model. Any other item is returned as it is. */
+/** The content of an entity that stands for a definition, or of what derives from a polyglot model, or else the item. */
 export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
-  const isWhole = indexById(model.collections).has(item.id) || indexById(model.definitions?.properties).has(item.id);
+  const isEntity = indexById(model.collections).has(item.id);
+  if (isEntity && isReference(item) && !isReferenceToPolyglot(item)) return showFieldsOfDefinition(model, item);
+
+  const isWhole = isEntity || indexById(model.definitions?.properties).has(item.id);
   const isDerived = isReferenceToPolyglot(item) && isWhole;
   const definition = isDerived && getDefinitionByReference(item, model, 'stored');
   if (!definition) return item;
@@ -47,6 +51,14 @@ export const getShownContent = (model: Model, item: TreeItem): TreeItem => {
   const { properties, definitions } = resolveEntityReferenceDiff({ model, reference: item }) ?? definition;
   const shown = resolvePolyglotReference(item, definition);
   return { ...shown, properties, definitions };
+};
+
+/** All that isn't a field is the entity's own. */
+const showFieldsOfDefinition = (model: Model, entity: TreeItem): TreeItem => {
+  const { holder } = getFieldHolder(model, entity);
+  return isReference(holder)
+    ? entity
+    : { ...omit<TreeItem>(entity, referenceOnlyKeys), type: 'object', properties: holder.properties ?? [] };
 };
 
 export const listShownEntities = memoize((model: Model): readonly TreeItem[] =>

@@ -33,7 +33,10 @@ export const replaceFieldPaths = (target: TargetConfigs, model: Model, changes: 
   const rewrite = createPathRewriter(model, changes);
   const rewriteKeyRow = (row: KeyRow): KeyRow => (row.path ? rewriteKeys(row, ['path'], rewrite) : row);
   const rewriteItem = withDifferences((item) => {
-    const changed = rewriteKeys(item, fieldPathKeys, rewrite);
+    const rewritten = rewriteKeys(item, fieldPathKeys, rewrite);
+    // A reference repeats the last id of its path.
+    const isRepeated = rewritten !== item && item.ref !== undefined && item.ref === item.refIdPath?.at(-1);
+    const changed = isRepeated ? { ...rewritten, ref: rewritten.refIdPath?.at(-1) } : rewritten;
     return 'collectionName' in changed
       ? mapKeyRows({ target, item: changed, category: 'collection', change: rewriteKeyRow })
       : changed;

@@ -3,6 +3,7 @@ import { getConfigStructureByItemAndCategory } from '../../config/levels/itemPro
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
 import { omit, pick } from '../../model/objects.ts';
 import {
   definitionOnlyKeys,
@@ -14,7 +15,7 @@ import {
 import { isGroup } from '../../model/referenceDiff.ts';
 import { mapProperties } from '../../model/treeWalks.ts';
 import type { ModelOfTarget } from '../edits/modelOfTarget.ts';
-import { compareChildren } from '../edits/referenceDifferences.ts';
+import { changeInReference, compareChildren } from '../edits/referenceDifferences.ts';
 import { findFieldById } from '../fieldIndex.ts';
 import { typeOf } from '../fieldTypes/fieldTypes.ts';
 import { getDefinitionByReference } from '../navigation.ts';
@@ -22,6 +23,7 @@ import { getNotDuplicatedValues } from './differentValues.ts';
 import { filterRedundantReferenceDiff } from './editDiff.ts';
 import { getEditableState, isActiveForPolyglot } from './overridable.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
+import { isReferenceToPolyglot } from './referenceKinds.ts';
 
 interface Generation extends ModelOfTarget {
   readonly reference: TreeItem;
@@ -36,6 +38,7 @@ interface Generation extends ModelOfTarget {
  */
 export const generateReferenceDiff = (generation: Generation): TreeItem => {
   const { model, reference, content } = generation;
+  if (!isReferenceToPolyglot(reference)) return withShownFields(model, reference, content);
   const definition = getDefinitionByReference(reference, model, 'stored');
   const shown = resolveEntityReferenceDiff({ model, reference });
   if (!definition || !shown) return content;
@@ -46,6 +49,14 @@ export const generateReferenceDiff = (generation: Generation): TreeItem => {
   });
   const held = pick(content, Object.keys(omit(reference, keysOfReference)));
   return withDifferencesOf({ ...reference, ...held }, { content: { ...content, properties }, definition });
+};
+
+/** An entity that stands for another definition has all that isn't a field itself. */
+const withShownFields = (model: Model, reference: TreeItem, content: TreeItem): TreeItem => {
+  const entity = { ...omit<TreeItem>(content, keysOfReference), ...pick(reference, keysOfReference) };
+  return changeInReference(model, { reference: entity, fieldPath: [] }, (shown) =>
+    shown.properties === content.properties ? shown : { ...shown, properties: content.properties },
+  );
 };
 
 /** The reference with all differences between the content and its definition. Missing fields count as deleted. */

@@ -4,7 +4,8 @@ import type { ExternalFiles, ExternalModel } from '../../modelling/external/exte
 import { getRelativePathInFile } from '../../modelling/external/findModelItem.ts';
 import { replaceByAttributesAllExternalReferences } from '../../modelling/external/replaceByAttributes.ts';
 import { isTechnicalType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
-import { getItemByPath } from '../../modelling/navigation.ts';
+import { indexById } from '../../model/indexById.ts';
+import { getItemByPath, isReference } from '../../modelling/navigation.ts';
 import { canStandForEntity } from '../../modelling/references/definitionFit.ts';
 import { isReferenceToPolyglot } from '../../modelling/references/referenceKinds.ts';
 import { replaceEntityByReference } from '../../ui/editing/entities/entityReferences.ts';
@@ -15,6 +16,7 @@ import { updateExternalDefinitions } from '../../ui/external/updateDefinitions.t
 import { optionsChanged } from '../../ui/store/options.ts';
 import type { Thunk } from '../../ui/store/store.ts';
 import type { Chance } from './chance.ts';
+import { differFromDefinition } from './foreignContent.ts';
 
 // The other file is a copy of the model itself. So it changes in all the ways that a model can, and its references lead
 // in circles.
@@ -47,7 +49,11 @@ export const replaceEntityByDefinition = (chance: Chance): Thunk => {
   const { id, definitions } = chance.model;
   const definition = chance.pick(definitions?.properties?.filter((each) => canStandForEntity(chance, each)));
   const refIdPath = [id, definitions!.id, definition.id];
-  return replaceEntityByReference({ entityId: pickOwnEntity(chance), refIdPath, refType: 'model' });
+  const entityId = pickOwnEntity(chance);
+  const entity = indexById(chance.model.collections).get(entityId)!;
+  return isReference(entity)
+    ? differFromDefinition(chance, entity)
+    : replaceEntityByReference({ entityId, refIdPath, refType: 'model' });
 };
 
 export const pickOwnEntity = ({ pick, model }: Chance): Id =>

@@ -1,3 +1,5 @@
+import { getShownContent } from '../../formats/importing/derivedEntities.ts';
+import type { Entity } from '../../model/entity.ts';
 import type { Definition, Field } from '../../model/field.ts';
 import { getNewGuid, type IdPath } from '../../model/ids.ts';
 import { changeById } from '../../model/lists.ts';
@@ -5,6 +7,7 @@ import type { Model } from '../../model/model.ts';
 import { omit } from '../../model/objects.ts';
 import { getChildType, getDefaultType } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { getField } from '../../modelling/items/newFields.ts';
+import { generateReferenceDiff } from '../../modelling/references/generateDiff.ts';
 import { addEntity } from '../../ui/editing/entities/addEntity.ts';
 import { addReference } from '../../ui/editing/fields/addReferences.ts';
 import { modelReplaced } from '../../ui/store/mainModel.ts';
@@ -46,6 +49,20 @@ export const referToForeign =
     const { model, refIdPath } = withDefinition(chance.model, `${refType}Definitions`, definition);
     dispatch(modelReplaced({ model }));
     dispatch(addReference({ path, refIdPath, refType }));
+  };
+
+/** Lets an entity have other fields than the definition for which it stands, as an import does. */
+export const differFromDefinition =
+  ({ pick, target, model }: Chance, entity: Entity): Thunk =>
+  (dispatch) => {
+    const shown = getShownContent(model, entity);
+    const described = { ...pick(shown.properties), description: 'read' };
+    const properties = changeById(shown.properties ?? [], described.id, () => described);
+    const added = { ...getField({ target, type: getDefaultType(target) }), name: `f${getNewGuid().slice(0, 6)}` };
+    const content = { ...shown, properties: pick([properties, [...properties, added]]) };
+    const reference = generateReferenceDiff({ target, model, reference: entity, content, onBlocked: () => {} });
+    const collections = changeById(model.collections!, entity.id, () => reference as Entity);
+    dispatch(modelReplaced({ model: { ...model, collections } }));
   };
 
 const createDefinition = ({ target }: Chance): Definition => {
