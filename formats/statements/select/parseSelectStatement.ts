@@ -10,6 +10,7 @@ import { SQLSelectLexer } from '../../../build/parsers/select/SQLSelectLexer.js'
 import { type QueryContext, SQLSelectParser } from '../../../build/parsers/select/SQLSelectParser.js';
 import { reportErrorsOf } from '../parsing.ts';
 import { type Attempt, parseWithNames } from '../wordsAsNames.ts';
+import { withoutFunctions } from './functionsOfQuery.ts';
 import { hideNeedlessParentheses } from './nesting.ts';
 import { readQuery } from './readQuery.ts';
 import type { SelectStatementAst } from './selectStatement.ts';
@@ -24,7 +25,7 @@ export const parseSelectStatement = (
   onSyntaxError: (message: string) => void = logError,
 ): SelectStatementAst => {
   try {
-    const { query, lexicalErrors, errors } = parseAnyway(sqlText);
+    const { query, lexicalErrors, errors } = parseAnyway(withoutFunctions(sqlText));
     lexicalErrors.forEach(logError);
     errors.forEach(onSyntaxError);
     return readQuery(query);

@@ -22,10 +22,7 @@ foreign_key_clause: FOREIGN KEY paren_column_list references_clause;
 references_clause: REFERENCES tableview_name paren_column_list? on_delete_clause?;
 on_delete_clause: ON DELETE (CASCADE | SET NULL_);
 
-/** Nobody looks into a condition: it only has to end where its parentheses do. */
-check_constraint: CHECK LEFT_PAREN check_condition RIGHT_PAREN;
-check_condition: check_condition_part+;
-check_condition_part: ~(LEFT_PAREN | RIGHT_PAREN | SEMICOLON) | LEFT_PAREN check_condition_part* RIGHT_PAREN;
+check_constraint: CHECK LEFT_PAREN any_expression RIGHT_PAREN;
 
 constraint_state
   : (

@@ -6,6 +6,10 @@ expression: CURSOR LEFT_PAREN subquery RIGHT_PAREN | logical_expression;
 
 condition: expression;
 
+/** Nobody looks into it: it only has to end where its parentheses do. */
+any_expression: any_expression_part+;
+any_expression_part: ~(LEFT_PAREN | RIGHT_PAREN | SEMICOLON) | LEFT_PAREN any_expression_part* RIGHT_PAREN;
+
 logical_expression
   : unary_logical_expression
   | logical_expression AND logical_expression

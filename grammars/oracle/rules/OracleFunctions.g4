@@ -27,6 +27,7 @@ argument_detail
   | AS (type_spec | quoted_string)
   | USING (select_list_elements (COMMA select_list_elements)* | ASTERISK)
   | DEFAULT expression ON CONVERSION ERROR
+  | xml_passing_clause RETURNING CONTENT (NULL_ ON EMPTY)?
   ;
 
 analytic_part
@@ -58,8 +59,9 @@ json_function
   | JSON_OBJECTAGG LEFT_PAREN json_object_content RIGHT_PAREN
   | JSON_QUERY LEFT_PAREN json_input json_query_returning_clause json_query_wrapper_clause? json_query_on_error_clause?
       json_query_on_empty_clause? RIGHT_PAREN
-  | JSON_VALUE LEFT_PAREN json_input json_value_return_clause? json_value_on_error_clause*
-      json_value_on_mismatch_clause* RIGHT_PAREN
+  | JSON_VALUE LEFT_PAREN json_input json_value_return_clause?
+      (json_value_on_error_clause | json_value_on_mismatch_clause | TYPE LEFT_PAREN (STRICT | LAX) RIGHT_PAREN)*
+      RIGHT_PAREN
   | JSON_EXISTS LEFT_PAREN json_input (PASSING json_passed_value (COMMA json_passed_value)*)?
       ((TRUE | FALSE | ERROR) ON (ERROR | EMPTY))* RIGHT_PAREN
   | JSON_SERIALIZE LEFT_PAREN expression json_return_clause? PRETTY? ASCII? TRUNCATE? json_query_on_error_clause?

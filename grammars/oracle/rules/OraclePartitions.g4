@@ -10,7 +10,7 @@ table_partitioning_clauses
 
 range_partitions
   : PARTITION BY RANGE paren_column_list
-      (INTERVAL interval_value store_in_clause?)?
+      (INTERVAL interval_value store_in_clause? (TRANSITION LEFT_PAREN expressions RIGHT_PAREN)?)?
       subpartition_by? LEFT_PAREN range_partition_clause (COMMA range_partition_clause)* RIGHT_PAREN
   ;
 interval_value: LEFT_PAREN expression RIGHT_PAREN;

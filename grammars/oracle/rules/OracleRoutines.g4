@@ -50,7 +50,7 @@ create_package_body
   ;
 package_obj_body: declare_spec;
 alter_package
-  : ALTER PACKAGE package_name COMPILE DEBUG? (PACKAGE | BODY | SPECIFICATION)? compiler_parameters_clause*
+  : ALTER PACKAGE (schema_object_name PERIOD)? package_name COMPILE DEBUG? (PACKAGE | BODY | SPECIFICATION)? compiler_parameters_clause*
       reuse_settings? statement_end
   ;
 drop_package: DROP PACKAGE BODY? if_exists? (schema_object_name PERIOD)? package_name statement_end;

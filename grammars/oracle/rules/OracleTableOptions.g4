@@ -112,9 +112,10 @@ opaque_format_spec: LEFT_PAREN (~(LEFT_PAREN | RIGHT_PAREN) | opaque_format_spec
 // Memory and lifecycle
 
 inmemory_table_clause
-  : NO INMEMORY
-  | INMEMORY inmemory_attributes* (NO? INMEMORY inmemory_memcompress? paren_column_list)*
+  : (NO INMEMORY | INMEMORY inmemory_attributes*) inmemory_columns*
+  | inmemory_columns+
   ;
+inmemory_columns: NO? INMEMORY inmemory_memcompress? paren_column_list;
 inmemory_attributes
   : inmemory_memcompress | inmemory_priority | inmemory_distribute | inmemory_duplicate | inmemory_sparcial
   ;

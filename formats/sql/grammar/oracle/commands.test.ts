@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parseSelectStatement } from '../../../statements/select/parseSelectStatement.ts';
 import { parseDdl } from '../../parseDdl.ts';
 import { parseOracleDdl } from './parseOracleDdl.ts';
 
@@ -337,6 +338,22 @@ test('a script changes its tables afterwards', async () => {
       childFieldNames: ['dept_id'],
     },
   ]);
+});
+
+test('the functions of a query belong to its view', async () => {
+  const functions = 'FUNCTION f RETURN NUMBER IS BEGIN RETURN 1; END f; PROCEDURE p IS BEGIN NULL; END;';
+  for (const query of [
+    `WITH ${functions} SELECT f() a FROM t`,
+    `WITH ${functions} q AS (SELECT a FROM t) SELECT a FROM q`,
+  ]) {
+    const { views, tableList } = await parseDdl({
+      typeOfDb: 'oracle',
+      ddl: `CREATE VIEW v AS ${query};\nCREATE TABLE t (a NUMBER);`,
+    });
+    expect([views, tableList]).toMatchObject([[{ asSelect: query }], [{ tableName: 't' }]]);
+    const columns = parseSelectStatement(query, (message) => expect.fail(message));
+    expect(columns.selectItems).toHaveLength(1);
+  }
 });
 
 test('where a name could stand, the error is short', () => {

@@ -1,4 +1,5 @@
 import { OracleParser as P } from '../../../../build/parsers/oracle/OracleParser.js';
+import { functionsOfQuery } from '../../../statements/select/functionsOfQuery.ts';
 import { createScanningError } from '../../ddlParsingError.ts';
 import { endOfFlatComment, endOfMatch, endOfQuoted } from '../../lexemes.ts';
 import { type Place, readTokens } from '../oracleAndDb2/tokenizer.ts';
@@ -18,7 +19,8 @@ export const readOracleTokens = (script: string): ScriptTokens => {
     endOfComment: endOfFlatComment,
     endOfPrefixedText,
     getTypeOfWord,
-    readOwnToken: (at, place) => readSetting(at, place) ?? readSchema(at, place) ?? readJavaSource(at, place),
+    readOwnToken: (at, place) =>
+      readSetting(at, place) ?? readSchema(at, place) ?? readJavaSource(at, place) ?? readFunctionsOfQuery(at, place),
     trackStatement: () => new Blocks(),
   });
 };
@@ -57,6 +59,13 @@ const readJavaSource = (at: number, { script, first }: Place) => {
 const javaSource =
   /create\s{1,99}(?:or\s{1,99}replace\s{1,99})?(?:and\s{1,99}\w{7}\s{1,99})?(?:noforce\s{1,99})?java\s{1,99}source\s/iy;
 const loneSolidus = /\n[ \t]*\/[ \t]*(?=\r?\n|\r?$)/g;
+
+/** The semicolons in them don't end the view. */
+const readFunctionsOfQuery = (at: number, place: Place) => {
+  const canBegin = place.first === P.CREATE && place.before(1) === P.AS;
+  const end = canBegin ? endOfMatch(functionsOfQuery, place.script, at) : 0;
+  return end ? { type: P.CHAR_STRING, end } : undefined;
+};
 
 const endOfPrefixedText = (script: string, at: number): number => {
   const quote = endOfMatch(quotePrefix, script, at);
