@@ -302,6 +302,12 @@ test.each([
   ['db2', 'DECLARE x INT; BEGIN x := 1; END;', 'DECLARE'],
   ['db2', 'CREATE PROCEDURE p () LANGUAGE SQL BEGIN DELETE FROM a WHERE b IS NULL; END;', 'CREATE PROCEDURE'],
   ['db2', 'CREATE PROCEDURE p () DELETE FROM a WHERE b IS NULL;', 'CREATE PROCEDURE'],
+  ['db2', 'CREATE PROCEDURE p () BEGIN SET x = n.end; DROP TABLE a; END;', 'CREATE PROCEDURE'],
+  [
+    'oracle',
+    'CREATE TABLE function AS SELECT 1 FROM a; DROP TABLE function;\nCREATE PROCEDURE p IS BEGIN NULL; END;',
+    'CREATE PROCEDURE',
+  ],
   ...[
     'SELECT SUM(CASE WHEN a = 1 THEN 2 END), b INTO n, m FROM a;',
     "$IF $$debug $THEN log('x'); $ELSE NULL; $END",
@@ -347,6 +353,14 @@ test.each(sqlDialects.map(({ key }) => key))(
     expect(views.map(({ asSelect }) => asSelect)).toEqual(['SELECT id FROM a', 'SELECT id FROM b']);
   },
 );
+
+test('Teradata: nobody misses how much room a database has', async () => {
+  const { warnings } = await parse(
+    'teradata',
+    'CREATE DATABASE a FROM DBC AS PERM = 100 BYTES, SPOOL = 1e6, NO FALLBACK, DUAL AFTER JOURNAL; CREATE TABLE a.t (b INT);',
+  );
+  expect(warnings).toEqual([]);
+});
 
 test('PostgreSQL: a table whose rows are on another server is one', async () => {
   const { tableList } = await parse(

@@ -43,6 +43,8 @@ export class StatementBuilder {
   #awaitsQuery = false;
   #previous: Token | undefined;
   #blocks = 0;
+  /** The last word of a routine, unless it is a name behind a dot: `new.end`. */
+  #keyWord = '';
   #isDeclaring = false;
   #nextStatement: number | undefined;
 
@@ -60,7 +62,7 @@ export class StatementBuilder {
   }
 
   get #hasOpenBlock(): boolean {
-    const blocks = this.#blocks - (this.#previous?.word === 'END' ? 1 : 0);
+    const blocks = this.#blocks - (this.#keyWord === 'END' ? 1 : 0);
     return blocks > 0 || this.#isDeclaring || this.#open.length > 0;
   }
 
@@ -91,7 +93,7 @@ export class StatementBuilder {
       this.#awaitsQuery = token.word === 'INSERT' || token.word === 'WITH';
       this.mayHoldQuery = !this.#isHead && token.word !== 'DROP';
     } else if (this.#isHead) this.#trackHead(token);
-    else if (this.isRoutine) this.#trackBody(previous.word, token.word);
+    else if (this.isRoutine) this.#trackBody(previous.word === '.' ? '' : token.word);
 
     if (token.word === 'AS' && this.#open.length === 0) {
       this.mayHoldQuery = true;
@@ -135,7 +137,9 @@ export class StatementBuilder {
   }
 
   /** An END counts when the word behind it is known: the beginning of what END IF ends wasn't counted. */
-  #trackBody(previous: string, word: string): void {
+  #trackBody(word: string): void {
+    const previous = this.#keyWord;
+    this.#keyWord = word;
     if (previous === 'END' && !innerEnds.has(word)) this.#blocks -= 1;
     if (word === 'DECLARE' && previous === 'AS') this.#isDeclaring = true;
     if (word === 'BEGIN') this.#isDeclaring = false;

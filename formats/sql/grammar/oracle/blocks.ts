@@ -34,8 +34,11 @@ export class Blocks implements StatementTracker {
 
   #beginsUnit(type: number): boolean {
     if (this.#first !== P.CREATE) return this.#count === 1 && (type === P.BEGIN || type === P.DECLARE);
-    // CREATE OR REPLACE EDITIONABLE TYPE BODY is the longest beginning.
-    return this.#count <= 6 && (createdUnits.has(type) || (type === P.BODY && this.#previous === P.TYPE));
+    // CREATE OR REPLACE EDITIONABLE TYPE BODY is the longest beginning. Tables may be called "function".
+    if (this.#count > 6) return false;
+    return (
+      (createdUnits.has(type) && beforeUnits.has(this.#previous)) || (type === P.BODY && this.#previous === P.TYPE)
+    );
   }
 
   #follow(type: number): void {
@@ -88,4 +91,5 @@ export class Blocks implements StatementTracker {
   }
 }
 
+const beforeUnits = new Set<number>([P.CREATE, P.REPLACE, P.EDITIONABLE, P.NONEDITIONABLE]);
 const createdUnits = new Set<number>([P.FUNCTION, P.PROCEDURE, P.PACKAGE, P.TRIGGER]);

@@ -130,7 +130,8 @@ class Tokenizer implements Place {
 
   #add(type: number, start: number, end: number): number {
     const { P } = this.#language;
-    this.#joinBody(this.tracker.add(type));
+    // Behind a dot stands a name: `new.end`.
+    this.#joinBody(this.tracker.add(this.before(1) === P.PERIOD ? P.REGULAR_ID : type));
     this.#tokens.add(type, start, end);
     if (type === P.LONE_SOLIDUS || (type === P.SEMICOLON && !this.tracker.isOpen)) this.#beginStatement();
     return end;

@@ -83,6 +83,12 @@ export const teradata: DdlDialectConfig = {
     'WITH LOAD IDENTITY': sets({ loadIdentity: 'WITH LOAD IDENTITY' }),
     'WITH NO LOAD IDENTITY': sets({ loadIdentity: 'WITH NO LOAD IDENTITY' }),
   },
+  // How much room a database has, and which other one has given it.
+  schema: {
+    ...standard.schema,
+    ...harmless(`AS|FALLBACK|NO FALLBACK|${optionsOfStorage}`),
+    ...harmless('FROM|PERMANENT|PERM|SPOOL|TEMPORARY|ACCOUNT|DEFAULT JOURNAL TABLE', ignored),
+  },
   routine: {
     ...standard.routine,
     SPECIFIC: ignored,
