@@ -741,8 +741,10 @@ describe('somebody else changes the open file', () => {
     const files = createFileHandlers();
     let saveElsewhere: (() => void) | undefined;
     await startWindow({
-      'files:writeText': (request, writer) => {
+      'files:writeText': async (request, writer) => {
         if (request.path === path) saveElsewhere?.();
+        // Whoever watches the file leaves the question to the save.
+        if (request.path === path && saveElsewhere) await store.dispatch(offerToReloadAtOnce);
         saveElsewhere = undefined;
         return files['files:writeText'](request, writer);
       },

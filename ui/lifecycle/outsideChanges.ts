@@ -58,7 +58,7 @@ const compareWithFile = (path: string): Thunk<Promise<OutsideChange | undefined>
     if (linksTo !== undefined && linksTo !== (await dispatch(findLink(path)))) return { kind: 'changed', changedAt };
     // Something else of this window may have written it, and the open model lacks that.
     if ([known, now].includes(changedAt) || (file.writer === 'thisWindow' && isWriting())) return undefined;
-    if (changedAt === ignoredChange && file.size > 0) return { kind: 'changed', changedAt };
+    if (changedAt === ignoredChange) return { kind: 'changed', changedAt };
 
     const reading = await dispatch(readWhenWritten(path));
     if (reading.kind === 'problem' && reading.isBroken)

@@ -8,6 +8,7 @@ import { describeOutsideChange, type DescribedChange } from './describeOutsideCh
 import { openProject } from './opening/openModel.ts';
 import { findOutsideChange, tellFileIsLost } from './outsideChanges.ts';
 import { mergeAndSave } from './saving/saveModel.ts';
+import { isWriting } from './saving/writings.ts';
 
 const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Promise<void>> =>
   async function offerToReloadAction(dispatch, getState, { host }) {
@@ -22,7 +23,8 @@ const offerChange = ({ isJustMade }: { readonly isJustMade: boolean }): Thunk<Pr
     // Nobody is asked two questions at once. The open one may also be about closing this model.
     if (change?.kind !== 'changed' || path === undefined || isDialogOpen(getState())) return;
     const { changedAt } = change;
-    if (changedAt === ignoredChange) return;
+    // A save that is on its way finds the change, too, and asks about it.
+    if (changedAt === ignoredChange || isWriting()) return;
 
     const isStopped = await dispatch(isFileInConflict(path));
     const described = await dispatch(describeOutsideChange(changedAt));

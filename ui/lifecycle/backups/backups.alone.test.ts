@@ -252,6 +252,16 @@ describe('after a crash', () => {
     expect([await store.dispatch(saveProject()), nameIn(pathOf('models/shop.json'))]).toEqual([true, 'Not saved']);
   });
 
+  test('a file that a full disk has left empty is no news, and the work is saved in its place', async () => {
+    writeFileSync(pathOf('models/shop.json'), '');
+    const checked = store.dispatch(handleBackupModelOnStartup());
+    expect(await answer('yes')).not.toContain('changed since this backup');
+    await checked;
+    const saved = store.dispatch(saveProject());
+    expect(await answer('overwrite')).toContain('is damaged');
+    expect([await saved, nameIn(pathOf('models/shop.json'))]).toEqual([true, 'Not saved']);
+  });
+
   test('who opens the file is offered it, too; who declines it sees the file', async () => {
     const openShop = async (choice?: string) => {
       const opened = store.dispatch(openProject({ path: pathOf('models/shop.json') }));

@@ -64,7 +64,7 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
     await dispatch(writeOriginOfBackup(backup.path, { ...origin, instance })).catch(() => {});
     const { file } = (path !== undefined && (await dispatch(describeInTime(path)))) || {};
     const isFileNewer =
-      file !== undefined && file.changedAt !== changedAt && !(await dispatch(isStillBase(file.path, backup.path)));
+      file !== undefined && file.changedAt !== changedAt && (await dispatch(hasNews(file.path, backup.path)));
     const modelName = await dispatch(readModelName(backup));
     const waiting = [];
     for (const other of others) waiting.push((await dispatch(describeBackup(other))).replaceAll('\n', ', '));
@@ -110,13 +110,17 @@ const offerNewest = ([backup, ...others]: readonly FileDescription[]): Thunk<Pro
     );
   };
 
-/** Git, too, writes a file anew when it switches to another branch and back. */
-const isStillBase = (path: string, backupPath: string): Thunk<Promise<boolean>> =>
-  async function isStillBaseAction(dispatch, _getState, { host }) {
-    const base = await dispatch(readBase(backupPath));
-    const text = base && (await host.main.request('files:readText', { path }).catch(() => undefined));
+/**
+ * Whether the file has anything that the backup wasn't made of. Git, too, writes a file anew when it switches to another
+ * branch and back, and a full disk leaves an empty one.
+ */
+const hasNews = (path: string, backupPath: string): Thunk<Promise<boolean>> =>
+  async function hasNewsAction(dispatch, _getState, { host }) {
+    const text = await host.main.request('files:readText', { path }).catch(() => undefined);
     const file = text === undefined ? undefined : await dispatch(tryToRead({ name: path, text }));
-    return base !== undefined && file?.kind === 'document' && dispatch(areSavedAlike({ document: base }, file));
+    if (file?.kind !== 'document') return !(file?.kind === 'problem' && file.isBroken);
+    const base = await dispatch(readBase(backupPath));
+    return !base || !dispatch(areSavedAlike({ document: base }, file));
   };
 
 const readBase = (backupPath: string): Thunk<Promise<Document | undefined>> =>
