@@ -18,6 +18,7 @@ export class Bodies implements StatementTracker {
   #hasBody = false;
   #isHead = false;
   #isPackage = false;
+  #isInModule = false;
   #openParentheses = 0;
 
   get isOpen(): boolean {
@@ -38,7 +39,7 @@ export class Bodies implements StatementTracker {
     return isEnd && !this.isOpen && hasBody ? this.#start : undefined;
   }
 
-  /** CREATE OR REPLACE EDITIONABLE FUNCTION is the longest beginning. */
+  /** CREATE OR REPLACE EDITIONABLE FUNCTION is the longest beginning, except for `ALTER MODULE m ADD FUNCTION`. */
   #begin(type: number): void {
     if (this.#count === 1 && this.#previous === P.BEGIN && type !== P.SEMICOLON) {
       this.#hasBody = true;
@@ -46,7 +47,9 @@ export class Bodies implements StatementTracker {
     } else if (this.#count === 2 && this.#first === P.DECLARE && type !== P.TEMPORARY && type !== P.CURSOR) {
       this.#hasBody = true;
       this.#openBody('declarations', 0);
-    } else if (this.#count > 0 && this.#count <= 4 && routines.has(type) && routineStarts.has(this.#previous)) {
+    } else if (this.#count === 1 && this.#first === P.ALTER && type === P.MODULE) {
+      this.#isInModule = true;
+    } else if (routines.has(type) && (this.#isInModule || (this.#count <= 4 && routineStarts.has(this.#previous)))) {
       this.#hasBody = true;
       this.#isHead = type === P.FUNCTION || type === P.PROCEDURE;
       this.#isPackage = type === P.PACKAGE;
