@@ -2,6 +2,7 @@ import { deltaGroups, type DeltaGroups, listObjects } from '../../formats/delta/
 import type { DeltaToWrite, Difference } from '../../formats/delta/nodes.ts';
 import { listWrittenDialects } from '../../config/writtenDialect.ts';
 import { markRefused } from '../../formats/sql/writing/providers/mssql/cascades.ts';
+import { listSourcesOfView } from '../../formats/sql/writing/renameInQueries.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
@@ -62,6 +63,7 @@ export const findChanges = (comparison: Comparison, { ignoreOrder }: DeltaOption
     target,
     delta: { ...models, ...(Object.fromEntries(groups) as DeltaGroups) },
     differences,
+    findRead: listSourcesOfView,
     isMatchedByName: (options.matching ?? 'id') !== 'id',
   };
 };

@@ -10,7 +10,7 @@ import { pick, textOf, textOrEmpty } from '../../model/objects.ts';
 import { sizeKeys } from '../../model/propertyRoles.ts';
 import { getFieldPaths, type RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
-import { getNameInDatabase, nameInSmallLetters } from '../../modelling/items/idToNames.ts';
+import { getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { indexUsers } from './definitionUse.ts';
 import { findMeetings, isAlwaysFilled } from '../../modelling/relationships/joinedTables.ts';
 import { relationshipsOf } from '../../modelling/relationships/relationshipsOf.ts';
@@ -70,10 +70,12 @@ export interface Sources {
   readonly relatedRelationships: readonly RelationshipRecord[];
 }
 
+/** @param read what its query reads. A script needs the names of all columns there to tell whose each one is. */
 export const describeSources = (
   target: TargetConfigs,
   model: Model,
   { viewOn, properties = [], selectStatement }: View,
+  read: readonly TreeItem[],
 ): Sources => {
   const shown = new Map<Id, Set<Id>>(viewOn ? [[viewOn, new Set()]] : []);
   for (const { refType, refIdPath: [entityId = '', fieldId = ''] = [] } of properties) {
@@ -94,12 +96,7 @@ export const describeSources = (
     for (const [entityId = '', fieldId = ''] of [...getFieldPaths(parentField), ...getFieldPaths(childField)])
       shown.get(entityId)?.add(fieldId);
   }
-  // Where a query calls its own column like one of a table, a script has to know that it may mean either.
-  const names = new Set(textOrEmpty(selectStatement) ? properties.map(nameInSmallLetters) : []);
-  for (const [id, fieldIds] of shown) {
-    const source = findInLists<TreeItem>([model.collections, model.views], id);
-    for (const field of source?.properties ?? []) if (names.has(nameInSmallLetters(field))) fieldIds.add(field.id);
-  }
+  for (const { id, properties: columns = [] } of read) shown.set(id, new Set(columns.map((column) => column.id)));
   return {
     relatedEntities: [...shown].flatMap(([id, fieldIds]) => describeNeighbour(target, model, id, fieldIds) ?? []),
     relatedRelationships: [...joins],

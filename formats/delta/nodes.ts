@@ -4,6 +4,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
+import type { Model } from '../../model/model.ts';
 import { getProperty, isBlank, omit, pick, textOrEmpty } from '../../model/objects.ts';
 import type { RelationshipRecord } from '../../model/relationship.ts';
 import type { View } from '../../model/view.ts';
@@ -29,6 +30,8 @@ export interface DeltaToWrite {
   readonly delta: Delta;
   /** The differences by the ids of modified objects. */
   readonly differences: ReadonlyMap<Id, Difference>;
+  /** Finds the tables and views that the query of a view reads. */
+  readonly findRead: (model: Model, view: View) => readonly TreeItem[];
   /** Whether the objects of the two models were matched by name. */
   readonly isMatchedByName?: boolean | undefined;
 }
@@ -203,9 +206,9 @@ const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
     ...describeContainer(target, delta[side], item),
     ...(isMatchedByName && { [`${side}IdToNameHashTable`]: getTechnicalNames(item) }),
   }),
-  views: ({ target, delta }, side, item) => ({
+  views: ({ target, delta, findRead }, side, item) => ({
     ...describeContainer(target, delta[side], item),
-    ...describeSources(target, delta[side], item as View),
+    ...describeSources(target, delta[side], item as View, findRead(delta[side], item as View)),
   }),
   relationships: ({ target, delta }, side, item) => {
     const relationship = item as TreeItem as RelationshipRecord;

@@ -3,6 +3,8 @@ import { isEqual } from '../../../common/records.ts';
 import { listColumnPlaces, replaceNames, splitIntoTokens, toName } from './expressions.ts';
 import {
   type Clause,
+  createNesting,
+  findCombined,
   findInnerQueries,
   findSources,
   type InnerQuery,
@@ -46,7 +48,9 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
   const places = findSources(tokens, clauses);
   const innerQueries = findInnerQueries(tokens, places);
   const listRead = createReading({ clauses, places, innerQueries, tokens });
+  const listQueriesAround = createNesting(tokens, clauses);
   const outerBrackets = findOuterBrackets(tokens);
+  const combined = findCombined(tokens);
   const columnPlaces = listColumnPlaces(query);
   const namesOfQueries = [...innerQueries.values()].map(({ name }) => name);
   const done = new Set([...places.flatMap(({ last, alias }) => [last, alias]), ...namesOfQueries]);
@@ -65,6 +69,19 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     return having;
   };
   const groupBySelect = memoize((some: typeof tables) => Map.groupBy(some, ({ select }) => select));
+  const withUnknown = new Set(named.flatMap(({ first, known }) => (known?.columns.size ? [] : clauses[first]?.select)));
+  /** A query that finds a column in none of its tables, nor in its inner queries, looks in those around it. */
+  const findAround = (found: typeof tables, select: number): typeof tables => {
+    for (const query of listQueriesAround(select)) {
+      const read = listRead(query);
+      const meant = found.filter(
+        (table) => table.select === query || read.some(({ first, last }) => table.first > first && table.first < last),
+      );
+      // A table whose columns nobody knows may have it.
+      if (meant.length > 0 || withUnknown.has(query)) return meant;
+    }
+    return [];
+  };
 
   const uses = [...clauses.entries()].flatMap(([place, { clause, select }]): ColumnUse<Source> | readonly [] => {
     const name = toName(tokens[place]);
@@ -88,16 +105,20 @@ export const findColumnUses = <Source extends KnownSource>(query: string, source
     const sameLabels = (owners.length === 0 && labels.get(name)) || [];
     const isOwn = (label: Partial<Clause>): boolean =>
       label.clause !== 'names' && outerBrackets[label.select ?? 0] === outerBrackets[select];
-    if (clause === 'order' && sameLabels.some(isOwn)) return [];
+    // Combined queries are sorted by the names that the first one gives, behind the last one.
+    const first = combined.get(select) ?? select;
+    const sortsAll = first !== select && outerBrackets[first] === outerBrackets[select];
+    if (clause === 'order' && (sortsAll || sameLabels.some(isOwn))) return [];
     if (!near && sameLabels.length > 0) {
       const read = listRead(inner ?? select);
       const isRead = (at: number): boolean => read.some(({ first, last }) => at > first && at < last);
       const isShown = (label: (typeof sameLabels)[number]): boolean =>
         label.clause === 'names' ||
-        (isRead(label.place) && !/^(?:all|union)$/i.test(tokens[(label.select ?? 0) - 1] ?? ''));
+        (isRead(label.place) && (combined.get(label.select ?? 0) ?? label.select) === label.select);
       if (sameLabels.some(isShown) || !found.some(({ first }) => isRead(first))) return [];
     }
-    const meant = near ?? found.filter((table) => table.select !== select);
+    const meant =
+      near ?? (owner === undefined ? findAround(found, select) : found.filter((table) => table.select !== select));
     return { place, name, owner, isOfInnerQuery, meant: meant.map(({ known }) => known) };
   });
   return { tokens, named, uses };

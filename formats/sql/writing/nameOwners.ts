@@ -1,6 +1,6 @@
 import { findColumnUses } from './columnUses.ts';
 import { replaceTokens, toName } from './expressions.ts';
-import { findSources, listJoined, readClauses } from './queries.ts';
+import { createNesting, findCombined, findSources, listJoined, readClauses } from './queries.ts';
 import type { NamedSource } from './renameInQuery.ts';
 
 /**
@@ -22,25 +22,32 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
   const joins = findJoins(tokens, { tables, innerQueries });
   const joined = new Set(joins.flatMap(({ columns }) => columns.map(({ place }) => place)));
   const { texts, owners } = writeConditions({ tokens, clauses }, joins);
-  const listQueriesAround = createNesting({ tokens, clauses });
+  const listQueriesAround = createNesting(tokens, clauses);
+  const combined = findCombined(tokens);
   const ownNames = new Set(tokens.map(toName));
   const tablesBySelect = Map.groupBy(tables, ({ select }) => select);
   const readSources = [...new Set(tables.map(({ source }) => source))];
 
   for (const { place, name, owner, meant } of uses) {
     if (joined.has(place)) continue;
-    const around = listQueriesAround(clauses[place]?.select ?? 0);
-    const listMeant = (select: number) =>
-      tablesBySelect.get(select)?.filter(({ source }) => meant.includes(source)) ?? [];
-    const near = around.find((select) => listMeant(select).length > 0);
-    if (near === undefined) continue;
+    const { select = 0 } = clauses[place] ?? {};
+    const around = listQueriesAround(select);
+    const listMeant = (each: number) => tablesBySelect.get(each)?.filter(({ source }) => meant.includes(source)) ?? [];
+    const near = around.find((each) => listMeant(each).length > 0);
+    const shows = isShown({ tokens, clauses }, place);
+    // Whatever reads combined queries goes on with the names of the first one: the others have names of their own.
+    const namesAll = shows && combined.get(select) === select && meant.some((source) => isRenamed(source, name));
+    if (near === undefined) {
+      if (namesAll) texts.set(place, `${tokens[place]} AS ${tokens[place]}`);
+      continue;
+    }
     const [table, ...others] = listMeant(near);
-    const visible = around.slice(0, around.indexOf(near) + 1).flatMap((select) => tablesBySelect.get(select) ?? []);
+    const visible = around.slice(0, around.indexOf(near) + 1).flatMap((each) => tablesBySelect.get(each) ?? []);
     const merged = owner === undefined ? owners.get(`${near} ${name}`) : undefined;
     const newName = (merged ?? table)?.source.columns.get(name)?.toLowerCase();
     // An inner query beside the table may show a column of that name.
     const isBesideName =
-      newName !== name && ownNames.has(newName ?? '') && innerQueries.some(({ select }) => select === near);
+      newName !== name && ownNames.has(newName ?? '') && innerQueries.some((each) => each.select === near);
     const isShared = table && (isBesideName || isTaken(visible, table, name));
     const own = merged ?? (owner === undefined && others.length === 0 && isShared ? table : undefined);
 
@@ -50,7 +57,7 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
       namesInJoins.has(name) ||
       table?.source.columns.has(newName ?? '') ||
       readSources.some((source) => !source.columns.has(name) && source.names?.has(newName ?? ''));
-    const keepsName = newName !== name && isUnclear && isShownByInnerQuery({ tokens, clauses }, place);
+    const keepsName = namesAll || (newName !== name && isUnclear && shows && tokens[select - 1] === '(');
     const text = `${own ? `${own.written}.` : ''}${tokens[place]}${keepsName ? ` AS ${tokens[place]}` : ''}`;
     if (text !== tokens[place]) texts.set(place, text);
   }
@@ -58,6 +65,9 @@ export const nameOwners = (query: string, sources: readonly NamedSource[]): stri
     ? query
     : replaceTokens(query, (_, place) => texts.get(place)).replaceAll(conditions, writeOn);
 };
+
+const isRenamed = (source: NamedSource | undefined, column: string): boolean =>
+  (source?.columns.get(column)?.toLowerCase() ?? column) !== column;
 
 interface ReadQuery {
   readonly tokens: readonly string[];
@@ -168,13 +178,11 @@ const isTorn = ({ name, left, right }: JoinedColumn): boolean => {
   return one !== other;
 };
 
-/** Whether this is a column that an inner query shows under its own name. */
-const isShownByInnerQuery = ({ tokens, clauses }: ReadQuery, place: number): boolean => {
-  const { clause, select = 0 } = clauses[place] ?? {};
+/** Whether this is a column that its query shows under its own name. */
+const isShown = ({ tokens, clauses }: ReadQuery, place: number): boolean => {
   const first = tokens[place - 1] === '.' ? place - 2 : place;
   return (
-    clause === 'select' &&
-    tokens[select - 1] === '(' &&
+    clauses[place]?.clause === 'select' &&
     /^(?:select|distinct|,)$/i.test(tokens[first - 1] ?? '') &&
     /^(?:from|,)$/i.test(tokens[place + 1] ?? '')
   );
@@ -187,22 +195,6 @@ const isShownByInnerQuery = ({ tokens, clauses }: ReadQuery, place: number): boo
 const isTaken = (visible: readonly Table[], own: Table, column: string): boolean => {
   const name = own.source.columns.get(column)?.toLowerCase() ?? '';
   return visible.some(({ source }) => source !== own.source && (source.names?.has(name) ?? false));
-};
-
-/** Creates a function that lists a query, by its place, and the queries in whose brackets it stands. */
-const createNesting = ({ tokens, clauses }: ReadQuery) => {
-  const outer = new Map<number, number>();
-  const open: number[] = [];
-  for (const [place, token] of tokens.entries()) {
-    if (token === '(') open.push(place);
-    else if (token === ')') open.pop();
-    else if (/^select$/i.test(token)) outer.set(place, clauses[open.at(-1) ?? -1]?.select ?? -1);
-  }
-  return (select: number): readonly number[] => {
-    const queries = [select];
-    for (let next = outer.get(select); next !== undefined && next >= 0; next = outer.get(next)) queries.push(next);
-    return queries;
-  };
 };
 
 export const isAlias = (token = ''): boolean => /^[\p{L}_"`[]/u.test(token) && !behindTable.test(token);

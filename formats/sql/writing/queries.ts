@@ -51,6 +51,54 @@ export interface QuerySource {
 export const getDependentEntityNames = (query: string): readonly QuerySource[] =>
   findSources(splitIntoTokens(query)).flatMap(({ source }) => source ?? []);
 
+/**
+ * The queries that are combined with others, as in `SELECT … UNION (SELECT …)`: for the place of each SELECT, that of the
+ * first one, which gives all of them their names.
+ */
+export const findCombined = (tokens: readonly string[]): ReadonlyMap<number, number> => {
+  const combined = new Map<number, number>();
+  /** Whether a query that ends here goes on with another one. */
+  const isGoingOn = (place: number): boolean =>
+    /^(?:union|except|intersect|minus)$/i.test(tokens[place] ?? '') ||
+    (/^(?:all|distinct)$/i.test(tokens[place] ?? '') && isGoingOn(place - 1));
+  /** The first query so far within the present brackets, and those around them. */
+  let first: number | undefined;
+  const outer: { readonly first: number | undefined; readonly isNext: boolean }[] = [];
+  const add = (select: number, isNext: boolean): void => {
+    if (isNext && first !== undefined) combined.set(first, combined.get(first) ?? first).set(select, first);
+    else first = select;
+  };
+  for (const [place, token] of tokens.entries()) {
+    if (/^select$/i.test(token)) add(place, isGoingOn(place - 1));
+    if (token === '(') {
+      outer.push({ first, isNext: isGoingOn(place - 1) });
+      first = undefined;
+    } else if (token === ')') {
+      const inner = first;
+      const around = outer.pop();
+      first = around?.first;
+      if (inner !== undefined && (around?.isNext || first === undefined)) add(inner, around?.isNext === true);
+    }
+  }
+  return combined;
+};
+
+/** Creates a function that lists a query, by its place, and the queries in whose brackets it stands. */
+export const createNesting = (tokens: readonly string[], clauses: readonly Clause[]) => {
+  const outer = new Map<number, number>();
+  const open: number[] = [];
+  for (const [place, token] of tokens.entries()) {
+    if (token === '(') open.push(place);
+    else if (token === ')') open.pop();
+    else if (/^select$/i.test(token)) outer.set(place, clauses[open.at(-1) ?? -1]?.select ?? -1);
+  }
+  return (select: number): readonly number[] => {
+    const queries = [select];
+    for (let next = outer.get(select); next !== undefined && next >= 0; next = outer.get(next)) queries.push(next);
+    return queries;
+  };
+};
+
 interface SourcePlace {
   /** The places of the first and the last part of its name. */
   readonly first: number;

@@ -50,7 +50,7 @@ test.each([
   ],
   [
     'SELECT orders.day FROM (SELECT day FROM orders) orders UNION SELECT orders.day FROM s.orders',
-    'SELECT orders.placed_at FROM (SELECT placed_at FROM purchases) orders UNION SELECT purchases.placed_at FROM s.purchases',
+    'SELECT orders.placed_at AS day FROM (SELECT placed_at FROM purchases) orders UNION SELECT purchases.placed_at FROM s.purchases',
   ],
   // A query names its columns for its own ORDER BY and for queries around it, and not for those that it reads.
   [
@@ -67,7 +67,7 @@ test.each([
   ],
   [
     'SELECT x.day AS date FROM (SELECT day FROM orders UNION ALL SELECT name AS day FROM clients) x',
-    'SELECT x.placed_at AS date FROM (SELECT placed_at FROM purchases UNION ALL SELECT name AS day FROM clients) x',
+    'SELECT x.day AS date FROM (SELECT placed_at AS day FROM purchases UNION ALL SELECT name AS day FROM clients) x',
   ],
   [
     'SELECT x.day, x.date AS date FROM (SELECT y.day, y.date FROM (SELECT date AS day, date FROM orders) y) x',

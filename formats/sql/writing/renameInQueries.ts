@@ -112,6 +112,10 @@ export const findSourcesOfView = (model: Model, view: View, source: QuerySource)
     getSchema: (item) => getSchema(model, item),
   }).map((item) => asOwnItem(model, item));
 
+/** All tables and views that the query of a view reads. */
+export const listSourcesOfView = (model: Model, view: View): readonly TreeItem[] =>
+  readQuery(view).sources.flatMap((source) => findSourcesOfView(model, view, source));
+
 /** All that a query may find under the name of a table. Outside of any schema, one in the query's own comes first. */
 const listNamesakes = (model: Model, item: TreeItem, querySchema: string): readonly TreeItem[] => {
   const schema = getSchemaName(model, item);
