@@ -1,3 +1,5 @@
+import { commonWords } from './providers/reservedWords.ts';
+
 /**
  * The places at which a column can stand. In `CAST(date AS date)` and `date DESC NULLS LAST`, that is one place each: all
  * other words belong to the language, whatever the table calls its columns.
@@ -34,9 +36,11 @@ export const findColumnPlaces = (tokens: readonly string[]): ReadonlySet<number>
   };
   return new Set(
     [...tokens.keys()].filter((place) => {
+      const token = tokens[place] ?? '';
       let first = place;
       while (tokens[first - 1] === '.') first -= 2;
-      return /^["`[\p{L}_#@]/u.test(tokens[place] ?? '') && canStand(first);
+      // `SELECT *` multiplies nothing: a column of that name would be in quotes.
+      return /^["`[\p{L}_#@]/u.test(token) && !commonWords.has(token.toUpperCase()) && canStand(first);
     }),
   );
 };
