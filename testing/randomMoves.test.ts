@@ -30,7 +30,7 @@ CREATE INDEX ${table}_index ON ${table} (${some().join()}) WHERE ${pick(columns)
     .slice(0, 2)
     .flatMap((table) => columns.map((column) => `${table}.${column} AS ${table}${column}`));
   return modelOfDdl(`${statements.join('\n')}
-CREATE VIEW v AS SELECT ${shown.join()} FROM a JOIN b ON a.${pick(columns)} > b.${pick(columns)}`);
+CREATE VIEW v AS SELECT ${shown.join()} FROM a, b WHERE a.${pick(columns)} > 1 OR b.${pick(columns)} > 2`);
 };
 
 /** The keys, indexes and checks that are whole, each with its table, the ids in it, and the columns that its text names. */

@@ -3,14 +3,16 @@ import type { TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
 import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
+import { getLostNames } from '../model/systemData.ts';
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
 import { changeFieldTechnicalName } from '../ui/editing/fields/fieldNames.ts';
+import { cutPasteDroppedFields } from '../ui/editing/fields/moveFields.ts';
 import { removeFields } from '../ui/editing/fields/removeFields.ts';
 import type { Thunk } from '../ui/store/store.ts';
 import { modelOfDdl, writeDdl } from './exampleDdl.ts';
 import { openWindowOfViews } from './openViews.ts';
 import { startDatabase } from './standInDatabase.ts';
-import { writeAlter } from './writeAlter.ts';
+import { activate, writeAlter } from './writeAlter.ts';
 
 // Its start takes longer than a test may.
 const database = await startDatabase('redshift');
@@ -24,7 +26,7 @@ const tables = `CREATE SCHEMA s;
 const rows = `
   INSERT INTO s.customer VALUES (1, 'Ann', 'paid', 'Gent'), (2, 'Bob', 'open', 'Lier'), (3, 'Cid', 'paid', 'Lier');
   INSERT INTO s.supplier VALUES (1, 'Sun', 'open', 'Gent'), (2, 'Ann', 'gone', 'Brug');
-  INSERT INTO s.orders VALUES (1, 2, 'paid', 10), (2, 1, 'open', 20), (3, 3, 'gone', 30), (4, 3, 'open', 5);`;
+  INSERT INTO s.orders VALUES (1, 2, 'paid', 10), (2, 1, 'open', 20), (3, 3, 'gone', 30);`;
 
 const queries = [
   "SELECT name FROM s.customer WHERE id IN (SELECT customer_id FROM s.orders WHERE status = 'paid')",
@@ -32,13 +34,14 @@ const queries = [
   'SELECT c.name, total FROM s.customer c JOIN s.orders o ON customer_id = c.id WHERE total > 5',
   'SELECT name, city FROM s.customer UNION SELECT name, city FROM s.supplier ORDER BY name',
   "SELECT u.status FROM (SELECT status FROM s.customer UNION (SELECT state FROM s.supplier)) u WHERE u.status <> 'open'",
+  "SELECT *, upper(city) AS loud FROM s.customer WHERE id IN (SELECT id FROM s.supplier WHERE name <> 'Ann')",
   'WITH u AS (SELECT name, id FROM s.supplier UNION SELECT name, id FROM s.customer) SELECT name FROM u',
 ];
 
 type Edit = (path: IdPath, table: TreeItem) => Thunk<unknown>;
 
 const edits: Readonly<Record<string, Edit>> = {
-  'a new name': (path) => changeFieldTechnicalName({ path, value: 'renewed' }),
+  'a word of the language as its name': (path) => changeFieldTechnicalName({ path, value: 'select' }),
   'a name that another table has': (path, { properties = [] }) => {
     const taken = new Set(properties.map(getNameInDatabase));
     return changeFieldTechnicalName({ path, value: ['status', 'state'].find((name) => !taken.has(name))! });
@@ -85,3 +88,51 @@ test.each(Object.entries(edits))(
     }
   },
 );
+
+test.each([
+  [
+    'SELECT c.name, o.total FROM s.customer c JOIN s.orders o ON o.customer_id = c.id',
+    ['orders.customer_id', 'customer.id'],
+  ],
+  ['SELECT c.name, total FROM s.customer c, s.orders WHERE customer_id = c.id', ['orders.customer_id', 'customer.id']],
+  [
+    "SELECT upper(city) AS city FROM s.orders o JOIN s.customer c ON customer_id = c.id WHERE o.status = 'open' ORDER BY total",
+    ['orders.customer_id', 'customer.id'],
+  ],
+  [
+    'SELECT name FROM s.customer c WHERE id IN (SELECT customer_id FROM s.orders WHERE total > 10)',
+    ['orders.customer_id', 'orders.total', 'customer.id', 'customer.name'],
+  ],
+])('%s shows the same rows after a column has moved, or names it', async (query, named) => {
+  const model = await modelOfDdl(`${tables} CREATE VIEW s.v AS ${query};`, 'redshift');
+  const find = (name: string) => model.collections!.find((table) => getNameInDatabase(table) === name)!;
+  const found: string[] = [];
+  for (const [from, to, joined] of [
+    ['orders', 'customer', 'orders.customer_id = customer.id'],
+    ['customer', 'orders', 'customer.id = orders.customer_id'],
+  ] as const) {
+    for (const field of find(from).properties!) {
+      const { dispatch, getState } = openWindowOfViews(model);
+      const path = [find(from).id, field.id];
+      await dispatch(cutPasteDroppedFields({ paths: [path], targetPath: [find(to).id], losses: 'known' }));
+      const { mainModel: edited } = getState();
+      const column = `${from}.${getNameInDatabase(field)}`;
+      if (edited.views!.some((view) => getLostNames(view).length > 0)) {
+        found.push(column);
+        continue;
+      }
+      await create(model);
+      const wanted = await readView();
+      const script = await writeAlter(model, edited, { matching: 'id', format: 'redshift' });
+      await database.run(script);
+      // A person copies the values before the last lines delete them where they were.
+      const moved = indexById(edited.collections).get(find(to).id)!.properties!.at(-1)!;
+      await database.run(
+        `UPDATE s.${to} SET ${getNameInDatabase(moved)} = (SELECT ${column} FROM s.${from} WHERE ${joined})`,
+      );
+      await database.run(activate(script));
+      expect(await readView(), script).toEqual(wanted);
+    }
+  }
+  expect(found).toEqual(named);
+});

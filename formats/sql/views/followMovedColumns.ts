@@ -11,7 +11,7 @@ import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/
 import { findColumnUses } from '../writing/columnUses.ts';
 import { quoteLike, replaceTokens, toName } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
-import { readClauses } from '../writing/queries.ts';
+import { createNesting, listJoined, readClauses } from '../writing/queries.ts';
 import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
 import { removeItems } from './changeSelectList.ts';
 import { readView } from './readView.ts';
@@ -54,21 +54,16 @@ const listMovedColumns = memoizeWith((before: Model, model: Model): ReadonlyMap<
 });
 
 /** The same for one view, whose query has the names of the former model. */
-export const followInView = (view: View, { model, before }: Readonly<Record<'model' | 'before', Model>>): View => {
-  const moved = listMovedColumns(before, model);
+export const followInView = (view: View, versions: Readonly<Record<'model' | 'before', Model>>): View => {
+  const { model, before } = versions;
   const former = indexById(before.views).get(view.id);
-  const { query, sources } = readQuery(view);
-  if (moved.size === 0 || !query.trim() || !former) return view;
+  const read = former && listMovedColumns(before, model).size > 0 ? readMovedColumns(former, versions) : undefined;
+  if (!former || !read || read.moved.length === 0) return view;
 
-  const known = sources.flatMap((old) => {
-    const [table, ...others] = findSourcesOfView(before, former, old);
-    return table && others.length === 0 ? { old, tableId: table.id, columns: listColumns(table) } : [];
-  });
-  const { tokens, named, uses } = findColumnUses(query, known);
-  const clauses = readClauses(tokens);
+  const { query, tokens, clauses, tables } = read;
   const outer = readSelectList(query)?.select;
   // There, a star may show the column by itself now.
-  const isInnerWithStar = (select: number | undefined): boolean =>
+  const isInnerWithStar = (select: number): boolean =>
     select !== outer &&
     tokens.some(
       (token, place) =>
@@ -77,31 +72,89 @@ export const followInView = (view: View, { model, before }: Readonly<Record<'mod
         /^(?:select|distinct|all|,|\.)$/i.test(tokens[place - 1] ?? ''),
     );
   const texts = new Map<number, string>();
-  for (const { place, name, owner, meant } of uses) {
-    const [source, ...others] = new Set(meant);
-    const column = others.length === 0 ? moved.get(source?.columns.get(name) ?? '') : undefined;
-    if (!column) continue;
-    const { select } = clauses[place] ?? {};
-    const [table, ...same] = named.filter(
-      (each) => each.known?.tableId === column.tableId && clauses[each.first]?.select === select,
-    );
-    // Half a query would show other rows.
-    if (!table || same.length > 0 || isInnerWithStar(select)) return view;
+  for (const use of read.moved) {
+    const { place, name, owner, column, select } = use;
+    const [table, ...same] = tables.filter((each) => each.select === select && each.known?.tableId === column.tableId);
+    // Half a query would show other rows, and so would a join that compares a table with itself.
+    if (!table || same.length > 0 || isInnerWithStar(select) || joinsTables(read, use))
+      return { ...view, selectStatement: nameFormerTables(read) };
 
     const first = owner === undefined ? place : tokens[place - 3] === '.' ? place - 4 : place - 2;
     for (let each = first; each < place; each += 1) texts.set(each, '');
-    const written = tokens[isAlias(tokens[table.alias]) ? table.alias : table.last] ?? '';
     const isShown =
       /^(?:select|distinct|,)$/i.test(tokens[first - 1] ?? '') && /^(?:from|,)$/i.test(tokens[place + 1] ?? '');
     const isRenamed = column.name.toLowerCase() !== name && isShown && clauses[place]?.clause === 'select';
-    texts.set(place, `${written}.${quoteLike(query, column.name)}${isRenamed ? ` AS ${tokens[place]}` : ''}`);
+    texts.set(place, `${table.written}.${quoteLike(query, column.name)}${isRenamed ? ` AS ${tokens[place]}` : ''}`);
   }
-  if (texts.size === 0) return view;
   const written = leaveToStars(before, {
     ...former,
     selectStatement: replaceTokens(query, (_, place) => texts.get(place)),
   });
   return written === undefined ? view : { ...view, selectStatement: written };
+};
+
+type ReadQuery = ReturnType<typeof readMovedColumns>;
+type MovedUse = ReadQuery['moved'][number];
+
+/** The query of a view from before an edit, its tables, and where it reads columns that have moved since. */
+const readMovedColumns = (former: View, { model, before }: Readonly<Record<'model' | 'before', Model>>) => {
+  const moved = listMovedColumns(before, model);
+  const { query, sources } = readQuery(former);
+  const known = sources.flatMap((old) => {
+    const [table, ...others] = findSourcesOfView(before, former, old);
+    return table && others.length === 0 ? { old, tableId: table.id, columns: listColumns(table) } : [];
+  });
+  const { tokens, named, uses } = findColumnUses(query, known);
+  const clauses = readClauses(tokens);
+  const getSelect = (place: number): number => clauses[place]?.select ?? 0;
+  return {
+    query,
+    tokens,
+    clauses,
+    uses,
+    tables: named.map(({ first, last, alias, known: source }) => ({
+      known: source,
+      select: getSelect(first),
+      written: tokens[isAlias(tokens[alias]) ? alias : last] ?? '',
+    })),
+    moved: uses.flatMap((use) => {
+      const [source, ...others] = new Set(use.meant);
+      const column = others.length === 0 ? moved.get(source?.columns.get(use.name) ?? '') : undefined;
+      return source && column ? { ...use, source, column, select: getSelect(use.place) } : [];
+    }),
+  };
+};
+
+/** Whether the column stands behind a FROM, or is compared with that of another table. */
+const joinsTables = ({ tokens, clauses, uses }: ReadQuery, { place, select, source }: MovedUse): boolean => {
+  const around = clauses.findLast((each, at) => at <= place && each.select === select && each.clause !== '');
+  if (around?.clause === 'from') return true;
+  const start = tokens.findLastIndex((token, at) => at < place && endsCondition.test(token));
+  const end = tokens.findIndex((token, at) => at > place && endsCondition.test(token));
+  return (
+    /^(?:where|having|and|or|when)$/i.test(tokens[start] ?? '') &&
+    uses.some((use) => use.place > start && (use.place < end || end < 0) && use.meant.some((each) => each !== source))
+  );
+};
+
+const endsCondition = /^(?:select|from|where|having|and|or|when|then|else|group|order|union)$/i;
+
+/**
+ * The query with the tables that have lost columns before these. So each is known to be gone, whichever table has one of
+ * its name now.
+ */
+const nameFormerTables = ({ query, tokens, clauses, tables, moved }: ReadQuery): string => {
+  const listQueriesAround = createNesting(tokens, clauses);
+  const joined = new Set(listJoined(tokens).flatMap(({ places }) => places));
+  const texts = new Map(
+    moved.flatMap(({ place, owner, select, source }) => {
+      const around = listQueriesAround(select);
+      const [table, ...same] = tables.filter((each) => each.known === source && around.includes(each.select));
+      const isNamed = owner !== undefined || joined.has(place) || !table || same.length > 0;
+      return isNamed ? [] : [[place, `${table.written}.${tokens[place]}`] as const];
+    }),
+  );
+  return replaceTokens(query, (_, place) => texts.get(place));
 };
 
 /** The query without columns that a star of their new table shows, too. Undefined if it can't do without them. */
