@@ -103,6 +103,10 @@ test.each([
     'a ARRAY<STRUCT<b: MAP<string, int>, c: decimal(5,2)>>',
     { itemType: { properties: { rows: [{ keyType: 'string' }, { name: 'c', scale: 2 }] } } },
   ],
+  ['teradata', 'a CLOB(5 K)', { type: 'clob', length: 5120 }],
+  ['teradata', 'a XML(20)', { type: 'xml', length: 20 }],
+  ['mssql', 'a XML(s.c)', { type: 'xml', xmlSchemaCollection: 's.c' }],
+  ['mysql', 'a NATIONAL CHARACTER(4)', { type: 'nchar', length: 4, national: true }],
 ])('%s: the column %s', async (dialect, column, row) => {
   expect(await readRow(dialect, column)).toMatchObject(row);
 });
@@ -158,6 +162,17 @@ test.each([
   ],
 ])('%s: the options of %s', async (dialect, ddl, data) => {
   expect((await parse(dialect, ddl)).tableList[0]?.data).toMatchObject(data);
+});
+
+test.each([
+  ['redshift', 'CREATE PROCEDURE p () NONATOMIC SECURITY DEFINER AS $$ BEGIN END $$', { securityMode: 'DEFINER' }],
+  [
+    'snowflake',
+    'CREATE PROCEDURE p () RETURNS int API_INTEGRATION = i MAX_BATCH_ROWS = 3 AS $$ 1 $$',
+    { returnType: 'int' },
+  ],
+])('%s: the options of a routine: %s', async (dialect, ddl, data) => {
+  expect((await parse(dialect, ddl)).procedures).toMatchObject([data]);
 });
 
 test('keys without a name stay apart, and indexes keep their options', async () => {

@@ -13,9 +13,8 @@ export const readType = (cursor: Cursor, dialect: DdlDialectConfig, depth = 0): 
   const phrase = firstWords.has(cursor.word) ? cursor.takesOne(phrases) : undefined;
   const path = phrase ? [typesOfSeveralWords[phrase] ?? ''] : cursor.path();
   const [written = '', schema] = path.toReversed();
-  const name = written.toLowerCase();
-  const type =
-    (national ? `n${name}` : undefined) ?? ownValue(dialect.typeAliases ?? {}, name) ?? aliases.get(name) ?? name;
+  const name = (national ? 'n' : '') + written.toLowerCase();
+  const type = ownValue(dialect.typeAliases ?? {}, name) ?? aliases.get(name) ?? name;
   const quorvelanTypeData = describeSqlType(type);
   if (!quorvelanTypeData) return { type: written, ...(schema && { schema }), ...readSizes(cursor.list(), 'length') };
 
@@ -70,7 +69,9 @@ const readDetails = (cursor: Cursor, typed: Typed): DdlProperties => {
   const family = describeSqlType(type)?.type;
   if (family === 'datetime') return readMoment(cursor, members);
   if (members.length === 0) return dialect.defaultSizes?.[name] ?? dialect.defaultSizes?.[type] ?? {};
-  if (type === 'xml') return { xmlSchemaCollection: members[0]?.rest() };
+  // SQL Server's XML(schema), and Teradata's XML(20)
+  if (type === 'xml' && !/^\d/.test(members[0]?.peek()?.value ?? ''))
+    return { xmlSchemaCollection: members[0]?.rest() };
   if (family === 'numeric') return readSizes(members, 'precision');
   if (type === 'enum' || type === 'set') return { enum: members.map((member) => member.name()) };
   if (family === 'array' || family === 'object' || type === 'period') return readMembers(members, typed);
@@ -81,8 +82,8 @@ const readDetails = (cursor: Cursor, typed: Typed): DdlProperties => {
 
 const readSizes = ([first, second]: readonly Cursor[], keyword: 'length' | 'precision'): DdlProperties => {
   if (first?.word === 'MAX') return { hasMaxLength: true };
-  // CLOB(2M)
-  const [, digits, unit] = /^(\d{1,15})([KMG]?)$/i.exec(first?.name() ?? '') ?? [];
+  // CLOB(2M), CLOB(2 M), VARCHAR(20 CHAR)
+  const [, digits, unit] = /^(\d{1,15})(?:\s*([KMG])\b|\s|$)/i.exec(first?.rest() ?? '') ?? [];
   const size = digits ? Number(digits) * 1024 ** (unit ? 'KMG'.indexOf(unit.toUpperCase()) + 1 : 0) : undefined;
   const scale = second?.number();
   return { ...(size !== undefined && { [keyword]: size }), ...(scale !== undefined && { scale }) };

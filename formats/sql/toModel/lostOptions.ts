@@ -102,7 +102,7 @@ const ofOptions: ReadonlySet<string> = new Set(options.flatMap(([, keywords]) =>
  */
 const toldElsewhere: ReadonlySet<string> = new Set(
   `id formerNames ofQuery targetType vodaravoOnly comments description schemaName schema synonym quorvelanTypeData underlying underlyingType itemType dimension keyType properties
-  precision scale length lengthSemantics timezone withTimeZone timePrecision fractSecPrecision defaultOption
+  precision scale length national lengthSemantics timezone withTimeZone timePrecision fractSecPrecision defaultOption
   primaryKey uniqueKey constrExpression expression persisted format maxLength ifNotExist ifNotExists
   dataFormat uppercase enum triggers checkConstraints generatedDefaultValue asSelect selectStatement withDataOption
   partitionOfParentTableData partitionBounds

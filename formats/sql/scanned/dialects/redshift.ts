@@ -71,6 +71,7 @@ export const redshift: DdlDialectConfig = {
     'AUTO REFRESH': toggle('autoRefresh'),
     'WITH NO SCHEMA BINDING': flag('withNoSchema'),
   },
+  routine: { ...standard.routine, SECURITY: text('securityMode'), ...harmless('NONATOMIC') },
   schema: {
     ...standard.schema,
     AUTHORIZATION: text('authorizationUsername'),

@@ -167,8 +167,9 @@ export const snowflake: DdlDialectConfig = {
     HANDLER: text('handler'),
     RUNTIME_VERSION: text('runtimeVersion'),
     PACKAGES: names('packages'),
-    IMPORTS: ignored,
-    STRICT: nothing,
+    ...harmless('STRICT|MEMOIZABLE|COPY GRANTS'),
+    ...harmless('IMPORTS|TARGET_PATH|SECRETS|EXTERNAL_ACCESS_INTEGRATIONS|API_INTEGRATION|HEADERS', ignored),
+    ...harmless('CONTEXT_HEADERS|MAX_BATCH_ROWS|COMPRESSION|REQUEST_TRANSLATOR|RESPONSE_TRANSLATOR', ignored),
   },
   schema: {
     ...standard.schema,
