@@ -36,16 +36,22 @@ const describe = (pick: Pick, depth: number): JsonSchema => {
   const kinds: readonly (() => JsonSchema)[] = [
     () => ({ type: pick(['string', 'integer', 'number', 'boolean']) }),
     () => ({ type: ['string', 'null'] }),
+    () =>
+      pick([
+        { type: 'integer', maximum: 5 },
+        { type: 'string', pattern: '^[^x]' },
+      ]),
     () => refer(pick(['party', 'node'])),
     () => documentOf('a', 'b'),
     () => ({ type: 'array', items: below() }),
+    () => ({ type: 'array', items: describe(pick, 0), uniqueItems: true }),
     () => ({ type: 'object', patternProperties: { '^k\\d$': below() } }),
     () => ({ [pick(['oneOf', 'anyOf'])]: [documentOf('card', 'b'), documentOf('iban')] }),
     () => ({ oneOf: [close(documentOf('card', 'b')), close(documentOf('iban'))] }),
     () => ({ ...documentOf('a'), oneOf: [documentOf('card'), documentOf('iban', 'b')] }),
     () => ({ anyOf: [pick([documentOf('a', 'b'), refer('party')]), { type: 'null' }] }),
   ];
-  return pick(depth > 0 ? kinds : kinds.slice(0, 2))();
+  return pick(depth > 0 ? kinds : kinds.slice(0, 3))();
 };
 
 const getDefinition = ({ definitions }: JsonSchema, { $ref }: JsonSchema): readonly JsonSchema[] =>

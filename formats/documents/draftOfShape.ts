@@ -40,7 +40,9 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
     (kind === 'null' || (kind === 'array' && !items) || (kind === 'document' && !fields.size))
   )
     return { kind, isEmpty: true };
-  if (kind === 'array') return { kind, children: items && draftItems(draftVariants(items, drafting), drafting) };
+  const found = values && { valuesFound: [...values] };
+  if (kind === 'array')
+    return { kind, children: items && draftItems(draftVariants(items, drafting), drafting), ...found };
   if (kind === 'document') {
     const children = [...fields].map(([name, shape]) => draftField({ name, shape, count }, drafting));
     return { kind, children, ...(fields.has('$ref') && fields.has('$id') && { values: { dbRef: true } }) };
@@ -48,7 +50,6 @@ const draftVariant = (variant: Variant, drafting: Drafting): FieldDraft => {
 
   // In BSON, a text that looks like a date is still a text, and a double can't be a whole number.
   const isBson = checkFeature(drafting.target, 'forwardEngineering.jsonData.enableBson');
-  const found = values && { valuesFound: [...values] };
   if (format && !isBson) return { kind: format.kind, notation: format.format, values: { sample }, ...found };
   return { kind: isMixed && isBson ? 'number' : kind, values: { sample, ...(length && { length }) }, ...found };
 };

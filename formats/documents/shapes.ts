@@ -21,7 +21,10 @@ export interface Variant {
   /** For numbers: whether several kinds of them were seen. */
   isMixed?: boolean;
   sample?: unknown;
-  /** The different texts or numbers, as long as a model may list them: it may allow only some. */
+  /**
+   * The different texts or numbers, as long as a model may list them: it may allow only some. For arrays, one that has a
+   * value twice.
+   */
   values?: Set<unknown>;
   /** For binaries: the bytes of the longest. */
   length?: number;
@@ -53,6 +56,7 @@ export const createInference = (isPlainJson = false): Inference => {
     if (typed.length !== undefined) variant.length = Math.max(variant.length ?? 0, typed.length);
     if (typed.kind !== 'document' && typed.kind !== 'array') return addSample(variant, typed.sample);
 
+    if (Array.isArray(value) && !variant.values) addRepeated(variant, value);
     if (depth >= limits.depth) variant.overflow = 'depth';
     else if (Array.isArray(value)) for (const item of value) add((variant.items ??= createShape()), item, depth + 1);
     else if (isRecord(value)) addFields(variant, value, depth + 1);
@@ -129,6 +133,12 @@ const longestValue = 100;
 const addValue = (variant: Variant, value: unknown): void => {
   variant.values ??= new Set();
   if (variant.values.size < mostValues) variant.values.add(value);
+};
+
+const addRepeated = (variant: Variant, items: readonly unknown[]): void => {
+  if (new Set(items).size === items.length) return;
+  const repeated = items.find((item, index) => !(item instanceof Object) && items.indexOf(item) < index);
+  if (repeated !== undefined) addValue(variant, [repeated, repeated]);
 };
 
 const addSample = (variant: Variant, sample: unknown): void => {

@@ -22,6 +22,7 @@ import { joinFields } from '../../modelling/relationships/joinFields.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { addUniqueKey } from '../../modelling/keys/setPrimaryKey.ts';
 import { outlineTables } from '../../testing/exampleDdl.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { importFile, mergeFile, mergeOrder, readOrder } from '../../testing/mergeFile.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
@@ -1003,6 +1004,50 @@ test('samples take no type away, and a validator beside them says what its own d
 
   const modes = collections?.map(({ properties }) => properties?.find(({ name }) => name === 'total')?.mode);
   expect(modes).toEqual(['', 'integer32']);
+});
+
+test.each(['json', 'instance'] as const)(
+  'a kind of number that people have chosen stays, whatever documents have had before, and these are named (%s)',
+  async (format) => {
+    const target = mongoDbTarget;
+    const read = async (model: Model, ...values: readonly number[]) => {
+      const text = JSON.stringify(values.map((total) => ({ total })));
+      const result = await readText(readJson, { text, target, path: 'order.json' });
+      return importFile(target, model, { path: 'order.json', format, result });
+    };
+    const choose = (model: Model): Model =>
+      mapFields(model, (field) => (field.name === 'total' ? { ...field, mode: 'integer32' } : field));
+    const fractions = (await read(getEmptyModel(target), 7.5)).model;
+    const whole = (await read(getEmptyModel(target), 7)).model;
+    const chosen = choose(fractions);
+    const fitting = (await read((await read(chosen, 2)).model, 3)).model;
+    const byHand = omit(whole, ['quorvelanMeta']) as Model;
+    const tell = async (model: Model) => {
+      const { model: after, warnings } = await read(model, 2.5);
+      return [after.collections?.[0]?.properties?.find(({ name }) => name === 'total')?.mode, ...warnings];
+    };
+    for (const model of [chosen, fitting, byHand, (await read(byHand, 2)).model])
+      expect(await tell(model)).toEqual(['integer32', 'total stays "integer32", though some documents have "double".']);
+    // Only documents have shown whole numbers so far.
+    expect(await tell(whole)).toEqual(['']);
+  },
+);
+
+test('exported documents name the texts that can’t be the date or the id that the model has', async () => {
+  const target = mongoDbTarget;
+  const definitions = getEmptyModel(target).definitions!;
+  const model = modelOf([entity('order', [field('placed', 'date'), field('buyer', 'objectId')])], { definitions });
+  const [day, id] = ['2024-01-31T10:00:00Z', '65b2c3d4e5f60718293a4b5c'];
+  const { model: after, warnings } = await readOrder(target, model, [
+    { placed: 'soon', buyer: 'Ann' },
+    { placed: day, buyer: id },
+    { placed: { $date: day }, buyer: { $oid: id } },
+  ]);
+  expect(outlineParts({ collections: after.collections })).toEqual(['order { placed date, buyer objectId }']);
+  expect(warnings).toEqual([
+    'Documents have values in order.placed that the model doesn’t allow: "soon".',
+    'Documents have values in order.buyer that the model doesn’t allow: "Ann".',
+  ]);
 });
 
 test('a database names the values that an enumeration lacks', async () => {

@@ -48,6 +48,8 @@ import {
   listOwnStatements,
   listPlaces,
   listStatements,
+  noteOfGiven,
+  stateType,
   withoutAlternatives,
 } from './statements.ts';
 
@@ -272,12 +274,24 @@ export const noteStatements = async (
       add(item.id, added.flatMap(describe));
       continue;
     }
+    const { has, hasSaid } = readNotes(before, idOf(item.id), joining);
+    const listGivers = ([id, place]: readonly [Id, string]): readonly Statement[] => {
+      const [was, is] = [before, model].map((each) => {
+        const owner = findOwn(each, item.id, joining);
+        return owner && findFieldById(owner, idOf(id));
+      });
+      if (!is?.mode) return [];
+      const given = noteOfGiven(place, is);
+      const isKnown = has(given.place) ? hasSaid(given) : hasSaid(stateType(target, is, place));
+      return [was?.mode !== is.mode || isKnown ? given : { ...given, value: 'people' }];
+    };
     const definitions = item.definitions?.properties?.filter(({ id }) => isHeld(id)) ?? [];
     const statements = [
       { ...toldToPolyglot, value: undefined },
       describeName(item),
       ...listStatements(target, item, { idOf, isHeld, isSampled: isSampled(joining, item) }),
       ...fields.flatMap(([id, place]) => (isHeld(id) ? note(`id ${idOf(id)}`, place) : [])),
+      ...(isSampled(joining, item) ? fields.flatMap(listGivers) : []),
       // Both the model and the source may have another name for a definition by the next reading.
       ...definitions.flatMap(({ id }) => spellOut(listPlaces(item).get(id) ?? '')),
       ...(places?.get(item.id) ?? []),
@@ -350,6 +364,8 @@ const listHeldPlaces = (model: Model, read: TreeItem, joining: Joining): readonl
     // A script without names still has the keys to which a database has given some.
     ...describeKey(read, listPlaces(read)).map((place) => joinPlace(place, 'primaryKeyOptions')),
     ...[...places.keys()].map((field) => placeOf(`id ${field}`)),
+    // People may have put the field into another object.
+    ...[...listPlaces(read).values()].map((place) => noteOfGiven(place, read).place),
     ...placesOfDatabase,
   ];
 };

@@ -41,6 +41,7 @@ import {
   follow,
   listBelow,
   listNamesTo,
+  listValuesFound,
   look,
   type Place,
   putTogether,
@@ -433,7 +434,7 @@ const findMeant = (scope: Scope, documents: readonly Document[], read: TreeItem)
   const isMeant = ({ partners }: Document): boolean =>
     read.properties?.every((field) => {
       const own = partners.get(field.id);
-      const found = scope.joining.valuesFound?.[field.id];
+      const found = listValuesFound(scope, field.id);
       return !own || !found || accepts(scope, own, { ...field, enum: found } as Field);
     }) !== false;
   const [only, ...others] = scope.keeping || documents.length < 2 ? [] : documents.filter(isMeant);
@@ -549,7 +550,7 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
   const { joining, search } = scope;
   const brought = new Map(read.properties?.map((field) => [partners.get(field.id)?.id, field]));
   const isNull = ({ id }: Field, known: Field): boolean =>
-    joining.valuesFound?.[id]?.includes(null) === true && accepts(scope, known, { id, type: 'null' } as Field);
+    listValuesFound(scope, id)?.includes(null) === true && accepts(scope, known, { id, type: 'null' } as Field);
   // Normalization has made the key that leads from the rows of a list to their holder.
   const isOfList = ({ id }: Field): boolean =>
     search.file.relationships?.some(
@@ -559,7 +560,7 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
   const missed = listBelow(scope, place.item).filter((field) => {
     const now = search.movedFields?.get(field.id)?.read ?? brought.get(field.id);
     if (!field.required || field.primaryKey || place.use === 'elsewhere' || now?.required) return false;
-    if (!scope.newIds.has(field.id) && isDecided(scope, { own: field, read }, place))
+    if (!scope.newIds.has(field.id) && isDecided(scope, { own: field, read, now }, place))
       return !now || !(isNull(now, field) || isOfList(now));
     change(place, { ...field, required: false });
     return false;
@@ -570,8 +571,15 @@ const relax = (scope: Scope, { place, partners }: Document, read: TreeItem): voi
   warnOnce(scope, getTargetText(joining.target, 'IMPORT___KEPT_REQUIRED', { names }));
 };
 
-/** Whether others than documents have said that a field is required, where `read` is what the file has of its holder. */
-const isDecided = (scope: Scope, { own, read }: Sides<Field, TreeItem>, { changes }: Place): boolean => {
+/**
+ * Whether others than documents have said that a field is required, where `now` is what the file has of it, and `read` its
+ * holder there.
+ */
+const isDecided = (
+  scope: Scope,
+  { own, read, now }: Sides<Field, TreeItem> & { readonly now: Field | undefined },
+  { changes }: Place,
+): boolean => {
   const { search, joining, places, digestOf } = scope;
   const { id } = own;
   const holder = findOwner(scope, changes, id);
@@ -581,12 +589,13 @@ const isDecided = (scope: Scope, { own, read }: Sides<Field, TreeItem>, { change
   const place = listPlaces(holder).get(id) ?? '';
   const inFile = `${places.get(read.id) ?? ''}/${getPlaceKey(own)}`;
   // The document may be one of several types since.
-  const named = [places.get(id) ?? place, place, inFile, withoutAlternatives(place)];
+  const named = [places.get(now?.id ?? id) ?? place, place, inFile, withoutAlternatives(place)];
   const said = named.map((each) => joinPlace(each, 'required'));
   const { others } = splitNotes(getSourceNotes(search.model, owner.id), joining);
   const isSaidBy = ([source, text]: readonly [string, string]): boolean =>
     !source.startsWith(markOfDocuments) && said.some((each) => findEntry(text, each));
-  return !said.some(digestOf(owner).has) || Object.entries(others).some(isSaidBy);
+  const isShown = (each: string): boolean => digestOf(owner).hasSaid({ place: each, value: true });
+  return !said.some(isShown) || Object.entries(others).some(isSaidBy);
 };
 
 /** The object or the definition of the model that has the field. */

@@ -60,6 +60,10 @@ export interface Place {
 export const listNamesTo = ({ own }: Scope, { use, names }: Place): readonly string[] =>
   use === 'own' ? [getName(own), ...names] : names;
 
+/** Some of the values that documents have in a field. One that people have put elsewhere has got the id that it has there. */
+export const listValuesFound = ({ search, joining }: Scope, id: Id): readonly unknown[] | undefined =>
+  joining.valuesFound?.[search.movedFields?.get(id)?.read.id ?? id];
+
 /** Warns once, since many fields may share a definition. */
 export const warnOnce = ({ joining: { warnings } }: Scope, warning: string): void => {
   if (!warnings.includes(warning)) warnings.push(warning);

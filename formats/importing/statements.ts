@@ -245,6 +245,12 @@ export const stateType = (target: TargetConfigs, item: TreeItem, place: string):
   value: describeType(target, item),
 });
 
+/** That documents have given a field its kind of number. People may have chosen the same before. */
+export const noteOfGiven = (place: string, { mode }: TreeItem): Statement => ({
+  place: joinPlace(place, 'given mode'),
+  value: mode,
+});
+
 export const getTypeKeywords = (target: TargetConfigs, item: TreeItem): readonly string[] => [
   ...typeKeys,
   'multipleTypes',

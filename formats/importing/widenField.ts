@@ -1,5 +1,6 @@
 import { isEqual } from '../../common/records.ts';
 import { shortenList } from '../../common/shortenList.ts';
+import { validateSample } from '../../config/values/checks/samples.ts';
 import { checkFeature, checkFeatureOfField } from '../../config/features/features.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { getTargetText } from '../../config/texts/getText.ts';
@@ -7,7 +8,7 @@ import type { Field, TreeItem } from '../../model/field.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { changeById } from '../../model/lists.ts';
-import { getProperty, listOrEmpty, omit, pick, withChanges } from '../../model/objects.ts';
+import { getProperty, isBlank, listOrEmpty, omit, pick, withChanges } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys } from '../../model/propertyRoles.ts';
 import { getSourceNotes, readDigest } from '../../model/sourceDigest.ts';
 import { addFieldToMultiple, convertMultipleToRegularField } from '../../modelling/convert/multipleTypes.ts';
@@ -30,13 +31,22 @@ import {
   follow,
   listBelow,
   listNamesTo,
+  listValuesFound,
   look,
   type Opened,
   type Place,
   type Scope,
   warnOnce,
 } from './places.ts';
-import { describeType, getFormat, getTypeKeywords, joinPlace, listPlaces, stateType } from './statements.ts';
+import {
+  describeType,
+  getFormat,
+  getTypeKeywords,
+  joinPlace,
+  listPlaces,
+  noteOfGiven,
+  stateType,
+} from './statements.ts';
 
 // Documents show only some of what there may be: a price may happen to be a whole number in all of them. So the model's
 // fields stay as they are, and get what they lack.
@@ -53,11 +63,15 @@ export const widenField = (scope: Scope, group: readonly Place[], read: Field): 
   if (isGuess(read)) return [{ places: openDocuments(scope, shown, read), read }];
   return listValues(read).map(({ value, id }) => {
     const listFitting = (): readonly Place[] => shown.filter(({ item }) => accepts(scope, item, value));
-    // A person may have given the field another type since.
-    if (listFitting().length === 0 && !isRepeated(value)) for (const place of shown) addValue(scope, place, value);
+    const isMissing = listFitting().length === 0;
+    // A person may have given the field another type since. A validator with that refuses the documents.
+    const [kept] = isMissing && isRepeated(value) ? shown : [];
+    if (isMissing && !kept) for (const place of shown) addValue(scope, place, value);
+    if (kept && hasBson(joining.target))
+      tellType(scope, { own: kept.item, read: value }, 'IMPORT___DECIDED_TYPE', kept.names);
     const fitting = listFitting();
     const [only, ...others] = fitting;
-    const refused = listRefused(scope, fitting, { value, found: joining.valuesFound?.[id] });
+    const refused = listRefused(scope, fitting, { value, found: listValuesFound(scope, id) });
     if (only && refused.length > 0) tellRefused(scope, only, refused);
     else if (only?.use === 'own' && others.length === 0) addDetails(scope, only, value);
     return { places: fitting, read: value, isList: isArray(joining.target, getHeldType(joining.target, value)) };
@@ -86,7 +100,7 @@ const listValues = (read: Field): readonly { readonly value: Field; readonly id:
   return (read.multipleTypes ?? []).map((each) => ({ value: convertMultipleToRegularField(read, each), id: each.id }));
 };
 
-/** The values that no enumeration in these places has. */
+/** The values that none of these places allows: they aren't in an enumeration, are too long or too large. */
 const listRefused = (
   scope: Scope,
   places: readonly Place[],
@@ -94,11 +108,20 @@ const listRefused = (
 ): readonly unknown[] => {
   const isAllowed = (each: unknown): boolean =>
     places.some(({ item }) => accepts(scope, item, { ...value, enum: [each] } as Field));
-  // Most fields have no enumeration, and allow what none would have.
-  return places.length > 0 && found.length > 0 && !isAllowed('\0') ? found.filter((each) => !isAllowed(each)) : [];
+  // There may be hundreds of values, and most fields take any.
+  const takesAny = ({ item }: Place): boolean =>
+    listChoices(scope, item).length === 0 &&
+    listTypeFields(item as Field).some(
+      (each) => typeOf(each) === typeOf(value) && limits.every((keyword) => isBlank(getProperty(each, keyword))),
+    );
+  return places.length === 0 || places.some(takesAny) ? [] : found.filter((each) => !isAllowed(each));
 };
 
-/** People have chosen what an enumeration allows, so it stays as it is. */
+const limits =
+  `enum const pattern format minLength maxLength minimum maximum exclusiveMinimum exclusiveMaximum multipleOf
+  divisibleBy uniqueItems`.split(/\s+/);
+
+/** People have chosen what a field allows, so that stays as it is. */
 const tellRefused = (scope: Scope, place: Place, refused: readonly unknown[]): void => {
   const name = listNamesTo(scope, place).join('.');
   const values = shortenList(refused.map((each) => JSON.stringify(each))).join(', ');
@@ -111,7 +134,7 @@ export const accepts = (scope: Scope, item: TreeItem, value: Field, above: reado
   if (above.includes(field.id)) return false;
   const isFitting = (alternative: Field): boolean => accepts(scope, alternative, value, [...above, field.id]);
   return (
-    listTypeFields(field).some((each) => allows(scope, each, value) && hasValues(each, value)) &&
+    listTypeFields(field).some((each) => allows(scope, each, value) && hasValues(scope, each, value)) &&
     listChoices(scope, field).every((choice) => {
       const alternatives = listBelow(scope, choice);
       return choice.choice === 'allOf' ? alternatives.every(isFitting) : alternatives.some(isFitting);
@@ -119,12 +142,20 @@ export const accepts = (scope: Scope, item: TreeItem, value: Field, above: reado
   );
 };
 
-/** Whether the model has no enumeration or constant here, or one with these values. */
-const hasValues = (own: Field, value: Field): boolean => {
-  const [allowed = [], found = []] = [own, value].map((field) =>
-    [...listOrEmpty(getProperty(field, 'enum')), ...[getProperty(field, 'const') ?? []].flat()].map(String),
+/** Whether the model allows these values here: by an enumeration or a constant, and by all other limits. */
+const hasValues = ({ joining: { target } }: Scope, own: Field, value: Field): boolean => {
+  const [allowed = [], found = []] = [own, value].map((field) => [
+    ...listOrEmpty(getProperty(field, 'enum')),
+    ...[getProperty(field, 'const') ?? []].flat(),
+  ]);
+  const texts = allowed.map(String);
+  // What kind of date a text is has been compared with its type.
+  const field = isDate(own.format) ? omit(own, ['format']) : own;
+  return found.every((each) =>
+    Array.isArray(each)
+      ? own.uniqueItems !== true
+      : (allowed.length === 0 || texts.includes(String(each))) && !validateSample({ target, field, value: each }),
   );
-  return allowed.length === 0 || found.every((each) => allowed.includes(each));
 };
 
 const listTypeFields = (field: Field): readonly Field[] => field.multipleTypes ?? [field];
@@ -211,7 +242,7 @@ const canTakeOver = (scope: Scope, own: Field, value: Field): boolean => {
 
 /** A wider type takes the place of the model's one, and any other stands beside it. */
 const addType = (scope: Scope, place: Place, value: Field): void => {
-  const { joining } = scope;
+  const { joining, places, search } = scope;
   const { target } = joining;
   const field = look(scope, place.item) as Field;
   const isNested = [...listTypeFields(field), value].some((each) => isComplexType(target, getHeldType(target, each)));
@@ -228,7 +259,9 @@ const addType = (scope: Scope, place: Place, value: Field): void => {
   const narrow = findNarrow(scope, { field, value, tellers });
   const isOtherNumber = hasBson(target) && Boolean(narrow?.mode) && typeOf(narrow) === typeOf(value);
   // What people have chosen stays, and where there is one type only, that of a script.
-  const isChosen = isOtherNumber && tellers.length === 0 && !field.multipleTypes;
+  const given = noteOfGiven(places.get(field.id) ?? '', field);
+  const isGiven = search.digest.has(given.place) ? search.digest.hasSaid(given) : tellers.length > 0;
+  const isChosen = isOtherNumber && !isGiven && !field.multipleTypes;
   const isTold = isOneOnly && tellers.some((each) => each !== joining.source && !each.startsWith(markOfDocuments));
   if (isChosen || isTold) tellType(scope, { own: field, read: value }, 'IMPORT___DECIDED_TYPE', place.names);
   else if (narrow) {
