@@ -36,6 +36,7 @@ export const keepDatabasesApart = (
       return ownName;
     };
     const own = part.commands.map((command) => changeSchemaNames(command, { name }));
+    if (!databaseName) return own;
     const schemas = [...names].map(
       (each) => ({ type: 'addSchema', data: { name: each, data: { databaseName } } }) as const,
     );

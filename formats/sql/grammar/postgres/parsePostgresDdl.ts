@@ -19,5 +19,5 @@ export const parsePostgresDdl: GetCommands = (request, skip) => {
   return finish();
 };
 
-/** `\\connect shop`, `\\c "shop" user`, `\\connect -reuse-previous=on "dbname='shop'"`. A hyphen stands for the same database. */
+/** `\connect shop`, `\c "shop" user`, `\connect -reuse-previous=on "dbname='shop'"`. A hyphen stands for the same database. */
 const connection = /^\\c(?:onnect)?\s+(?:-reuse-previous=\S+\s+)?"?(?:dbname=)?'?(?!-)(?<name>[^\s'"]+)/;
