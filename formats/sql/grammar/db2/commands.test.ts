@@ -116,8 +116,11 @@ test.each([
   ['a BLOB(2 M)', { type: 'blob', length: 2_097_152 }],
   ['a TIMESTAMP(6) WITH TIME ZONE', { fractSecPrecision: 6, withTimeZone: true, localTimeZone: false }],
   ['a INTERVAL DAY TO SECOND(3)', { type: 'interval day', fractSecPrecision: 3 }],
+  ['a JSON', { type: 'json', quorvelanTypeData: { type: 'jsonObject' } }],
+  ['a VECTOR(3, FLOAT32)', { type: 'vector', dimension: 3, vectorFormat: 'float32' }],
   ['a s.money', { type: 'money', schema: 's' }],
   ['a INTEGER DEFAULT 0 PRIMARY KEY', { default: '0', primaryKey: true }],
+  ["a VARCHAR(9) DEFAULT 'a' || 'b' NOT NULL", { default: "'a' || 'b'", required: true }],
   ['a TIMESTAMP NOT NULL WITH DEFAULT CURRENT TIMESTAMP', { default: 'CURRENT TIMESTAMP', required: true }],
   [
     'a INTEGER NOT NULL GENERATED ALWAYS AS IDENTITY (START WITH +5, INCREMENT BY 1, NO CYCLE)',

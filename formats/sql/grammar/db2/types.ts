@@ -1,7 +1,7 @@
 import type { Byte_partContext, DatatypeContext, Type_nameContext } from '../../../../build/parsers/db2/Db2Parser.js';
 import type { ParsedRow } from '../../parsedDdl.ts';
 import type { ColumnType } from '../../commands/commands.ts';
-import { readInterval, readPrecision, readTypeName } from '../oracleAndDb2/types.ts';
+import { readInterval, readPrecision, readTypeName, readVectorOrJson } from '../oracleAndDb2/types.ts';
 import { getNodeText } from '../tokens.ts';
 import { aliases, getQuorvelanTypeData } from './typeTables.ts';
 
@@ -16,6 +16,8 @@ export const readColumnType = (node: {
 export const readDatatype = (node: DatatypeContext): ColumnType => {
   const interval = node.interval_expression();
   if (interval) return readInterval(interval);
+  const structured = readVectorOrJson(node);
+  if (structured) return structured;
   // Types of several words are one token, blanks included.
   const type = getNodeText(node.native_datatype_element()).replaceAll(/\s+/g, ' ');
   const size = node.byte_part();

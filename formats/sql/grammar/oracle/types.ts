@@ -1,8 +1,8 @@
 import type { DatatypeContext, Type_nameContext } from '../../../../build/parsers/oracle/OracleParser.js';
 import type { ParsedRow } from '../../parsedDdl.ts';
 import type { ColumnType } from '../../commands/commands.ts';
-import { readInterval, readPrecision, readTypeName, type Modifiers } from '../oracleAndDb2/types.ts';
-import { getNodeText, getTokenTexts } from '../tokens.ts';
+import { readInterval, readPrecision, readTypeName, readVectorOrJson, type Modifiers } from '../oracleAndDb2/types.ts';
+import { getNodeText } from '../tokens.ts';
 import { aliases, getQuorvelanTypeData } from './typeTables.ts';
 
 export const readColumnType = (node: {
@@ -16,18 +16,8 @@ export const readColumnType = (node: {
 export const readDatatype = (node: DatatypeContext): ColumnType => {
   const interval = node.interval_expression();
   if (interval) return readInterval(interval);
-  if (node.VECTOR()) {
-    const [, dimension, , format] = getTokenTexts(node.vector_dimension_part());
-    return {
-      type: 'vector',
-      ...(Number(dimension) > 0 && { dimension: Number(dimension) }),
-      ...(format && format !== '*' && { vectorFormat: format.toLowerCase() }),
-    };
-  }
-  if (node.JSON()) {
-    const [, subtype] = getTokenTexts(node.json_subtype_part());
-    return { type: 'json', ...(subtype && { subtype: subtype.toLowerCase() }) };
-  }
+  const structured = readVectorOrJson(node);
+  if (structured) return structured;
   // Types of several words are one token, blanks included.
   const name = getNodeText(node.native_datatype_element()).replaceAll(/\s+/g, ' ');
   const adjust = adjustments[name.toUpperCase()];

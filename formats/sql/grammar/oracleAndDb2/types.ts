@@ -29,6 +29,20 @@ export const readInterval = (
   };
 };
 
+export const readVectorOrJson = (node: SharedNode<'Datatype'>): ColumnType | undefined => {
+  if (node.VECTOR()) {
+    const [, dimension, , format] = getTokenTexts(node.vector_dimension_part());
+    return {
+      type: 'vector',
+      ...(Number(dimension) > 0 && { dimension: Number(dimension) }),
+      ...(format && format !== '*' && { vectorFormat: format.toLowerCase() }),
+    };
+  }
+  if (!node.JSON()) return undefined;
+  const [, subtype] = getTokenTexts(node.json_subtype_part());
+  return { type: 'json', ...(subtype && { subtype: subtype.toLowerCase() }) };
+};
+
 export interface Modifiers extends DdlProperties {
   readonly length?: number;
   readonly precision?: number;
