@@ -68,15 +68,41 @@ export const placeOfColumn = (name: string): string => `/field ${name.toLowerCas
 /** Says that notes come from a polyglot model, and are in its words until the source is read here, too. */
 export const toldToPolyglot = { place: placeOfNote('told to polyglot model'), value: true };
 
-/** The model with what sources have told either of two versions of it. It says nothing that a person could decide. */
-export const withJoinedNotes = (model: Model, one: Model, other: Model): Model => {
-  const [known = {}, added = {}] = [one, other].map(({ quorvelanMeta }) => quorvelanMeta?.sourceDigests);
-  const joined = Object.entries(added).map(([id, notes]) => [
-    id,
-    Object.hasOwn(known, id) ? joinNotes(getSourceNotes(one, id), getSourceNotes(other, id)) : notes,
-  ]);
-  const [, last = ''] = [one, other].map(getLastReading).toSorted();
-  return withLastReading(withSourceDigests(model, { ...known, ...Object.fromEntries(joined) }), last);
+/**
+ * The model with what sources have told either of two versions of it. It says nothing that a person could decide. What only
+ * the earlier of two readings has brought is forgotten where the later one says something else: it is news when it is read
+ * again.
+ */
+export const withJoinedNotes = (
+  model: Model,
+  { sides, base }: { readonly sides: readonly [Model, Model]; readonly base: Model | undefined },
+): Model => {
+  const [earlier, later] =
+    getLastReading(sides[1]) < getLastReading(sides[0]) ? ([sides[1], sides[0]] as const) : sides;
+  const isOrderKnown = getLastReading(earlier) !== getLastReading(later);
+  const [known = {}, added = {}] = [earlier, later].map(({ quorvelanMeta }) => quorvelanMeta?.sourceDigests);
+  const join = (id: Id): SourceNotes => {
+    const before = base && isOrderKnown ? getSourceNotes(base, id) : undefined;
+    const notes = getSourceNotes(earlier, id);
+    const joined = Object.entries(getSourceNotes(later, id)).map(([source, text]) => {
+      const said = notes[source] ?? '';
+      return [source, joinDigests(before ? withoutReplaced(said, text, before[source]) : said, text)];
+    });
+    return { ...notes, ...Object.fromEntries(joined) };
+  };
+  const joined = Object.entries(added).map(([id, notes]) => [id, Object.hasOwn(known, id) ? join(id) : notes]);
+  return withLastReading(withSourceDigests(model, { ...known, ...Object.fromEntries(joined) }), getLastReading(later));
+};
+
+/** The text without what another one has said anew in the same places since the common version. */
+const withoutReplaced = (text: string, other: string, base = ''): string => {
+  const before = new Set(splitDigest(base));
+  return withoutPlacesOf(
+    text,
+    splitDigest(other)
+      .filter((entry) => !before.has(entry))
+      .join(''),
+  );
 };
 
 export interface Statement {
@@ -181,11 +207,6 @@ export const hasNewNotes = (model: Model, before: Model): boolean =>
 
 export const joinDigests = (one: string, other: string): string =>
   one === other ? one : [...new Set([...splitDigest(one), ...splitDigest(other)])].join('');
-
-const joinNotes = (one: SourceNotes, other: SourceNotes): SourceNotes => ({
-  ...one,
-  ...Object.fromEntries(Object.entries(other).map(([source, text]) => [source, joinDigests(one[source] ?? '', text)])),
-});
 
 const placeLength = 4;
 const valueLength = 4;

@@ -99,7 +99,7 @@ export function* assembleModel(comparison: Comparison, choice: Choice): Sliced<M
 
   return withDefined({
     ...withFormerIds(
-      withWorkbookNotes(withJoinedNotes(model, left, right), {
+      withWorkbookNotes(withJoinedNotes(model, { sides: [left, right], base: comparison.base?.model }), {
         ...getWorkbookNotes(left),
         ...getWorkbookNotes(right),
       }),

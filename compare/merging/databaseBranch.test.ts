@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { atOnce } from '../../common/breathe.ts';
 import { followNames } from '../../formats/following/followNames.ts';
@@ -12,6 +13,8 @@ import type { RelationshipRecord } from '../../model/relationship.ts';
 import { getRelationship } from '../../modelling/items/newRelationships.ts';
 import { getCardinalitiesOfFields } from '../../modelling/relationships/cardinalities.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
+import { moveField } from '../../modelling/edits/moveField.ts';
+import { outlineTables } from '../../testing/exampleDdl.ts';
 import { exampleTarget as target } from '../../testing/examplePlugin.ts';
 import { outlineParts } from '../../testing/outlineParts.ts';
 import { readText } from '../../testing/readText.ts';
@@ -19,11 +22,13 @@ import { compareVersions } from './compareVersions.ts';
 import { compareWithBase } from './compareWithBase.ts';
 import { mergeModels } from './mergeModels.ts';
 
-/** The model on the branch of a database, which always is what the last dump says. */
-const readDump = async (model: Model, text: string): Promise<Model> => {
+/** By default, the model is on the branch of a database, and always is what the last dump says. */
+const readDump = async (model: Model, text: string, choice: 'merge' | 'replace' = 'replace'): Promise<Model> => {
+  // The time of a reading has milliseconds.
+  await setTimeout(2);
   const result = await readText(readDdl, { text, target, model, options: { dialect: 'postgres' } });
   const files = [getFileParts(target, model, { path: 'shop.sql', format: 'ddl', result })];
-  return (await importParts({ target, model, files, choose: async () => 'replace' })).model;
+  return (await importParts({ target, model, files, choose: async () => choice })).model;
 };
 
 const merge = (left: Model, right: Model, base: Model): Model => {
@@ -89,6 +94,90 @@ test.each(deployed)('what a team has %s and deployed is the same in the next dum
     expect(listChanges(merged, merge(merged, later, database))).toEqual(['news added']);
   }
 });
+
+const shop = `CREATE SCHEMA shop; CREATE SCHEMA archive;
+  CREATE TABLE shop.a (id int PRIMARY KEY, note varchar(9), day date);
+  CREATE TABLE shop.b (a_id int CONSTRAINT buyer REFERENCES shop.a (id), line int); CREATE INDEX by_line ON shop.b (line);
+  CREATE VIEW shop.notes AS SELECT a.id, a.note FROM shop.a;`;
+
+const change =
+  (name: string, values: object) =>
+  (model: Model): Model =>
+    JSON.parse(JSON.stringify(model), (_, value: { name?: string; collectionName?: string } | null) =>
+      [value?.name, value?.collectionName].includes(name) ? { ...value, ...values } : value,
+    ) as Model;
+
+const made: readonly (readonly [string, string, (model: Model) => Model])[] = [
+  [
+    'added a column',
+    shop.replace('day date', 'city varchar(20), day date'),
+    (model) => {
+      const [table, ...others] = model.collections!;
+      const city = { id: 'by-hand', name: 'city', type: 'string', childType: 'varchar', length: 20, required: false };
+      return {
+        ...model,
+        collections: [{ ...table!, properties: table!.properties!.toSpliced(2, 0, city) }, ...others],
+      };
+    },
+  ],
+  [
+    'renamed a column',
+    shop.replaceAll('note', 'remark').replace('remarks', 'notes'),
+    change('note', { name: 'remark' }),
+  ],
+  [
+    'renamed a key',
+    shop.replace('a (id', 'a (nr').replace('a (id', 'a (nr').replace('a.id', 'a.nr AS id'),
+    (model) =>
+      mapFields(model, (field) =>
+        field.id === model.collections![0]!.properties![0]!.id ? { ...field, name: 'nr' } : field,
+      ),
+  ],
+  ['renamed a table', shop.replaceAll('shop.b', 'shop.lines'), change('b', { collectionName: 'lines' })],
+  ['renamed the schema of all tables', shop.replaceAll('shop', 'store'), change('shop', { name: 'store' })],
+  [
+    'moved a column to another table',
+    shop.replace(', day date', '').replace('line int', 'line int, day date'),
+    (model) => {
+      const [from, to] = model.collections!;
+      const path = [from!.id, from!.properties![2]!.id];
+      return moveField({ target, model }, path, { parentPath: [to!.id] }).model;
+    },
+  ],
+  [
+    'moved a table to another schema',
+    shop.replaceAll('shop.b', 'archive.b'),
+    (model) => change('b', { bucketId: model.buckets!.find(({ name }) => name === 'archive')!.id })(model),
+  ],
+];
+
+test.each(made)(
+  'what one person has %s and deployed is there once, however others have read it',
+  async (_, next, edit) => {
+    const first = await readDump(getEmptyModel(target), shop);
+    const own = mapFields(followNames({ target, model: edit(first), before: first }), (field) => ({
+      ...field,
+      description: `About ${field.name}`,
+    }));
+    const expected = outlineTables(await readDump(own, next, 'merge'));
+    for (const choice of ['merge', 'replace'] as const) {
+      const read = await readDump(first, next, choice);
+      const readBack = await readDump(own, next, 'merge');
+      for (const [left, right] of [
+        [own, read],
+        [read, own],
+        [readBack, read],
+        [read, readBack],
+      ] as const) {
+        const merged = merge(left, right, first);
+        expect(outlineTables(merged)).toEqual(expected);
+        // Whoever has not merged yet goes on with both.
+        const later = await readDump(read, `${next} CREATE TABLE archive.news (id int);`, choice);
+        expect(listChanges(merged, merge(merged, later, read))).toEqual(['news added']);
+      }
+    }
+  },
+);
 
 test('the line of a foreign key that a team has drawn and deployed is nobody’s question', async () => {
   const first = await readDump(getEmptyModel(target), dump);

@@ -166,6 +166,36 @@ test.each<[string, (model: Model) => Model, (model: Model) => Model, number]>([
   expect([merge(left, right, base).asked.length, merge(right, left, base).asked.length]).toEqual([count, count]);
 });
 
+test('nobody is asked about a deleted table of which the other one has only read something new', async () => {
+  const [a, b, c, d, e] = ['a', 'b', 'c', 'd', 'e'].map((name) => `CREATE TABLE ${name} (id int);`);
+  const base = await read(getEmptyModel(target), `${a} ${d}`);
+  const withNews = `${b} ${a} ${c} ${d?.replace('id int', 'id int, day date')} ${e}`;
+  for (const name of ['b', 'c', 'd', 'e']) {
+    const left = without(await read(base, withNews), name);
+    const right = await read(base, withNews);
+    // Whoever reads again forgets what is deleted. Of a known table, the common version still tells.
+    for (const own of [left, ...(name === 'd' ? [await read(left, withNews.replace('TABLE d', 'TABLE x'))] : [])]) {
+      for (const { asked, model } of [merge(own, right, base), merge(right, own, base)]) {
+        expect(asked).toEqual([]);
+        expect(model.collections!.map(({ collectionName }) => collectionName)).not.toContain(name);
+      }
+    }
+  }
+});
+
+test('the newest dump is news again after somebody has read an older one later', async () => {
+  const table = (length: number): string => `CREATE TABLE a (id int PRIMARY KEY, note varchar(${length}));`;
+  const base = await read(getEmptyModel(target), table(9));
+  const [left, right] = [await read(base, table(50)), await read(base, table(20))];
+  const ordered = withLastReading(right, `${getLastReading(left)}, later`);
+  for (const { model } of [merge(left, ordered, base), merge(ordered, left, base)]) {
+    expect((await read(model, table(50))).collections![0]!.properties![1]).toMatchObject({ length: 50 });
+    // What people have made of the later one outlasts it.
+    const edited = await read(change(model, 'note', { length: 30 }), table(20));
+    expect(edited.collections![0]!.properties![1]).toMatchObject({ length: 30 });
+  }
+});
+
 test('where each has read another version of a source, what the later one says anew is a change, and nothing of either is lost', async () => {
   const base = await read(getEmptyModel(target), old);
   const readTable = (columns: string): Promise<Model> => read(base, `${old} CREATE TABLE sizes (id int, ${columns});`);

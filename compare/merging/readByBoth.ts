@@ -20,10 +20,12 @@ import {
 // ids, which are made of its names. What it has told stands in the notes of both models, as digests: no value can be read
 // from these, but they tell which of the present values are the source's. All others are edits.
 
+type Sides = readonly [earlier: Model, later: Model];
+
 export interface ReadByBoth {
   readonly base: Model;
   /** Of two versions of a source, both have read the earlier one. What the later one says anew is a change of its side. */
-  readonly sides: readonly [earlier: Model, later: Model];
+  readonly sides: Sides;
   /** The definitions that only the one or the other side has. */
   readonly ownDefinitions: readonly ReadonlyMap<Id, Definition>[];
   /** Whether the common version has an item, wherever it stands there. */
@@ -60,8 +62,14 @@ export const findReadByBoth = ({
 
   const isLeftLater = getLastReading(right) < getLastReading(left);
   const sides = isLeftLater ? ([right, left] as const) : ([left, right] as const);
-  const topIds = new Set(getTopItems(base).map(({ id }) => id));
-  const hasRead = sides.map(createReadCheck);
+  const [known, ...present] = [base, ...sides].map(listTopIds);
+  const hasRead = (side: Model, index: number, id: Id): boolean =>
+    present[index]?.has(id) === true || Object.hasOwn(side.quorvelanMeta?.sourceDigests ?? {}, id);
+  // Whoever has deleted an object has edited nothing in it, and notes no more what was read of it.
+  const findTellers = (id: Id): Sides => {
+    const [one, other] = sides;
+    return [present[0]?.has(id) ? one : other, present[1]?.has(id) ? other : one];
+  };
   let ids: ReadonlySet<Id> | undefined;
   return {
     base,
@@ -72,17 +80,13 @@ export const findReadByBoth = ({
       return new Map(own.map((definition) => [definition.id, definition]));
     }),
     wasThere: (id) => (ids ??= collectIds(base)).has(id),
-    isNew: (id) => !topIds.has(id) && hasRead.every((check) => check(id)),
-    isRetold: (id) => sides.every((side) => !isEqual(getSourceNotes(side, id), getSourceNotes(base, id))),
-    getTold: memoizeFew((id) => createTold({ base, sides }, id)),
+    isNew: (id) => !known?.has(id) && sides.every((side, index) => hasRead(side, index, id)),
+    isRetold: (id) => findTellers(id).every((side) => !isEqual(getSourceNotes(side, id), getSourceNotes(base, id))),
+    getTold: memoizeFew((id) => createTold({ base, sides: findTellers(id) }, id)),
   };
 };
 
-/** Creates a check whether a side has an object, or has deleted it: its notes are still there then. */
-const createReadCheck = (model: Model): ((id: Id) => boolean) => {
-  const present = new Set(getTopItems(model).map(({ id }) => id));
-  return (id) => present.has(id) || Object.hasOwn(model.quorvelanMeta?.sourceDigests ?? {}, id);
-};
+const listTopIds = (model: Model): ReadonlySet<Id> => new Set(getTopItems(model).map(({ id }) => id));
 
 const createTold = ({ base, sides }: Pick<ReadByBoth, 'base' | 'sides'>, id: Id): Told => {
   const before = listSaid(base, id);

@@ -4,6 +4,7 @@ import type { Definition, Field, TreeItem } from '../../model/field.ts';
 import type { Id } from '../../model/ids.ts';
 import { indexById } from '../../model/indexById.ts';
 import { mapList } from '../../model/lists.ts';
+import { weave } from '../../model/mergeThreeWay.ts';
 import type { Model } from '../../model/model.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import { definitionOnlyKeys, nameKeys } from '../../model/propertyRoles.ts';
@@ -31,9 +32,12 @@ export const withReadByBoth = (
   const restoreList = (list: (model: Model) => readonly TreeItem[] | undefined): readonly TreeItem[] => {
     const known = list(base) ?? [];
     const restore = (id: Id): TreeItem => restoreObject({ target, read }, id, indexById(known).get(id));
-    const added = new Set(sides.flatMap((side) => (list(side) ?? []).flatMap(({ id }) => (read.isNew(id) ? id : []))));
+    const [one = [], other = []] = sides.map((side) =>
+      (list(side) ?? []).flatMap(({ id }) => (read.isNew(id) ? id : [])),
+    );
+    const added = weave(one, other);
     const restored = mapList(known, (item) => (read.isRetold(item.id) ? restore(item.id) : item));
-    return added.size > 0 ? [...restored, ...[...added].map(restore)] : restored;
+    return added.length > 0 ? [...restored, ...added.map(restore)] : restored;
   };
   const lists = (['buckets', 'collections', 'views', 'relationships', 'graphConnections'] as const).flatMap((name) => {
     const items = restoreList((model) => model[name] as readonly TreeItem[] | undefined);

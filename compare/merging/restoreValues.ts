@@ -53,14 +53,17 @@ export const restoreValues = (restoring: Restoring, item: Item): Readonly<Record
   const { id, known, now } = item;
   const { places, names } = restoring;
   const { path = '' } = places.get(id) ?? {};
-  const { groups, usual } = chooseGroups(restoring, item);
+  const { groups, usual, typed } = chooseGroups(restoring, item);
   const restore = (keyword: string): unknown => {
     const group = groups.find(({ keywords }) => keywords.includes(keyword));
     if (group) return getProperty(group.version, keyword);
+    const [before, ...values] = [known, ...now].map((version) => getProperty(version, keyword));
+    // Each side may have read other documents, and nobody has written their values.
+    const isSampled = keyword === 'sample' && values.every((value) => value !== undefined && value !== before);
+    if (isSampled) return getProperty(typed, keyword);
     // A source says nothing of these.
     if (keyword !== noteOnReference && usual && !isStated(keyword, usual)) return getProperty(usual, keyword);
 
-    const [before, ...values] = [known, ...now].map((version) => getProperty(version, keyword));
     const versions = { isKnown: known !== undefined, before, now: values };
     if ([before, ...values].some(isRows)) return restoreRows(restoring, versions, { path, keyword });
     const describe = (value: unknown) => ({ place: joinPlace(path, keyword), value: withoutIds(value, names) });
@@ -79,7 +82,11 @@ interface Group {
 const chooseGroups = (
   restoring: Restoring,
   { id, known, now }: Item,
-): { readonly groups: readonly Group[]; readonly usual: TreeItem | undefined } => {
+): {
+  readonly groups: readonly Group[];
+  readonly usual: TreeItem | undefined;
+  readonly typed: TreeItem | undefined;
+} => {
   const { target, places, names, objects } = restoring;
   const field = places.get(id);
   const path = field?.path ?? '';
@@ -114,7 +121,7 @@ const chooseGroups = (
     { keywords: field ? [...keyMarks] : [], version: keyed ?? usual },
     { keywords: contentKeys, version: undefined },
   ];
-  return { groups, usual };
+  return { groups, usual, typed };
 };
 
 interface Versions<Value> {
