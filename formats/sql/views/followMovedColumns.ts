@@ -11,8 +11,8 @@ import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/
 import { findColumnUses } from '../writing/columnUses.ts';
 import { quoteLike, replaceTokens, toName } from '../writing/expressions.ts';
 import { isAlias } from '../writing/nameOwners.ts';
-import { createNesting, listJoined, readClauses } from '../writing/queries.ts';
-import { findSourcesOfView, readQuery } from '../writing/renameInQueries.ts';
+import { createNesting, getDependentEntityNames, listJoined, readClauses } from '../writing/queries.ts';
+import { findSourcesOfView } from '../writing/renameInQueries.ts';
 import { removeItems } from './changeSelectList.ts';
 import { readView } from './readView.ts';
 import { readSelectList, type SelectItem } from './selectList.ts';
@@ -57,9 +57,9 @@ const listMovedColumns = memoizeWith((before: Model, model: Model): ReadonlyMap<
 export const followInView = (view: View, versions: Readonly<Record<'model' | 'before', Model>>): View => {
   const { model, before } = versions;
   const former = indexById(before.views).get(view.id);
-  const read = former && listMovedColumns(before, model).size > 0 ? readMovedColumns(former, versions) : undefined;
-  if (!former || !read || read.moved.length === 0) return view;
+  if (!former || listMovedColumns(before, model).size === 0) return view;
 
+  const read = readMovedColumns(textOrEmpty(view.selectStatement), former, versions);
   const { query, tokens, clauses, tables } = read;
   const outer = readSelectList(query)?.select;
   // There, a star may show the column by itself now.
@@ -86,6 +86,7 @@ export const followInView = (view: View, versions: Readonly<Record<'model' | 'be
     const isRenamed = column.name.toLowerCase() !== name && isShown && clauses[place]?.clause === 'select';
     texts.set(place, `${table.written}.${quoteLike(query, column.name)}${isRenamed ? ` AS ${tokens[place]}` : ''}`);
   }
+  if (texts.size === 0) return view;
   const written = leaveToStars(before, {
     ...former,
     selectStatement: replaceTokens(query, (_, place) => texts.get(place)),
@@ -96,11 +97,14 @@ export const followInView = (view: View, versions: Readonly<Record<'model' | 'be
 type ReadQuery = ReturnType<typeof readMovedColumns>;
 type MovedUse = ReadQuery['moved'][number];
 
-/** The query of a view from before an edit, its tables, and where it reads columns that have moved since. */
-const readMovedColumns = (former: View, { model, before }: Readonly<Record<'model' | 'before', Model>>) => {
+/** The tables that a query reads, and where it reads columns that have moved since. It has the names of the former view. */
+const readMovedColumns = (
+  query: string,
+  former: View,
+  { model, before }: Readonly<Record<'model' | 'before', Model>>,
+) => {
   const moved = listMovedColumns(before, model);
-  const { query, sources } = readQuery(former);
-  const known = sources.flatMap((old) => {
+  const known = getDependentEntityNames(query).flatMap((old) => {
     const [table, ...others] = findSourcesOfView(before, former, old);
     return table && others.length === 0 ? { old, tableId: table.id, columns: listColumns(table) } : [];
   });
@@ -140,21 +144,22 @@ const joinsTables = ({ tokens, clauses, uses }: ReadQuery, { place, select, sour
 const endsCondition = /^(?:select|from|where|having|and|or|when|then|else|group|order|union)$/i;
 
 /**
- * The query with the tables that have lost columns before these. So each is known to be gone, whichever table has one of
- * its name now.
+ * The query with their former tables before columns that it would now find in the new ones. So they are known to be gone.
  */
 const nameFormerTables = ({ query, tokens, clauses, tables, moved }: ReadQuery): string => {
   const listQueriesAround = createNesting(tokens, clauses);
   const joined = new Set(listJoined(tokens).flatMap(({ places }) => places));
   const texts = new Map(
-    moved.flatMap(({ place, owner, select, source }) => {
+    moved.flatMap(({ place, owner, select, source, column }) => {
       const around = listQueriesAround(select);
-      const [table, ...same] = tables.filter((each) => each.known === source && around.includes(each.select));
-      const isNamed = owner !== undefined || joined.has(place) || !table || same.length > 0;
-      return isNamed ? [] : [[place, `${table.written}.${tokens[place]}`] as const];
+      const visible = tables.filter((each) => around.includes(each.select));
+      const [table, ...same] = visible.filter(({ known }) => known === source);
+      const isTaken = visible.some(({ known }) => known?.tableId === column.tableId);
+      const isUnclear = isTaken && owner === undefined && !joined.has(place);
+      return isUnclear && table && same.length === 0 ? [[place, `${table.written}.${tokens[place]}`] as const] : [];
     }),
   );
-  return replaceTokens(query, (_, place) => texts.get(place));
+  return texts.size > 0 ? replaceTokens(query, (_, place) => texts.get(place)) : query;
 };
 
 /** The query without columns that a star of their new table shows, too. Undefined if it can't do without them. */
