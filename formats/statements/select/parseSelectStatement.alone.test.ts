@@ -90,13 +90,14 @@ test.each([
   ['SELECT a, * EXCEPT (b) FROM t', [t], [{ name: 'a' }, { name: '*', except: ['b'] }]],
   ['SELECT u.a FROM sales..u', [{ table: 'u', databaseName: 'sales' }], [{ name: 'a', tableName: 'u' }]],
   [
-    "SELECT end, t.filter, interval, INTERVAL '1 day' x FROM t WHERE div > 1 AND limit < 3 ORDER BY end, a LIMIT 4",
+    "SELECT end, t.filter, interval, INTERVAL '1 day' x, case FROM t WHERE div > 1 AND limit < 3 ORDER BY end, a LIMIT 4",
     [t],
     [
       { name: 'end' },
       { name: 'filter', tableName: 't' },
       { name: 'interval' },
       { expression: "INTERVAL '1 day'", alias: 'x' },
+      { name: 'case' },
     ],
   ],
 ])('reads %s', (text, from, selectItems) => {
@@ -128,6 +129,7 @@ test.each([
   ['SELECT a, listagg(b ON OVERFLOW ERROR) WITHIN GROUP (ORDER BY b) FROM t', ['a', undefined], ['t']],
   ['SELECT a FROM t JOIN u ON t.a ?? u.a LEFT JOIN v ON t.a = v.a, w', ['a'], ['t', 'u', 'v', 'w']],
   ['SELECT a FROM t SAMPLE (10) JOIN u ON 1', ['a'], ['t', 'u']],
+  ['SELECT a FROM t LEFT JOIN u ON a ?? b LEFT JOIN v ON 1', ['a'], ['t', 'u', 'v']],
   ['SELECT a FROM ((SELECT ?? 1, a FROM t) x JOIN u ON 1), v', ['a'], ['t', 'u', 'v']],
   ['SELECT a, (SELECT b c d FROM u) FROM t', ['a', undefined], ['t']],
 ])('something unknown costs only itself in %s', (text, names, tables) => {

@@ -112,17 +112,22 @@ const beforeQuery = new Set([
 ]);
 
 const parseTokens = (tokens: CommonTokenStream): Pick<Parse, 'query' | 'errors'> => {
+  const types = new Map<Token, number>();
   const { tree: query } = parseWithNames({
     parse: (mode) => tryToParse(tokens, mode),
     typeAt: (token) => tokens.getTokens()[token]?.type ?? Token.EOF,
-    changeType: (token, type) => {
-      tokens.get(token).type = type;
+    changeType: (place, type) => {
+      const token = tokens.get(place);
+      if (!types.has(token)) types.set(token, token.type);
+      token.type = type;
     },
     ends,
     names,
   });
   if (query) return { query, errors: [] };
 
+  // Beside what is unknown, `t LEFT JOIN u` shouldn't become a table with the alias "left".
+  for (const [token, type] of types) token.type = type;
   const errors: string[] = [];
   tokens.seek(0);
   const parser = new TolerantSelectParser(tokens);
@@ -146,16 +151,26 @@ const tryToParse = (tokens: CommonTokenStream, mode: number): Attempt<QueryConte
 };
 
 const ends = new Set([Token.EOF, SQLSelectLexer.SEMICOLON_SYMBOL]);
-/** Some servers take these for names of columns, and they begin no clause that a query needs. */
+/** Words that Oracle, SQL Server or Db2 don't reserve. */
 const names = {
   type: SQLSelectLexer.IDENTIFIER,
   words: new Set([
+    SQLSelectLexer.CASE_SYMBOL,
+    SQLSelectLexer.CROSS_SYMBOL,
     SQLSelectLexer.DIV_SYMBOL,
     SQLSelectLexer.END_SYMBOL,
     SQLSelectLexer.FETCH_SYMBOL,
     SQLSelectLexer.FILTER_SYMBOL,
+    SQLSelectLexer.FULL_SYMBOL,
+    SQLSelectLexer.INNER_SYMBOL,
     SQLSelectLexer.INTERVAL_SYMBOL,
+    SQLSelectLexer.JOIN_SYMBOL,
+    SQLSelectLexer.LEFT_SYMBOL,
     SQLSelectLexer.LIMIT_SYMBOL,
+    SQLSelectLexer.NATURAL_SYMBOL,
+    SQLSelectLexer.RIGHT_SYMBOL,
+    SQLSelectLexer.USING_SYMBOL,
+    SQLSelectLexer.WHEN_SYMBOL,
     SQLSelectLexer.WINDOW_SYMBOL,
     SQLSelectLexer.WITHIN_SYMBOL,
   ]),
