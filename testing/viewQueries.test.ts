@@ -175,18 +175,21 @@ test.each(['customers', 'orders', 'employees', 'depots'])('views show the same o
 });
 
 test('the queries run in a copy for strangers, which has other names', () => {
-  const values: Readonly<Record<string, unknown>> = { numeric: 1, string: 'a', document: {}, array: [] };
+  const values: Readonly<Record<string, unknown>> = { numeric: 1, string: 'x', document: {}, array: [] };
   const run = (model: Model): readonly string[] => {
     const held = model.collections!.map(({ id, collectionName, properties = [] }) => {
       const document = Object.fromEntries(properties.map(({ name, type = '' }) => [name, values[type]]));
       return { id, collectionName, document };
     });
-    const read = (name: string) => held.flatMap((each) => (each.collectionName === name ? [{ ...each.document }] : []));
+    const read = (name: string) =>
+      held.flatMap((each) => (each.collectionName === name ? structuredClone(each.document) : []));
     return model.views!.map(({ viewOn, pipeline = '' }, place) => {
       const name = held.find(({ id }) => id === viewOn)!.collectionName;
       try {
-        if (queries[place]!.isRun) aggregate(read(name), JSON.parse(pipeline), { collectionResolver: read });
-        return 'runs';
+        const shown = queries[place]!.isRun
+          ? aggregate(read(name), JSON.parse(pipeline), { collectionResolver: read })
+          : [];
+        return shown.map((each) => Object.keys(each as object).length).join();
       } catch (error) {
         return String(error);
       }

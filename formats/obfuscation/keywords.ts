@@ -18,7 +18,7 @@ export const keysOfTargetWords = setOf(
 /** Keys that the application stores in models, and that the configuration of a target needn't mention. */
 export const applicationWords = setOf(`
   reference definitions choice conditional conditionalItem multiple multipleDocument multipleArray joinSubquery
-  bucket entity field view annotation rectangle absolute relative backgroundColor color rgba schemaOfType
+  bucket entity field view annotation rectangle absolute relative backgroundColor color rgba schemaOfType lostNames
   diagramView modelDefinition stage shape sides`);
 
 /** Keys whose values were written by people, even if they look like ids or words of the target. */

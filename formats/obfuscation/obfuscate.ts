@@ -4,14 +4,18 @@ import { mapTexts, mapValues } from '../../common/records.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import type { Document } from '../../model/document.ts';
 import { getNewGuid, type Id } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
 import type { Model } from '../../model/model.ts';
 import { itemLists } from '../../model/modelParts.ts';
 import { isRecord, omit } from '../../model/objects.ts';
 import { isNameKey } from '../../model/propertyRoles.ts';
+import { checkNamesInSlices } from '../../modelling/checks/checkAllNames.ts';
+import type { View } from '../../model/view.ts';
 import { hasDefaultsOfColumns } from '../../modelling/fieldTypes/defaultValues.ts';
 import { breakAllLinks } from '../../modelling/polyglot/breakLink.ts';
 import { updateReferenceNames } from '../../modelling/references/referenceNames.ts';
 import { followNames } from '../following/followNames.ts';
+import { hasPipelines } from '../mongoDb/pipeline/updateView.ts';
 import { asDefault } from '../sql/writing/defaults.ts';
 import { hideJson } from './hideJson.ts';
 import { hideSql, isSqlWord } from './hideSql.ts';
@@ -67,15 +71,27 @@ export function* obfuscateModel({ model: given, layout }: Document, target: Targ
 
   const named = (yield* mapParts(before, (part) => hideNames(part, hiding))) as Model;
   yield;
-  const followed = followNames({ target, model: named, before });
+  const followed = followNames({
+    target,
+    model: hasPipelines(target) ? withFieldsOfViews(named, before) : named,
+    before,
+  });
   yield;
   const hidden = yield* mapParts(followed, (part) => hideRecord(part, hiding));
   const renew = createIdRenewal();
+  const renewed = (yield* mapParts(hidden, renew)) as Model;
   return {
-    model: updateReferenceNames((yield* mapParts(hidden, renew)) as Model),
+    model: yield* checkNamesInSlices(target, updateReferenceNames(renewed)),
     layout: renew(mapTexts(omit(layout, ['collapsedNodes']), hideInLayout)),
   };
 }
+
+/** A pipeline would get further stages for new names of its fields. Where it names them, they are hidden with all else. */
+const withFieldsOfViews = (model: Model, { views }: Model): Model => {
+  const known = indexById(views);
+  const keepFields = (view: View): View => ({ ...view, properties: known.get(view.id)?.properties ?? [] });
+  return { ...model, ...(model.views && { views: model.views.map(keepFields) }) };
+};
 
 /** The same record with other names, at any depth. */
 const hideNames = (part: Values, hiding: Hiding): Values => {
@@ -92,8 +108,8 @@ const hideName = (name: string, { key, record, hiding: { scramble, choices } }: 
   if (name === '' || name === '_id' || choices.get(key)?.has(name)) return name;
   if (!record['isPatternField']) return scramble(name);
   // With other words in it, the expression might be invalid, and patterns may only differ in their signs.
-  const word = name.replaceAll(/[^\p{L}\p{N}]/gu, (sign) => String(sign.codePointAt(0)));
-  return `^${scramble(word)}$`;
+  const [, word = name] = /^\^(\w+)\$$/.exec(name) ?? [];
+  return `^${scramble(word.replaceAll(/[^\p{L}\p{N}]/gu, (sign) => String(sign.codePointAt(0))))}$`;
 };
 
 /** Creates a function that gives each id a new one, also where several are joined, and where records are kept by them. */
@@ -177,9 +193,10 @@ const hideValue = (value: unknown, place: Place): unknown => {
   return isRecord(value) ? hideRecord(value, place.hiding) : value;
 };
 
-const hideText = (text: string, { key, hiding: { scramble, choices, known, code } }: Place): string => {
-  // Names were hidden before all else.
-  if (isNameKey(key)) return text;
+const hideText = (text: string, place: Place): string => {
+  const { key, hiding } = place;
+  const { scramble, choices, known, code } = hiding;
+  if (isNameKey(key)) return hideName(text, place);
   if (text === '' || text === '_id' || keysOfApplicationWords.has(key) || choices.get(key)?.has(text)) return text;
   if (keysOfTargetWords.has(key) && known.has(text)) return text;
   // With other words in it, the expression might be invalid.
@@ -191,5 +208,6 @@ const hideText = (text: string, { key, hiding: { scramble, choices, known, code 
   if (key === '$ref' || key === 'link') return scramble(text.replace(/^\w+:\/+/, ''), referenceWords);
   const json = /^\s*[[{]/.test(text) ? tryParseJson(text) : undefined;
   if (json) return JSON.stringify(hideJson(json, scramble));
+  if (text.startsWith('$')) return String(hideJson(text, scramble));
   return code.has(key) || /statement|expression|query|condition/i.test(key) ? hideSql(text, scramble) : scramble(text);
 };

@@ -4,7 +4,8 @@
  */
 export type Scramble = (text: string, kept?: ReadonlySet<string>) => string;
 
-const words = /[\p{L}\p{M}\p{N}]+/gu;
+/** The name `_id` is that of MongoDB. */
+const words = /(?<![\p{L}\p{M}\p{N}_])_id(?![\p{L}\p{M}\p{N}_])|[\p{L}\p{M}\p{N}]+/gu;
 
 /**
  * Creates a function that always replaces a word by the same one, so that references by name still work. The new word
@@ -16,7 +17,7 @@ export const createScrambler = (original: Iterable<string>, isReserved: (word: s
   for (const text of original) for (const word of text.toLowerCase().match(words) ?? []) taken.add(word);
   const madeUp = new Map<string, string>();
   const isMadeUp = new Set<string>();
-  let seed = 1;
+  let seed = 1 + Math.floor(Math.random() * 2_000_000_000);
   const pick = (letters: string) => letters[(seed = (seed * 48_271) % 2_147_483_647) % letters.length];
 
   const makeUp = (word: string): string => {
@@ -35,7 +36,9 @@ export const createScrambler = (original: Iterable<string>, isReserved: (word: s
   return (text, kept) =>
     text.replace(words, (word) => {
       const lower = word.toLowerCase();
-      return kept?.has(lower) || isMadeUp.has(lower) ? word : withCapitalsOf(word, madeUp.get(lower) ?? makeUp(lower));
+      return word === '_id' || kept?.has(lower) || isMadeUp.has(lower)
+        ? word
+        : withCapitalsOf(word, madeUp.get(lower) ?? makeUp(lower));
     });
 };
 
