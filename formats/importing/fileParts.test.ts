@@ -58,3 +58,17 @@ test('files that come together share a container, where they name none', () => {
   const script = { path: 'orders.sql', format: 'ddl', result: { parts: {}, containerName: 'dbo' } } as const;
   expect(getFileParts(exampleTarget, named, script, true).containerName).toBe('dbo');
 });
+
+test('what knows of no containers joins the others where the model has only one', () => {
+  const nameContainer = (format: 'json' | 'mongoose' | 'xsd', names: readonly string[]) => {
+    const buckets = names.map((name) => ({ id: name, name }));
+    const file = { path: 'refunds.x', format, result: { parts: {} } } as const;
+    return getFileParts(polyglotTarget, { ...named, buckets }, file, true).containerName;
+  };
+
+  expect([nameContainer('json', ['shop']), nameContainer('mongoose', ['shop'])]).toEqual(['shop', 'shop']);
+  expect([nameContainer('json', ['shop', 'crm']), nameContainer('xsd', ['shop'])]).toEqual([
+    'New container',
+    'New container',
+  ]);
+});

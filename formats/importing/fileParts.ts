@@ -16,7 +16,14 @@ import { getNameWithoutExtension } from '../reading/sourceFile.ts';
  */
 export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile, hasOthers = false): FileParts => {
   const { path, format, result, lineage, origin, group, listing } = file;
-  const { sourceKind, schemaSourceKind = sourceKind, containerAfter, namesModel, isOfDatabase } = formats[format];
+  const {
+    sourceKind,
+    schemaSourceKind = sourceKind,
+    containerAfter,
+    namesModel,
+    isOfDatabase,
+    ...facts
+  } = formats[format];
   const { parts, content } = result;
   // Several files that belong together are named after their folder.
   const fileName = lineage ? getFileName(lineage.path) : getNameWithoutExtension(getFileName(path));
@@ -28,6 +35,9 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
     none: undefined,
   };
   const ownName = result.containerName || (containerAfter ? containerNames[containerAfter] : sharedName);
+
+  const [onlyContainer, ...otherContainers] = (facts.joinsOnlyContainer && model.buckets) || [];
+  const knownName = otherContainers.length === 0 ? onlyContainer?.name : undefined;
 
   const isNamed = Boolean(model.modelName) && model.modelName !== target.modelConfigJSON.model?.['modelName'];
   const isEmpty = itemLists.every((list) => !model[list]?.length);
@@ -44,7 +54,7 @@ export const getFileParts = (target: TargetConfigs, model: Model, file: ReadFile
   return {
     path: lineage?.path ?? origin ?? path,
     sourceKind: lineage?.kind ?? (content === 'schema' ? schemaSourceKind : sourceKind),
-    containerName: group ?? (hasOthers && ownName ? sharedName : ownName),
+    containerName: group ?? knownName ?? (hasOthers && ownName ? sharedName : ownName),
     isOfDocuments: content === 'document',
     valuesFound: result.valuesFound,
     describedIds: result.describedIds,

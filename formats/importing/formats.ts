@@ -30,6 +30,8 @@ export interface FormatFacts {
    * 'none', entities stay outside of containers, as in the file.
    */
   readonly containerAfter?: 'file' | 'entity' | 'none';
+  /** Whether its objects join the others if the model has only one container, since the file knows of none. */
+  readonly joinsOnlyContainer?: true;
   /** Whether a model without a name takes that of the file. */
   readonly namesModel?: true;
   /** Whether the source is a database, or was written for one: it lists all columns of a table, with their sizes. */
@@ -68,6 +70,7 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
     schemaSourceKind: 'jsonSchema',
     looksAtModel: true,
     containerAfter: 'entity',
+    joinsOnlyContainer: true,
   },
   yaml: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_YAML_DATA_SIN',
@@ -76,12 +79,14 @@ export const formats: Readonly<Record<SourceFormat, FormatFacts>> = {
     schemaSourceKind: 'yamlSchema',
     looksAtModel: true,
     containerAfter: 'entity',
+    joinsOnlyContainer: true,
   },
   xsd: { failureTitle: 'MODAL_WINDOW___ERROR_READING_XSD_FILE', sourceKind: 'xsd', containerAfter: 'file' },
   mongoose: {
     failureTitle: 'MODAL_WINDOW___ERROR_READING_MONGOOSE_SCHEMA',
     sourceKind: 'targetFile',
     looksAtModel: true,
+    joinsOnlyContainer: true,
   },
   n1ql: { failureTitle: 'READING___N1QL_FAILURE', sourceKind: 'targetFile', looksAtModel: true },
   mermaid: {

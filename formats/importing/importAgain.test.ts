@@ -402,7 +402,8 @@ test.each(['order', 'purchase'])('an entity in another container is found there,
     1,
     `${name} { id! integer32, total integer32 }`,
   ]);
-  expect((await mergeOrder(mongoDbTarget, moved, { drink: 'tea' })).buckets?.length).toBe(2);
+  const others = { ...moved, buckets: [...moved.buckets!, { id: 'crm', name: 'crm' }] };
+  expect((await mergeOrder(mongoDbTarget, others, { drink: 'tea' })).buckets?.length).toBe(3);
 });
 
 test('a table that a person has moved to another schema, or out of all, is found there, and its old schema stays away', async () => {
