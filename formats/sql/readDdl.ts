@@ -189,7 +189,9 @@ const convertScripts = async (
   const folded = foldScripts([{ commands: found }, ...scripts], dialect);
   const commands = scripts.flatMap((script) => script.commands);
   const tableList = folded.tableList.map((table) => withRenewedColumns(table, altered, commands));
-  const parsed = { ...folded, tableList };
+  // A dump creates some views without their tables first, and their real queries come at its end.
+  const views = isBroken ? folded.views.filter(({ asSelect }) => /\bfrom\b/i.test(asSelect)) : folded.views;
+  const parsed = { ...folded, tableList, views };
   request.report(`found ${parsed.tableList.length} tables and ${parsed.views.length} views of ${dialect.title}`);
   const skipped = scripts.flatMap(({ path, skipped }) =>
     skipped.map((each) => (path === undefined ? each : { ...each, place: { ...each.place, file: path } })),

@@ -16,6 +16,13 @@ test.each<[string, string, string, string?]>([
     'one',
     '3: The file breaks off',
   ],
+  [
+    'a statement of a dump that the end cuts where a shorter one could end',
+    `-- MySQL dump 10.13\n${one}CREATE TABLE two (id int)\n-- Dump compl`,
+    'one',
+    '3: The file breaks off in this statement',
+  ],
+  ['a whole dump', `-- MariaDB dump 10.19\n${one}-- Dump completed on 2027-01-03`, 'one'],
   ['a last statement without its semicolon', `${one}CREATE TABLE two (a varchar(9) DEFAULT ')')`, 'one two'],
   ['a bracket that an earlier statement lacks', `${one}DROP INDEX (a;\n${others}`, 'one two three', '2: '],
   [

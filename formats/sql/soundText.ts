@@ -22,25 +22,34 @@ export interface TextFault {
  */
 export const repairText = rememberLast((given: string, typeOfDb: string): SoundText => {
   const plain = withPlainBlanks(given, typeOfDb);
+  const missingEnd = findMissingEnd(given);
   const sound = endAllParts(plain, typeOfDb);
-  const { brokenAt: offset } = sound;
+  const offset = missingEnd ? (sound.openAt ?? sound.brokenAt) : sound.brokenAt;
   if (offset !== undefined) {
     const { script, faults } = endAllParts(plain.slice(0, offset), typeOfDb);
     return { script, faults: [...faults, { offset, what: 'The file breaks off in this statement.', breaksOff: true }] };
   }
-  if (!lacksEndOfDump(given)) return sound;
-  const what = `The file breaks off here: the last line of such a dump is "${endOfDump}".`;
+  if (!missingEnd) return sound;
+  const what = `The file breaks off here: the last line of such a dump is "${missingEnd}".`;
   return { ...sound, faults: [...sound.faults, { offset: given.length, what, breaksOff: true }] };
 });
 
-/** Most of a dump are comments and short statements, so it may also break off where no bracket and no quote is open. */
-const lacksEndOfDump = (script: string): boolean => {
-  const mark = script.lastIndexOf(beginOfDump);
-  return mark >= 0 && isFirstOnLine(script, mark) && !script.startsWith(endOfDump, mark);
-};
+/**
+ * The last line of a dump, if the script is one and lacks that. Most of a dump are comments and short statements, so it
+ * may also break off where no bracket and no quote is open.
+ */
+const findMissingEnd = (script: string): string | undefined =>
+  endsOfDumps.find(([begin, end]) => {
+    const mark = script.lastIndexOf(begin);
+    return mark >= 0 && isFirstOnLine(script, mark) && script.indexOf(end, mark) < 0;
+  })?.[1];
 
-const beginOfDump = '-- PostgreSQL database dump';
-const endOfDump = `${beginOfDump} complete`;
+const endsOfDumps = [
+  ['-- PostgreSQL database dump', '-- PostgreSQL database dump complete'],
+  ['-- PostgreSQL database cluster dump', '-- PostgreSQL database cluster dump complete'],
+  ['-- MySQL dump ', '-- Dump completed'],
+  ['-- MariaDB dump ', '-- Dump completed'],
+] as const;
 
 const endAllParts = (script: string, typeOfDb: string): EndedText => {
   const once = endOpenParts(script, { typeOfDb, isOpen: false });
@@ -74,7 +83,9 @@ interface Ending {
 
 interface EndedText extends SoundText {
   readonly isOpen: boolean;
-  /** Where the last statement begins, if the script ends within its brackets, a quote or a comment. */
+  /** Where the last statement begins, if it has no semicolon. */
+  readonly openAt?: number | undefined;
+  /** The same if the script ends within its brackets, a quote or a comment. */
   readonly brokenAt?: number | undefined;
 }
 
@@ -121,8 +132,8 @@ const endOpenParts = (script: string, { typeOfDb, isOpen }: Ending): EndedText =
     part = findPart(next);
   }
   if (!openPart) ended = findLastEnd(script, at, script.length) || ended;
-  const brokenAt = findBrokenStatement(script, { ended, openPart, findPart });
-  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isMissing, brokenAt };
+  const rest = readRest(script, { ended, openPart, findPart });
+  return { script: [...pieces, script.slice(copied)].join(''), faults, isOpen: isMissing, ...rest };
 };
 
 /** Behind the last semicolon of a piece of code. 0 if it has none. */
@@ -137,8 +148,8 @@ interface Rest {
   readonly findPart: ReturnType<typeof createPartFinder>;
 }
 
-/** Where the last statement begins, if it isn't whole. The one before may have ended without a semicolon. */
-const findBrokenStatement = (script: string, { ended, openPart, findPart }: Rest): number | undefined => {
+/** Looks at the last statement. The one before may have ended without a semicolon. */
+const readRest = (script: string, { ended, openPart, findPart }: Rest): Pick<EndedText, 'openAt' | 'brokenAt'> => {
   const last = openPart?.start ?? script.length;
   let begun: number | undefined;
   let depth = 0;
@@ -160,8 +171,8 @@ const findBrokenStatement = (script: string, { ended, openPart, findPart }: Rest
     }
     at = Math.max(end, start + 1);
   }
-  if (depth === 0 && openPart?.closing === '*/') return openPart.start;
-  return openPart || depth > 0 ? (begun ?? last) : undefined;
+  if (depth === 0 && openPart?.closing === '*/') return { openAt: begun, brokenAt: openPart.start };
+  return { openAt: begun, brokenAt: openPart || depth > 0 ? (begun ?? last) : undefined };
 };
 
 const batchEnd = /(?:go|\/)[ \t]*\r?$/imy;

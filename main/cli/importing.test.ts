@@ -90,7 +90,7 @@ test('an export that breaks off replaces nothing, and an update takes nothing fo
   expect(await importAs(half, '--conflictresolution replace')).toMatchObject({
     status: 1,
     stderr: expect.stringContaining(
-      'export.sql, line 4: The file breaks off in this statement. So it replaces nothing',
+      'export.sql, line 4: The file breaks off in this statement. So nothing of it was imported',
     ),
   });
   expect(await importAs(half, '--update')).toMatchObject({
@@ -99,6 +99,33 @@ test('an export that breaks off replaces nothing, and an update takes nothing fo
     stderr: expect.stringContaining('export.sql, line 4: The file breaks off in this statement.'),
   });
   expect(read('export.json')).toBe(before);
+});
+
+test('a dump that breaks off takes nothing from the query of a view, and makes no model', async () => {
+  const view = 'CREATE VIEW v AS\n SELECT id\n   FROM a\n  WHERE (id > 0);\n';
+  const importAs = (text: string, model: string) => {
+    writeFileSync(join(home, 'views.sql'), text);
+    return run(`revengddl --target plainsql --file views.sql --model ${model}.json --update`);
+  };
+  for (const [place, dump] of [
+    [
+      '\n  WHERE',
+      `-- PostgreSQL database dump\nCREATE TABLE a (id int);\n${view}-- PostgreSQL database dump complete\n`,
+    ],
+    [
+      'DROP VIEW',
+      `-- MySQL dump 10.13\nCREATE TABLE a (id int);\nCREATE VIEW v AS SELECT 1 AS id;\nDROP VIEW IF EXISTS v;\n${view}-- Dump completed`,
+    ],
+  ] as const) {
+    await importAs(dump, 'views');
+    const before = read('views.json');
+    const half = dump.slice(0, dump.indexOf(place));
+
+    expect(await importAs(half, 'views')).toMatchObject({ status: 0, stderr: expect.stringContaining('breaks off') });
+    expect(read('views.json')).toBe(before);
+    expect(await importAs(half, 'half')).toMatchObject({ status: 1, stderr: expect.stringContaining('breaks off') });
+    expect(existsSync(join(home, 'half.json'))).toBe(false);
+  }
 });
 
 test('a quiet job learns what is gone, and whether its script is for another database', async () => {

@@ -217,8 +217,9 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
       mergeAndArrange({ model: linked, former: mainModel, files, request: { ...request, namesAre }, run }),
     );
 
-    // What comes behind the place would go from the model with all that is replaced.
-    const broken = isReplacing ? listBrokenScripts(files) : [];
+    const isNew = itemLists.every((list) => !mainModel[list]?.length);
+    // What comes behind the place would go from the model with all that is replaced. In a new one, nobody would miss it.
+    const broken = isReplacing || (host.unattended && isNew) ? listBrokenScripts(files) : [];
     if (broken.length > 0) return { report: { warnings: [], failures: broken } };
 
     const isDefinitions = request.options?.destination === 'model_definition';
@@ -231,7 +232,7 @@ const computeImport = (request: ImportRequest, run: LongRun): Computation =>
         : []),
     ];
     // A command that is run every night would say it every night.
-    const isNews = !host.unattended || itemLists.every((list) => !mainModel[list]?.length);
+    const isNews = !host.unattended || isNew;
     const { nameCoupling } = getState().options.namingConvention;
     if (isNews && namesAre === 'technical' && nameCoupling === 'businessToTechnical') {
       const message = getText('MODAL_WINDOW___NAMING_CONVENTION_WAS_APPLIED_AFTER_RE');

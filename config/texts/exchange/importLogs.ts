@@ -19,7 +19,7 @@ export const importLogsTexts = {
   IMPORT___ADD_FILES: 'Choose files...',
   IMPORT___AT_COLUMN: 'column ${column}',
   IMPORT___AT_LINE: 'line ${line}',
-  IMPORT___BREAKS_OFF: '${message} So it replaces nothing in the model.',
+  IMPORT___BREAKS_OFF: '${message} So nothing of it was imported.',
   IMPORT___CHANGED: 'Changed. ${counts}',
   IMPORT___CHANGED_FOR_KEYS: 'Otherwise than in the source, since keys and indexes need it: ${names}',
   IMPORT___CHOOSE_FILE: 'Choose a file...',
