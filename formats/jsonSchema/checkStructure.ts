@@ -1,4 +1,5 @@
 import { tryParseJson } from '../../common/parseJson.ts';
+import { memoize } from '../../common/memoize.ts';
 import { encode } from '../../common/bson/encode.ts';
 import { checkDependency } from '../../config/descriptors/checkDependency.ts';
 import { checkFeature } from '../../config/features/features.ts';
@@ -25,6 +26,8 @@ import {
   conditionalKeywords,
   jsonTypeNames,
   countKeywords,
+  getProperKeysBySpec,
+  idKeywords,
   modelOnlyKeys,
   schemaListKeywords,
   schemaMapKeywords,
@@ -38,6 +41,8 @@ export interface StructureCheck {
   readonly model?: Model;
   /** Nested objects will become entities. Types and keywords are checked in that step. */
   readonly normalization?: boolean;
+  /** Keywords that the target doesn't have, and that are none of JSON Schema's. All others are slips of whoever types. */
+  readonly ownKeywords?: ReadonlySet<string>;
 }
 
 export interface StructureFault {
@@ -69,6 +74,7 @@ export const findStructureFaults = ({ schema: given, ...check }: StructureCheck)
   // A root of another type has nothing else that would be worth naming. A wrong value beside it hides nothing.
   if (faults.length > 0) return faults;
 
+  verifyNamesOfKeywords(schema, place);
   verifyKeywords(schema, kinds, place);
   verifyReference(schema, place);
   verifyChildren(schema, place);
@@ -148,6 +154,7 @@ const verifyField = (schema: unknown, place: Place): void => {
   if (typeof schema === 'boolean') return;
   if (!isRecord(schema)) return report(path, `"${name}" must be a schema, such as { "type": "string" }.`);
 
+  verifyNamesOfKeywords(schema, place);
   verifyReference(schema, place);
   const { type } = schema;
   const isNamed = (schemaMapKeywords as readonly string[]).includes(keyword);
@@ -225,6 +232,31 @@ const verifyKeywords = (schema: JsonSchema, kinds: KeywordKinds, { document, rep
     }
   }
 };
+
+/** A misspelt "properties" would empty an object. Whatever begins with "x-" is somebody's own by custom. */
+const verifyNamesOfKeywords = (schema: JsonSchema, { target, ownKeywords, report, path, name }: Place): void => {
+  if (!ownKeywords) return;
+  const known = getKeywordsOfTarget(target);
+  for (const keyword of Object.keys(schema))
+    if (!known.has(keyword) && !ownKeywords.has(keyword) && !keyword.startsWith('x-'))
+      report(`${path}/${toPointerStep(keyword)}`, `"${keyword}" in "${name}" is no keyword.`);
+};
+
+const getKeywordsOfTarget = memoize(({ fieldConfiguration }: TargetConfigs): ReadonlySet<string> => {
+  const { collectionProps = {}, fieldProps = {} } = fieldConfiguration.jsonSchemaProps ?? {};
+  const ofTypes = Object.values(fieldProps).flatMap((kinds) => Object.keys(kinds ?? {}));
+  const ofPane = Object.values(fieldConfiguration.structure).flatMap((types) =>
+    types.flatMap(({ fieldKeyword }) => fieldKeyword ?? []),
+  );
+  return new Set([
+    ...getProperKeysBySpec('2020-12'),
+    ...Object.keys({ ...commonKinds, ...collectionProps }),
+    ...ofTypes,
+    ...ofPane,
+    ...idKeywords,
+    '$schema',
+  ]);
+});
 
 const verifyByChildType = (schema: JsonSchema, parentType: string, { target, report, path }: Place): void => {
   const subtype = textOf(schema['subtype']);

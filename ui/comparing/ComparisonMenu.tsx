@@ -5,11 +5,12 @@ import { Check } from '../look/Check.tsx';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { comparedFileChanged, getShownFile, propertiesPlaced, type ShownFile } from './comparing.ts';
+import { otherSide } from './decide.ts';
 import { differenceFilters, type DifferenceFilter, polyglotFilters } from './differenceFilters.ts';
 import { FileList } from './FileList.tsx';
 import { changeFilter, expandBelow } from './rowActions.ts';
 import { changeControls, reloadModels, swapModels } from './runComparison.ts';
-import { saveDeltaModel } from './saveDeltaModel.ts';
+import { getOldSide, saveDeltaModel, turnDelta } from './saveDeltaModel.ts';
 
 /** How the models are compared and shown, and the files where there are several. */
 export const ComparisonMenu = () => {
@@ -60,16 +61,40 @@ export const ComparisonMenu = () => {
               >
                 {getText(file.isText ? 'COMPARING___SHOW_MODELS' : 'MODEL_COMPARISON_VIEW__VIEW_TEXT_DIFF')}
               </button>
-              <button type="button" className="button" onClick={() => void dispatch(saveDeltaModel)}>
-                {getText('MODEL_COMPARISON_VIEW__GENERATE_DELTA')}
-              </button>
-              <p className="secondary">{getText('COMPARING___DELTA_DIRECTION')}</p>
+              <DeltaButton file={file} />
             </>
           )}
         </div>
       )}
       {hasSeveralFiles && <FileList />}
     </aside>
+  );
+};
+
+/** Its script brings a database from the one version to the other, so it says which is which. */
+const DeltaButton = ({ file }: { readonly file: ShownFile }) => {
+  const dispatch = useWindowDispatch();
+  const oldSide = getOldSide(file);
+  const direction = getText('COMPARING___DELTA_DIRECTION', {
+    old: file.sides[oldSide].title,
+    new: file.sides[otherSide[oldSide]].title,
+  });
+  return (
+    <>
+      <button
+        type="button"
+        className="button delta-button"
+        title={direction}
+        onClick={() => void dispatch(saveDeltaModel)}
+      >
+        {getText('MODEL_COMPARISON_VIEW__GENERATE_DELTA')}
+        <small>{direction}</small>
+      </button>
+      <p className="secondary">{getText('COMPARING___DELTA_NOTE')}</p>
+      <button type="button" className="button" onClick={() => dispatch(turnDelta)}>
+        {getText('COMPARING___DELTA_TURN')}
+      </button>
+    </>
   );
 };
 

@@ -110,5 +110,6 @@ const describeOpenModel = (state: Parameters<typeof getDocument>[0]): ComparedSi
     title: isModelChanged(state) ? getText('COMPARING___UNSAVED', { name }) : name,
     ...(path && { note: path, path, changedAt }),
     document: getDocument(state),
+    isOpenModel: true,
   };
 };

@@ -17,6 +17,8 @@ export interface ComparedSide {
   /** When that was changed last before it was read. */
   readonly changedAt?: number | undefined;
   readonly document?: Document | undefined;
+  /** It is the model that is open in this window. */
+  readonly isOpenModel?: boolean;
   /** What the file has, and the document hasn't. */
   readonly lost?: readonly LostItem[] | undefined;
   /** Absent, as the document, where this side has no such file. */

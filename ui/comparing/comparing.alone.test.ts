@@ -21,7 +21,7 @@ import { gitAutoModelComparison, gitModelComparison } from './gitComparison.ts';
 import { changeFilter, chooseRow, getDifferenceIndex, goToDifference } from './rowActions.ts';
 import { changeControls, showFile, swapModels } from './runComparison.ts';
 import { saveDecisions } from './saveDecisions.ts';
-import { saveDeltaModel } from './saveDeltaModel.ts';
+import { saveDeltaModel, turnDelta } from './saveDeltaModel.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
 
 const toText = (document: Document): string =>
@@ -251,6 +251,24 @@ test('a delta model is no version of a model: neither takes the place of the oth
   const shown = store.dispatch(compareFiles({ left: right, right: delta }));
   expect(await answer()).toContain('delta model');
   expect(await shown).toBe(false);
+});
+
+test('a delta model leads to the open model, unless the person turns it', async () => {
+  await store.dispatch(openModelFile(write('a.json', renamed)));
+  void store.dispatch(compareFiles({ left: openModel, right: write('b.json', shop) }));
+  await waitForWindow();
+  const saveDelta = async (name: string) => {
+    const saved = store.dispatch(saveDeltaModel);
+    await answerInFront('fileDialog', [pathOf(name)]);
+    await answerInFront('messageBox');
+    await saved;
+    return /"old": "(\w+)"/.exec(readFileSync(pathOf(name), 'utf8'))?.[1];
+  };
+  const there = await saveDelta('there.json');
+  store.dispatch(turnDelta);
+  const back = await saveDelta('back.json');
+  expect([there, back]).toEqual(['orders', 'purchases']);
+  closeWindow();
 });
 
 test('versions of a repository: what one lacks is all new, what is no model goes line by line', async () => {

@@ -72,6 +72,8 @@ export interface ShownFile {
   readonly leftOut?: ReadonlySet<Id>;
   /** The side that is taken whole. */
   readonly kept?: 'left' | 'right' | undefined;
+  /** The side that counts as the old one in a delta model, if the person has chosen it. */
+  readonly oldSide?: 'left' | 'right';
   /** The person has exchanged the sides: what the caller calls left is shown on the right. */
   readonly isSwapped?: boolean;
 }

@@ -104,7 +104,7 @@ const getStartingDecisions = ({ comparison, decisions }: ComparedDocuments, give
 
 /** Compared anew, a file keeps the decisions about all objects that are found again. Tells whether that was possible. */
 const compareAgain = (
-  change: Partial<Pick<ShownFile, 'sides' | 'isSwapped' | 'kept'>>,
+  change: Partial<Pick<ShownFile, 'sides' | 'isSwapped' | 'kept' | 'oldSide'>>,
   takeAlong?: (decisions: Decisions, after: Comparison) => Decisions,
 ): Thunk<Promise<boolean>> =>
   async function compareAgainAction(dispatch, getState) {
@@ -159,9 +159,14 @@ export const changeControls = (change: Partial<ComparisonControls>): Thunk<Promi
 
 /** What is merged stays as it was. */
 export const swapModels: Thunk<Promise<void>> = async function swapModelsAction(dispatch, getState) {
-  const { sides, comparison: before, kept, isSwapped = false } = getShownFile(getState()) ?? {};
+  const { sides, comparison: before, kept, oldSide, isSwapped = false } = getShownFile(getState()) ?? {};
   if (!sides) return;
-  const change = { sides: swapSides(sides), isSwapped: !isSwapped, kept: kept && otherSide[kept] };
+  const change = {
+    sides: swapSides(sides),
+    isSwapped: !isSwapped,
+    kept: kept && otherSide[kept],
+    ...(oldSide && { oldSide: otherSide[oldSide] }),
+  };
   await dispatch(
     compareAgain(change, (decisions, after) => (before ? swapDecisions({ before, after, decisions }) : decisions)),
   );

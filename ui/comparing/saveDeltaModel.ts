@@ -3,15 +3,30 @@ import { writeDelta } from '../../formats/delta/writeDelta.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import { arrangeNewObjects } from '../editing/diagramViews/arrangeNewObjects.ts';
 import type { Thunk } from '../store/store.ts';
-import { getShownFile } from './comparing.ts';
+import { compareSides } from './compareSides.ts';
+import { comparedFileChanged, getShownFile, type ShownFile } from './comparing.ts';
+import { otherSide, type Side } from './decide.ts';
 import { saveModelToFile } from './saveMergedModel.ts';
 
-/** What has changed from the left model to the right one, as a model that gives the alter script. */
-export const saveDeltaModel: Thunk<Promise<boolean>> = async function saveDeltaModelAction(dispatch, getState) {
-  const { comparison } = getShownFile(getState()) ?? {};
-  if (!comparison) return false;
+/** Whoever compares the open model with a file wants to bring the file's database up to date with it. */
+export const getOldSide = ({ oldSide, sides }: ShownFile): Side =>
+  oldSide ?? (sides.left.isOpenModel ? 'right' : 'left');
 
-  const { model } = writeDelta(findChanges(comparison, { ignoreOrder: true }));
+export const turnDelta: Thunk = function turnDeltaAction(dispatch, getState) {
+  const file = getShownFile(getState());
+  if (file) dispatch(comparedFileChanged({ oldSide: otherSide[getOldSide(file)] }));
+};
+
+/** What has changed from the old version to the new one, as a model that gives the alter script. */
+export const saveDeltaModel: Thunk<Promise<boolean>> = async function saveDeltaModelAction(dispatch, getState) {
+  const file = getShownFile(getState());
+  if (!file?.comparison) return false;
+
+  const { left, right } = file.sides;
+  const isTurned = getOldSide(file) === 'right';
+  const turned = isTurned ? await dispatch(compareSides({ left: right, right: left }, file.controls)) : file;
+  if (!turned?.comparison) return false;
+  const { model } = writeDelta(findChanges(turned.comparison, { ignoreOrder: true }));
   // In the size of what it shows.
   const document = await dispatch(arrangeNewObjects({ model, layout: emptyLayout }));
   return dispatch(saveModelToFile(document, 'delta'));

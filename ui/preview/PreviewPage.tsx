@@ -6,11 +6,11 @@ import { findText, getTargetText } from '../../config/texts/getText.ts';
 import { getNameById } from '../../modelling/names/getNameById.ts';
 import { listDefinitionsRenders, listQuotingTypes, listSchemaTypes } from '../frame/code/schemaChoices.ts';
 import { useWindowDispatch, useWindowState } from '../frame/hooks.tsx';
-import { trackArrival } from '../host/arrivals.ts';
+import { arriving, trackArrival } from '../host/arrivals.ts';
 import { Choice } from '../look/Choice.tsx';
 import { ToolButton } from '../look/ToolButton.tsx';
 import { getOpenTabs } from '../store/openTabs.ts';
-import { onSchemaChanged, type Stay } from './editSchema.ts';
+import { leaveSchema, onSchemaChanged, type Stay } from './editSchema.ts';
 import { previewChosen, previewDataEdited, previewSchemaEdited } from './jsonPreview.ts';
 import './preview.css';
 import {
@@ -124,7 +124,11 @@ const SchemaHalf = ({ preview }: PreviewProps) => {
           ? undefined
           : (text) => trackArrival(dispatch(onSchemaChanged({ id, text, stay: stay.current })))
       }
-      onLeave={() => (stay.current = {})}
+      onLeave={() => {
+        const left = stay.current;
+        stay.current = {};
+        void Promise.allSettled(arriving).then(() => dispatch(leaveSchema(id, left)));
+      }}
       isOfModel={edit?.text === undefined}
     >
       {edit?.text === undefined ? (

@@ -1,6 +1,12 @@
+import { shortenList } from '../../common/shortenList.ts';
+import { getText } from '../../config/texts/getText.ts';
 import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import type { Document } from '../../model/document.ts';
-import type { Id } from '../../model/ids.ts';
+import type { Id, IdPath } from '../../model/ids.ts';
+import { indexById } from '../../model/indexById.ts';
+import type { Model } from '../../model/model.ts';
+import { indexFields } from '../../modelling/fieldIndex.ts';
+import { getName } from '../../modelling/items/idToNames.ts';
 import { autoExpandEntities } from '../editing/diagramViews/fitBoxes.ts';
 import { selectWhatIsLeft } from '../editing/items/removeObjects.ts';
 import { checkNamesOf } from '../editing/names/renameItem.ts';
@@ -9,6 +15,7 @@ import { undo } from '../store/history.ts';
 import { layoutChanged } from '../store/layout.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import { inLastStep, type Thunk } from '../store/store.ts';
+import { toastShown } from '../store/toast.ts';
 import { previewSchemaEdited } from './jsonPreview.ts';
 import { findReadOnlyReason, getPreview, type Preview } from './preview.ts';
 import { joinWithPresent, type TypedOn } from './typedOn.ts';
@@ -96,6 +103,29 @@ export const onSchemaChanged = ({ id, text, stay = {} }: TypedText): Thunk<Promi
     stay.last = { schema: edit.typed, steps: history.undoable.length, isAlone: !joined, newest };
     texts.add(text);
   };
+
+/** Names what the texts of a stay have taken from the model: somebody may only have misspelt it. */
+export const leaveSchema = (id: Id, { typedOn, last }: Stay): Thunk =>
+  function leaveSchemaAction(dispatch, getState) {
+    const { mainModel: model, history } = getState();
+    if (!typedOn || !last) return;
+    const listFields = ({ collections }: Model) => {
+      const entity = indexById(collections).get(id);
+      return entity ? [...indexFields(entity).values()] : [];
+    };
+    const left = new Set(listFields(model).map(({ field }) => field.id));
+    const fields = listFields(typedOn.before).filter(({ field, path }) => !left.has(field.id) && isIn(left, path));
+    const relationships = (typedOn.before.relationships ?? []).filter(
+      (each) => !indexById(model.relationships).has(each.id),
+    );
+    const names = [...fields.map(({ field }) => field), ...relationships].map(getName).filter(Boolean);
+    if (names.length === 0) return;
+    const text = getText('PREVIEW___REMOVED', { names: shortenList(names).join(', ') });
+    dispatch(toastShown({ text, canUndo: history.undoable.length === last.steps }));
+  };
+
+/** What lies in something that is gone needn't be named. */
+const isIn = (left: ReadonlySet<Id>, path: IdPath): boolean => path.length <= 2 || left.has(path.at(-2) ?? '');
 
 const restore =
   ({ model, layout }: Document): Thunk =>

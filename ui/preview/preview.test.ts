@@ -23,7 +23,7 @@ import { redo } from '../store/history.ts';
 import { modelReplaced } from '../store/mainModel.ts';
 import type { WindowServices } from '../store/services.ts';
 import { createWindowStore } from '../store/store.ts';
-import { onSchemaChanged, type Stay } from './editSchema.ts';
+import { leaveSchema, onSchemaChanged, type Stay } from './editSchema.ts';
 import { getPreview, getSchema, type SchemaChoices, switchJsonSchema, writeText } from './preview.ts';
 import { getShownData } from './sampleData.ts';
 import { unappliedSchemas } from './unappliedSchemas.ts';
@@ -160,6 +160,24 @@ test('a field that goes takes its relationship along, unless it comes back befor
   ]);
   expect([getState().mainModel.relationships, getFaults()]).toEqual([shopModel.relationships, []]);
   expect(getState().history.undoable).toHaveLength(1);
+});
+
+test('a misspelt keyword is a fault, and what a text has removed is named once the person leaves', async () => {
+  const { shown, type, getState, getFields, dispatch } = await open({ schemaType: 'full' });
+  await type(shown.replace('"properties":', '"property":'));
+  expect(getState().mainModel).toBe(shopModel);
+  expect(getState().jsonPreview.schemaEdits['customers']?.messages).toMatchObject([
+    { context: '"property" in "customers" is no keyword.', place: { line: expect.any(Number) } },
+  ]);
+
+  const stay: Stay = {};
+  await type(
+    editJson(shown, ({ address }) => ({ address: { ...address, 'x-owner': 'sales' } })),
+    stay,
+  );
+  expect(getFields()).toMatchObject([{ id: 'address', 'x-owner': 'sales' }]);
+  dispatch(leaveSchema('customers', stay));
+  expect(getState().toast).toMatchObject({ text: expect.stringContaining('customerId, places'), canUndo: true });
 });
 
 test.each([

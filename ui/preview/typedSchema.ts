@@ -3,7 +3,7 @@ import { applySchemaEdit } from '../../formats/jsonSchema/applySchemaEdit.ts';
 import { hasSchemaKeyword } from '../../formats/documents/isJsonSchema.ts';
 import { copyIds } from '../../formats/jsonSchema/copyIds.ts';
 import { findStructureFaults, type StructureFault } from '../../formats/jsonSchema/checkStructure.ts';
-import type { JsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
+import { type JsonSchema, mapJsonSchema } from '../../formats/jsonSchema/jsonSchema.ts';
 import { withoutLaterKeywords } from '../../formats/jsonSchema/laterKeywords.ts';
 import { createLocator, parseText } from '../../formats/jsonSchema/parseText.ts';
 import type { UnknownKey } from '../../formats/jsonSchema/readSchema.ts';
@@ -86,12 +86,20 @@ const readSchema = async (text: string, preview: Preview): Promise<ReadSchema> =
   // What the model itself has wrong must not stand in the way of an edit, such as another name for the field that has it.
   const describe = ({ errorMessage, namePath, mistake }: StructureFault): string =>
     mistake ?? `${namePath} ${errorMessage}`;
-  const known = new Set(findStructureFaults({ target, model, schema: getSchema(preview) }).map(describe));
+  const shown = getSchema(preview);
+  const known = new Set(findStructureFaults({ target, model, schema: shown }).map(describe));
+  const ownKeywords = new Set<string>();
+  mapJsonSchema(shown, (node) => {
+    for (const keyword of Object.keys(node)) ownKeywords.add(keyword);
+    return node;
+  });
   const warnings: string[] = parsed.hasComments ? [getTargetText(target, 'PREVIEW___COMMENTS')] : [];
   const schema = isRecord(parsed.value)
     ? withoutLaterKeywords(parsed.value, (warning) => void warnings.push(warning))
     : null;
-  const faults = findStructureFaults({ target, model, schema }).filter((fault) => !known.has(describe(fault)));
+  const faults = findStructureFaults({ target, model, schema, ownKeywords }).filter(
+    (fault) => !known.has(describe(fault)),
+  );
   if (schema && faults.length === 0) return { schema, seen: preview, warnings };
 
   const locate = await createLocator(text);

@@ -39,6 +39,7 @@ export const itemsTexts = {
   MODAL_WINDOW___REFERENCING: 'Referencing',
   MODAL_WINDOW___RELATIONSHIPS_LABEL: 'Relationships',
   MODAL_WINDOW___RELATIONSHIPS_LOST_AN_END: 'Relationships cut off by the move (undo joins them again): ${names}',
+  MODAL_WINDOW___LEFT_WITHOUT_CONTAINER: 'These stay, without a ${MODAL_WINDOW___CONTAIN_BUCKET}: ${names}',
   MODAL_WINDOW___LOST_WITH_TYPE: '“${field}” can’t have these any more, which are gone: ${names}',
   MODAL_WINDOW___REMOVE_DEFINITION_MESSAGE: 'The definition is used in the schema, and will be deleted if you proceed.  Are you sure you want to delete this definition?',
   MODAL_WINDOW___REMOVE_FROM_DIAGRAM: 'Remove from this ERDV',

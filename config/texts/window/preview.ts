@@ -17,6 +17,7 @@ export const previewTexts = {
   PREVIEW___PLACE: 'Line ${line}',
   PREVIEW___READ_ONLY: 'Read-only',
   PREVIEW___READ_ONLY_STANDARD: 'Read-only: choose “Full” or “Extended” to edit',
+  PREVIEW___REMOVED: 'The edited text has removed these: ${names}',
   PREVIEW___TRIAL: 'A trial, not kept',
   PREVIEW___TRIAL_TOOLTIP:
     'A document that you write here is only checked against the schema. Scripts have sample data of their own.',

@@ -1,8 +1,11 @@
+import { shortenList } from '../../../common/shortenList.ts';
+import { getTargetText } from '../../../config/texts/getText.ts';
 import { listGoingAlong, withoutWholeObjects } from '../../../formats/deletion/withoutItems.ts';
 import type { Id } from '../../../model/ids.ts';
 import type { Model } from '../../../model/model.ts';
 import type { ErdLayout } from '../../../model/layout.ts';
 import { checkChangedNames } from '../../../modelling/checks/checkChangedNames.ts';
+import { getName } from '../../../modelling/items/idToNames.ts';
 import { withNested } from '../../../modelling/entities/membership.ts';
 import { fitContainers } from '../diagramViews/fitContainers.ts';
 import { updateGraphConnectionsInDiagramViews } from '../diagramViews/members.ts';
@@ -12,6 +15,7 @@ import { validateNamesOfRelationships } from '../relationships/names.ts';
 import { getSelectedItems, isItemThere, setSelectedObjects } from '../selection/selectObjects.ts';
 import { changeLayout } from '../../store/layout.ts';
 import { diagramViewReplaced, modelReplaced } from '../../store/mainModel.ts';
+import { toastShown } from '../../store/toast.ts';
 import type { Thunk } from '../../store/store.ts';
 import { getTarget } from '../../store/targets.ts';
 import { withoutBoxes, withoutMembers } from '../../../modelling/edits/withoutObjects.ts';
@@ -38,6 +42,15 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     for (const category of ['bucket', 'collection', 'view'] as const) dispatch(checkNamesOf(category));
     dispatch(validateNamesOfRelationships());
     dispatch(selectWhatIsLeft);
+
+    const without = (mainModel.collections ?? []).filter(
+      ({ id, bucketId = '' }) => !gone.has(id) && gone.has(bucketId),
+    );
+    if (without.length === 0) return;
+    const names = shortenList(without.map(getName)).join(', ');
+    dispatch(
+      toastShown({ text: getTargetText(target, 'MODAL_WINDOW___LEFT_WITHOUT_CONTAINER', { names }), canUndo: true }),
+    );
   };
 
 /** Removes objects, but for notes and rectangles that a diagram view shows too: those stay there. */

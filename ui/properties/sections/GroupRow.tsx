@@ -59,7 +59,7 @@ export const GroupRow = ({ owner, descriptor, isDisabled, row, index, count, isN
       <EntryHeader name={name} isOpen={isOpen} onToggle={() => toggle()} onDelete={remove}>
         {hidesFault && <FaultMark />}
         {isOpen && !isDisabled && moveAction && count > 1 && <MoveButtons index={index} count={count} onMove={move} />}
-        {isOpen && remove && (
+        {remove && (
           <ToolButton icon="trash2" text={`${getTargetText(target, 'TOOLTIPS___DELETE')} ${name}`} onPress={remove} />
         )}
       </EntryHeader>
