@@ -545,3 +545,20 @@ test('only for a diagram, the keys and the wheel that enlarge a page mean someth
     true,
   ]);
 });
+
+test('a drag with Ctrl copies all columns that are selected together', async () => {
+  const { page, findBox, getModel } = await sitDown();
+  const [from, to] = [await findBox('customers'), await findBox('orders')];
+  const first = { x: from.x + 60, y: from.y + 30 };
+  await page.mouse.click(first.x, first.y);
+  await page.keyboard.down('Control');
+  await page.mouse.click(first.x, first.y + 16);
+  await page.mouse.move(first.x, first.y);
+  await page.mouse.down();
+  await page.mouse.move(to.x + 60, to.y + 14, { steps: 8 });
+  await page.mouse.up();
+  await page.keyboard.up('Control');
+  await expect
+    .poll(async () => (await getModel()).collections?.[1]?.properties?.map(({ name }) => name))
+    .toEqual(['customerId', 'address', 'orderId', 'buyer']);
+});

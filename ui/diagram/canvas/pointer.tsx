@@ -69,7 +69,9 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
     if (!wasSelected || isAdditive) actions.onSelect(target, { isAdditive, ...(rows && { rows }) });
   };
   const isQuiet = under.kind === 'box' && quietParts.has(under.part.name);
-  if (!isQuiet) select();
+  // With Ctrl, a click takes it out of the selection, but a drag copies all that is selected.
+  const isLeftOut = wasSelected && start.isAdditive;
+  if (!isQuiet && !isLeftOut) select();
   else if (!stage.host.contains(document.activeElement)) stage.host.focus({ preventScroll: true });
 
   const canBeRenamed = hit.kind !== 'canvas' && hit.kind !== 'line' && !isQuiet;
@@ -96,7 +98,7 @@ const press = (stage: PointerStage, start: Pointer): Pressed => {
   return {
     key: target.path.join(),
     isButton,
-    ...(isQuiet && { select }),
+    ...((isQuiet || isLeftOut) && { select }),
     startGesture: () => startGesture(stage, under, start),
     click,
   };
