@@ -1,6 +1,7 @@
 import type { PropertyDescriptor } from '../../config/descriptors/propertyDescriptor.ts';
 import type { TargetConfigs } from '../../config/target.ts';
 import { findText, getTargetText, type TextKey } from '../../config/texts/getText.ts';
+import { findContradiction } from '../../config/values/checks/contradictions.ts';
 import { breaksExpression } from '../../config/values/checks/expressions.ts';
 import { checkIndexKey, findFaultsOfRow } from '../../config/values/checks/indexKeys.ts';
 import type { Mark, Marks } from '../../config/values/checks/propertyCheck.ts';
@@ -46,7 +47,7 @@ export interface PropertyProblem {
 export const getProblem = (question: PropertyQuestion): PropertyProblem | undefined => {
   const fault = findFaultOfRelationship(question);
   if (fault) return { message: getTargetText(question.target, 'PROPERTIES_PANE___NO_RELATIONSHIP_ERROR', { fault }) };
-  const contradiction = findContradiction(question);
+  const contradiction = explainContradiction(question);
   if (contradiction) return { message: getTargetText(question.target, contradiction) };
   const limits = findBrokenLimits(question.value, question.descriptor);
   if (limits) return { message: describeLimits(question.target, limits) };
@@ -88,15 +89,11 @@ const listLostNames = ({ owner, descriptor: { fieldKeyword }, value }: PropertyQ
     : [];
 
 /** What the value can't stand beside: another value, or the key of the columns that a relationship joins. */
-const findContradiction = ({ target, model, owner, descriptor, value }: PropertyQuestion): TextKey | undefined => {
+const explainContradiction = ({ target, model, owner, descriptor, value }: PropertyQuestion): TextKey | undefined => {
   const { fieldKeyword: keyword = '' } = descriptor;
-  const values: Values = { ...owner.values, [keyword]: value };
-  if (keyword === 'precision' || keyword === 'scale') {
-    const [precision, scale] = [Number(values['precision']), Number(values['scale'])];
-    return precision > 0 && scale > precision ? 'PROPERTIES_PANE___SCALE_ERROR' : undefined;
-  }
-  if (keyword !== 'parentCardinality' && keyword !== 'childCardinality') return undefined;
-  const relationship = values as unknown as RelationshipRecord;
+  const contradiction = findContradiction(keyword, value, owner.values);
+  if (keyword !== 'parentCardinality' && keyword !== 'childCardinality') return contradiction;
+  const relationship = { ...owner.values, [keyword]: value } as unknown as RelationshipRecord;
   const isForeignKey =
     relationship.level !== 'entity' && relationship.relationshipType === relationshipTypes.foreignKey;
   if (keyword === 'parentCardinality' && getWrittenDialect(target) && isForeignKey && String(value).endsWith('n'))
@@ -191,8 +188,6 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
   if (validation?.indexKey && isEmptyList(owner.values[validation.indexKey]))
     return getTargetText(target, 'PROPERTIES_PANE___NO_KEY_ERROR');
   if (isBlank(question.value)) return getTargetText(target, 'PROPERTIES_PANE___REQUIRED_ERROR');
-  if (isBeyondOtherLimit(owner.values, keyword, question.value))
-    return getTargetText(target, 'PROPERTIES_PANE___LIMITS_ERROR');
 
   // The words for "max" are those of an index's bounds.
   const hasWords = keyword !== 'max' || owner.values['capped'] !== true;
@@ -211,13 +206,6 @@ const describeMark = (question: PropertyQuestion, mark: unknown, isList: boolean
       isList ? 'ERROR___WRONG_ENUMERATION_FORMAT' : (messages[keyword] ?? 'PROPERTIES_PANE___VALUE_ERROR'),
     )
   );
-};
-
-/** Whether a lower limit is above the upper one, or the reverse. */
-const isBeyondOtherLimit = (values: Values, keyword: string, value: unknown): boolean => {
-  const [, kind, rest = ''] = /^(min|max)([A-Z]\w*)$/.exec(keyword) ?? [];
-  const other = kind && values[`${kind === 'min' ? 'max' : 'min'}${rest}`];
-  return typeof value === 'number' && typeof other === 'number' && (kind === 'min' ? value > other : value < other);
 };
 
 /** The messages for which a target has no text of its own. */

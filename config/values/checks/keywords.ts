@@ -4,14 +4,7 @@ import { listOrEmpty } from '../../../model/objects.ts';
 import { breaksExpression, isExpression } from './expressions.ts';
 import { findFaultsOfRow } from './indexKeys.ts';
 import { checkBusinessNameAgain, checkName, isJsonText } from './names.ts';
-import {
-  type CheckingTarget,
-  isFilledText,
-  isPresent,
-  type Mark,
-  type Marks,
-  type PropertyCheck,
-} from './propertyCheck.ts';
+import { type CheckingTarget, isFilledText, type Mark, type Marks, type PropertyCheck } from './propertyCheck.ts';
 import { validateSample } from './samples.ts';
 import { breaksNumberType, checkPropertiesByType, checkValues } from './typedValues.ts';
 
@@ -66,13 +59,9 @@ export const checkByKeyword = (check: PropertyCheck, mark: Mark): Marks => {
       return only(!(Number(value) > 0));
     case 'multipleOf':
     case 'divisibleBy':
-      return only(breaksNumberType({ target, field: data, value }));
     case 'minimum':
     case 'maximum':
-      return only(breaksNumberType({ target, field: data, value }) || isReversed(keyword, value, data));
-    case 'minLength':
-    case 'maxLength':
-      return only(mark || breaksTableExpression(check) || isReversed(keyword, value, data));
+      return only(breaksNumberType({ target, field: data, value }));
     case 'unit':
     case 'nonKeyAttributes':
     case 'compositeKey':
@@ -103,17 +92,3 @@ const singleMark = (mark: Marks[string] | undefined): Mark =>
 
 const breaksTableExpression = ({ target, descriptor, value }: PropertyCheck): boolean =>
   breaksExpression(target.validationConfigJSON.validationRegularExpressions?.[descriptor.fieldKeyword ?? ''], value);
-
-const opposites: Readonly<Record<string, string>> = {
-  minimum: 'maximum',
-  maximum: 'minimum',
-  minLength: 'maxLength',
-  maxLength: 'minLength',
-};
-
-/** If the minimum exceeds the maximum, no value is valid. */
-const isReversed = (keyword: string, value: unknown, data: Readonly<Record<string, unknown>>): boolean => {
-  const other = data[opposites[keyword] ?? ''];
-  if (!isPresent(other) || other === null) return false;
-  return keyword.startsWith('min') ? Number(value) > Number(other) : Number(value) < Number(other);
-};

@@ -27,6 +27,15 @@ type Request = Partial<PropertyCheck> & { readonly data: PropertyCheck['data'] }
 const markOf = (keyword: string, { data, ...rest }: Request) =>
   validate({ target: json, descriptor: property(keyword), data, value: data[keyword], ...rest })[keyword];
 
+test.each([
+  [{ precision: 5, scale: 9 }, ['precision', 'scale']],
+  [{ minItems: 3, maxItems: 2 }, ['minItems', 'maxItems']],
+  [{ minimum: 3, maximum: 2 }, ['minimum', 'maximum']],
+  [{ precision: 9, scale: 2, minItems: 0, maxItems: 0, minLength: 5 }, []],
+])('of %o, these contradict each other: %o', (data, wrong) =>
+  expect(Object.keys(data).filter((keyword) => markOf(keyword, { data }))).toEqual(wrong),
+);
+
 test('a number may be computed by the database, and a document must have it', () => {
   const sql = { ...json, featuresConfigJSON: { enableForwardEngineering: { ddl: true } } };
   const marks = ['NEXT VALUE FOR s', 's.NEXTVAL', 'year(getdate())', '1 + 1', '5', 'five'].map((value) =>

@@ -1,6 +1,7 @@
 import type { DescriptorValidation } from '../../descriptors/propertyDescriptor.ts';
 import type { PropertyRecord } from '../../descriptors/propertyValues.ts';
 import { breaksExpression } from './expressions.ts';
+import { findContradiction } from './contradictions.ts';
 import { breaksFormat } from './formats.ts';
 import { checkIndexKey } from './indexKeys.ts';
 import { checkByKeyword } from './keywords.ts';
@@ -29,7 +30,7 @@ export const validate = (check: PropertyCheck): Marks => {
   if (keyword === 'sampleName' && data['isPatternField']) {
     return { [keyword]: breaksExpression(String(data['name']), value) };
   }
-  return checkByKeyword(check, mark);
+  return findContradiction(keyword, value, data) ? { [keyword]: true } : checkByKeyword(check, mark);
 };
 
 /** Additional checks in the descriptors of plugins. */
