@@ -20,7 +20,6 @@ export const documentationTexts = {
   DOCUMENTATION___FAILED: 'Documentation has not been generated.',
   DOCUMENTATION___FE_DATA_GENERATION_ERROR: 'Error generating FE data for documentation',
   DOCUMENTATION___FILE_NAME: 'File name',
-  DOCUMENTATION___FILE_PATH: 'File path',
   DOCUMENTATION___GENERATE: 'Generate',
   DOCUMENTATION___GRAPH_DIAGRAM: 'Graph Diagram',
   DOCUMENTATION___GRAPH_DIAGRAM_VIEW: 'Graph Diagram View',

@@ -74,7 +74,6 @@ const listFacts = ({ model, target, filePath, printedOn, say }: Scope, title: st
     ['DOCUMENTATION___VERSION', model.version],
     ['DOCUMENTATION___AUTHOR', model.author],
     ['DOCUMENTATION___FILE_NAME', filePath && getFileName(filePath)],
-    ['DOCUMENTATION___FILE_PATH', filePath],
     ['DOCUMENTATION___PRINTED_ON', printedOn],
   ];
   return facts.map(([key, value]) => ({ name: say(key), value: showValue(value) })).filter(({ value }) => value);

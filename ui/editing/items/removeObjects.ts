@@ -43,7 +43,7 @@ export const removeObjects = (ids: readonly Id[]): Thunk =>
     dispatch(validateNamesOfRelationships());
     dispatch(selectWhatIsLeft);
 
-    const without = (mainModel.collections ?? []).filter(
+    const without = [...(mainModel.collections ?? []), ...(mainModel.views ?? [])].filter(
       ({ id, bucketId = '' }) => !gone.has(id) && gone.has(bucketId),
     );
     if (without.length === 0) return;
