@@ -3,12 +3,19 @@ import { mapValues } from '../common/records.ts';
 import { jsonTarget } from '../config/builtInTargets.ts';
 import type { TreeItem } from '../model/field.ts';
 import type { IdPath } from '../model/ids.ts';
+import { emptyLayout } from '../model/layout.ts';
 import type { Model } from '../model/model.ts';
 import { changeItemAt } from '../modelling/edits/changeItemAt.ts';
 import { replaceReferenceByAttributes } from '../modelling/edits/referenceUse.ts';
 import { getEmptyModel } from '../modelling/items/newEntities.ts';
 import { getItemByPath, isReference } from '../modelling/navigation.ts';
+import { getShownDefinition } from '../modelling/references/chains.ts';
+import { replaceByDefinition } from '../ui/editing/fields/addReferences.ts';
+import { convertToDefinition } from '../ui/editing/fields/convertToDefinition.ts';
+import type { WindowServices } from '../ui/store/services.ts';
+import { createWindowStore } from '../ui/store/store.ts';
 import { createPicker, listSeeds } from './edits/chance.ts';
+import { targetsOfRandomModels as targets } from './edits/createRandomModel.ts';
 import { mergeOrder } from './mergeFile.ts';
 import { outlineParts } from './outlineParts.ts';
 
@@ -77,5 +84,65 @@ test('a schema that writes out its definitions in each other is read once', asyn
     const read = await mergeOrder(jsonTarget, empty, createSchema(mapValues(definitions, objectOf)));
     const next = await mergeOrder(jsonTarget, read, createSchema(inPlace));
     expect(outline(await mergeOrder(jsonTarget, next, createSchema(inPlace))), String(seed)).toEqual(outline(next));
+  }
+});
+
+const places = ['home', 'office', 'site'].flatMap((name) => [name, `${name}.geo`, `${name}.geo.at`]);
+const leaves = places.map((name) => `${name}.${name.endsWith('at') ? 'lat' : 'name'}`);
+
+/** Three documents that are alike but for these limits. */
+const writePlaces = (limits: ReadonlyMap<string, number>): Schema => {
+  const text = (path: string): Schema => ({ type: 'string', ...(limits.has(path) && { maxLength: limits.get(path) }) });
+  const write = (path: string): Schema => ({
+    type: 'object',
+    properties: Object.fromEntries(
+      [...places, ...leaves].flatMap((each) => {
+        const [name = '', ...others] = each.startsWith(path) ? each.slice(path.length).split('.').filter(Boolean) : [];
+        if (!name || others.length > 0) return [];
+        return [[name, leaves.includes(each) ? text(each) : write(`${each}.`)]];
+      }),
+    ),
+  });
+  return { $schema: 'http://json-schema.org/draft-07/schema#', ...write('') };
+};
+
+test('what a schema says anew of one use of a definition, it says of no other', async () => {
+  for (const seed of listSeeds(60)) {
+    const pick = createPicker(seed);
+    const read = await mergeOrder(jsonTarget, empty, writePlaces(new Map()));
+    const preloadedState = { targets, mainModel: read, layout: emptyLayout };
+    const { dispatch, getState } = createWindowStore({ services: {} as WindowServices, preloadedState });
+    const show = (field: TreeItem): TreeItem => getShownDefinition(getState().mainModel, field);
+    const find = (path: string): IdPath => {
+      let [item] = getState().mainModel.collections as [TreeItem];
+      const ids = [item.id];
+      for (const name of path.split('.')) {
+        if (isReference(item)) ids.push((item = show(item)).id);
+        ids.push((item = item.properties!.find((each) => each.name === name)!).id);
+      }
+      return ids;
+    };
+    // A person makes a definition of what stands in one place, and uses it in others.
+    for (const _ of pick([[1], [1, 2]])) {
+      const depth = pick([0, 1, 2]);
+      const [first, ...others] = places.filter((path) => path.split('.').length === depth + 1) as [string];
+      const { mainModel } = getState();
+      if ([first, ...others].some((path) => isReference(getItemByPath(mainModel, find(path))))) continue;
+      dispatch(convertToDefinition({ path: find(first) }));
+      const { refIdPath = [] } = getItemByPath(getState().mainModel, find(first))!;
+      for (const path of pick([others, others.slice(1)]))
+        dispatch(replaceByDefinition({ path: find(path), refIdPath, refType: 'model' }));
+    }
+    const limits = new Map([1, 2, 3].map((length) => [pick(leaves), length]));
+    const next = await mergeOrder(jsonTarget, getState().mainModel, writePlaces(limits));
+    const listLimits = (item: TreeItem, above = ''): readonly string[] => {
+      const { maxLength, properties = [] } = getShownDefinition(next, item) as TreeItem & { maxLength?: number };
+      return [
+        ...(maxLength ? [`${above} ${maxLength}`] : []),
+        ...properties.flatMap((field) => listLimits(field, above ? `${above}.${field.name}` : field.name)),
+      ];
+    };
+    const told = [...limits].map(([path, length]) => `${path} ${length}`);
+    expect(listLimits(next.collections![0]!).toSorted(), String(seed)).toEqual(told.toSorted());
   }
 });

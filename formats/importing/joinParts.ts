@@ -11,13 +11,14 @@ import { findAllReferences } from '../../modelling/references/allReferences.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import type { ModelParts } from '../reading/reader.ts';
 import type { Decision } from './conflicts.ts';
-import { decideContainers, decideObjects, type ObjectDecisions } from './decideObjects.ts';
+import { decideContainers, type ObjectDecisions } from './decideObjects.ts';
 import { withOriginOf } from './derivedEntities.ts';
 import { freeConstraintNames } from './freeConstraintNames.ts';
 import { createIdReplacer, type Joining } from './joining.ts';
 import { emptyContainers, joinObjects } from './joinObjects.ts';
 import { joinRelationships } from './joinRelationships.ts';
 import { keepEditsOfRecord } from './keepEdits.ts';
+import { decideWithOwnContent } from './leaveDefinitions.ts';
 import { joinValues } from './joinItems.ts';
 import { pairParts } from './pairParts.ts';
 import { listKnownRelationships, listLostRelationships } from './noteStatements.ts';
@@ -28,17 +29,17 @@ import { fitIntoContainers, redirectToDefinitionFolder, moveToContainers } from 
  * @returns also the parts with the content that the model has in place, which are still to be noted
  */
 export const joinParts = async (
-  model: Model,
+  before: Model,
   parts: ModelParts,
   joining: Joining,
 ): Promise<{ readonly joined: Model; readonly opened: ModelParts }> => {
-  const containers = await decideContainers(model, parts, joining);
-  const placed = placeParts(model, parts, containers, joining);
+  const containers = await decideContainers(before, parts, joining);
+  const placed = placeParts(before, parts, containers, joining);
   const replacedIds = new Set(
     containers.flatMap(({ existing, strategy }) => (strategy === 'replace' && existing?.id) || []),
   );
   const replacing = { ...joining, replacedIds };
-  const { decided, opened, followed } = await decideObjects(model, placed, replacing);
+  const { model, decided, opened, followed } = await decideWithOwnContent(before, placed, replacing);
   const decisions = { containers, ...decided };
   await pairParts(model, followed, decisions, replacing);
 

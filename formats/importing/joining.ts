@@ -10,6 +10,7 @@ import type { NamingConvention } from '../../modelling/names/conventions/namingO
 import type { ChooseStrategy } from './conflicts.ts';
 import type { Replaced } from './describeReplaced.ts';
 import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
+import type { DefinitionUse } from './definitionUses.ts';
 import type { OwnWords } from './ownWords.ts';
 import type { Pairing } from './pairIds.ts';
 import type { ServerListing } from './serverObjects.ts';
@@ -85,6 +86,8 @@ export interface Joining extends Pairing, AboutFile {
   readonly warnings: string[];
   /** Values of people that the source may have replaced, and the objects that have others now. */
   readonly replaced: Replaced[];
+  /** Collects what a file says where the model uses definitions, if wanted. */
+  readonly uses?: DefinitionUse[];
   /** What the model has and its source hasn't. */
   readonly kept: Kept[];
   /** Fields that people have removed, and that a source has brought back. */
@@ -112,4 +115,26 @@ export interface Kept {
 export const createIdReplacer = (model: Model, { idMap }: Pairing): (<Value>(value: Value) => Value) => {
   const isNeeded = !isBlank(idMap);
   return (value) => (isNeeded ? addDefinitionsToPaths(model, replaceIdsByMap(idMap, value)) : value);
+};
+
+/** Remembers what has been collected so far, and returns a function that takes back all that has come since. */
+export const rememberCollected = (joining: Joining): (() => void) => {
+  const takeBacks = Object.values(joining).flatMap((value: unknown): (() => void) | readonly [] => {
+    if (Array.isArray(value)) {
+      const { length } = value;
+      return () => void value.splice(length);
+    }
+    if (!(value instanceof Set)) return [];
+    const before = new Set<unknown>(value);
+    return () => {
+      for (const each of value) if (!before.has(each)) value.delete(each);
+    };
+  });
+  const { idMap } = joining;
+  const before = { ...idMap };
+  return () => {
+    for (const takeBack of takeBacks) takeBack();
+    for (const id of Object.keys(idMap)) if (!(id in before)) Reflect.deleteProperty(idMap, id);
+    Object.assign(idMap, before);
+  };
 };

@@ -401,6 +401,22 @@ test('a definition made of a counting key stays in use, and is no key where that
   expect(outline(await take(again, 'b'))).toEqual(['a { id! #shared, b!* int }']);
 });
 
+test('a column that gets another size or type than its definition keeps what that says otherwise', async () => {
+  const take = async (model: Model, type: string) => {
+    const text = `CREATE TABLE person (name ${type});`;
+    const result = await readText(readDdl, { text, target: exampleTarget, options: { dialect: 'postgres' } });
+    return mergeFile(exampleTarget, model, { path: 'a.sql', format: 'ddl', result });
+  };
+  const notes = { description: 'as in the passport', comments: 'not for logs', owner: 'Ann' };
+  const known = define(await take(getEmptyModel(exampleTarget), 'varchar(40)'), notes);
+
+  for (const [type, expected] of Object.entries({ 'varchar(80)': { length: 80 }, int: { childType: 'int' } })) {
+    const { collections, definitions } = await take(known, type);
+    expect(collections![0]!.properties![0]).toMatchObject({ name: 'name', ...notes, ...expected });
+    expect(definitions).toMatchObject({ properties: [{ length: 40, ...notes }] });
+  }
+});
+
 test('a definition of the model stays in use as long as its type and size are those of the column', async () => {
   const take = async (model: Model, type: string) => {
     const text = `CREATE TABLE "order" (price ${type});`;

@@ -22,6 +22,7 @@ import { fits, hasAll, hasSaidType, isOwnInFile } from './fitsDefinition.ts';
 import { joinItem, keysOfPlace } from './joinItems.ts';
 import { keepField, type Keeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
+import { noteUse } from './definitionUses.ts';
 import { isOwnOfObject } from './openReferences.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
@@ -81,9 +82,14 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
     const inChoice = chooseNull(scope, read) ?? read;
     const around = putAround(scope, { own, read: inChoice }, shown.own);
     if (around) change(place, around);
-    return tellContent(scope, keeping, { place, read: around ? inChoice : read });
+    const below = tellContent(scope, keeping, { place, read: around ? inChoice : read });
+    // What the source only repeats changes nothing, whatever people have made of the definition.
+    const isReplaced = !around && !isReference(scope.said.get(own.id) ?? look(scope, own));
+    if (isReplaced) noteUse(scope, shown, { place, content, isFitting: false });
+    return below;
   }
 
+  if (!toldWords) noteUse(scope, shown, { place, content, isFitting: true, isOfFile: isReference(read) });
   const reference = { ...omit(own, Object.keys(listOwn(own))), ...ofItsOwn, ...pick(own, nameKeys), id: read.id };
   joinValues(scope, keeping, { place, read: reference as Field });
   if (isReference(read)) {

@@ -1,0 +1,66 @@
+import { isEqual } from '../../common/records.ts';
+import type { TreeItem } from '../../model/field.ts';
+import type { IdPath } from '../../model/ids.ts';
+import type { Model } from '../../model/model.ts';
+import { replaceReferenceByAttributes } from '../../modelling/edits/referenceUse.ts';
+import { getItemPathById, indexFields } from '../../modelling/fieldIndex.ts';
+import { addDefinitionsToPaths } from '../../modelling/polyglot/addDefinitionsToPaths.ts';
+import type { ModelParts } from '../reading/reader.ts';
+import type { Strategy } from './conflicts.ts';
+import { decideObjects, type Replacing } from './decideObjects.ts';
+import type { DefinitionUse } from './definitionUses.ts';
+import { listShownEntities } from './derivedEntities.ts';
+import { rememberCollected } from './joining.ts';
+import { describeType } from './statements.ts';
+
+// What a file says anew of one use of a definition isn't meant for the others. That field gets the content of the
+// definition first, with all that people have written there, and is merged with the file like any other.
+
+/** Decides as `decideObjects` does, in a model in which such fields have content of their own. */
+export const decideWithOwnContent = async (given: Model, parts: ModelParts, joining: Replacing) => {
+  const { target } = joining;
+  const answers: Strategy[] = [];
+  let model = given;
+  for (;;) {
+    const takeBack = rememberCollected(joining);
+    let asked = 0;
+    const choose: Replacing['choose'] = async (conflict) => {
+      const place = asked;
+      asked += 1;
+      return (answers[place] ??= await joining.choose(conflict));
+    };
+    const uses: DefinitionUse[] = [];
+    const decisions = await decideObjects(model, parts, { ...joining, choose, uses });
+    const leaving = listLeaving(uses).flatMap((use) => {
+      const path = findPath(model, use.reference);
+      return path ? { ...use, path } : [];
+    });
+    if (leaving.length === 0) return { ...decisions, model };
+
+    takeBack();
+    for (const { path, reference, names } of leaving) {
+      model = replaceReferenceByAttributes(target, model, path);
+      const edit = { names, itemId: reference.id, keyword: 'type', before: describeType(target, reference) };
+      joining.replaced.push({ edits: [edit], merged: { id: path[0] ?? '' }, category: 'collection' });
+    }
+  }
+};
+
+/** Where a file says the same of all uses, the definition changes, and so it does where the file has it itself. */
+const listLeaving = (uses: readonly DefinitionUse[]): readonly DefinitionUse[] =>
+  [...Map.groupBy(uses, ({ definition }) => definition.id).values()].flatMap((same) => {
+    const [{ definition, news }] = same as [DefinitionUse];
+    const told = new Set(same.map(({ reference }) => reference.id));
+    const isOfAll =
+      told.size >= (definition.definitionRefs?.length ?? 0) && same.every((use) => isEqual(use.news, news));
+    const ofDefinition = same.find(({ isOfFile }) => isOfFile)?.news ?? [];
+    const isOther = (use: DefinitionUse): boolean => !isOfAll && !use.isOfFile && !isEqual(use.news, ofDefinition);
+    const leaving = same.filter((use) => use.isOtherValue || isOther(use));
+    return [...new Map(leaving.map((use) => [use.reference.id, use])).values()];
+  });
+
+const findPath = (model: Model, { id }: TreeItem): IdPath | undefined => {
+  const path = getItemPathById(id, listShownEntities(model));
+  const shared = model.definitions && indexFields(model.definitions).get(id)?.path;
+  return path.length > 0 ? addDefinitionsToPaths(model, path) : shared && [model.id, ...shared];
+};
