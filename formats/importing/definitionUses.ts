@@ -8,7 +8,7 @@ import { canHold, hasKnownType, isSameInJson } from './compareTypes.ts';
 import type { Sides } from './keepValues.ts';
 import { findPartnersInPlace } from './partnersInPlace.ts';
 import type { Place, Scope } from './places.ts';
-import { describeType, joinPlace, listFieldStatements } from './statements.ts';
+import { joinPlace, listFieldStatements } from './statements.ts';
 
 /** What a file says where the model uses a definition. */
 export interface DefinitionUse {
