@@ -426,6 +426,7 @@ test.each([
   ['postgres', 'ALTER EXTENSION e -- ours\nDROP TABLE t;', ['t', 'u']],
   ['postgres', 'EXPLAIN\nCREATE TABLE x AS SELECT * FROM t;', ['t', 'u']],
   ['redshift', 'EXPLAIN\nCREATE TABLE x AS SELECT * FROM t;', ['t', 'u']],
+  ['oracle', 'EXPLAIN PLAN FOR\nCREATE TABLE x AS SELECT * FROM t;', ['t', 'u']],
   ['oracle', 'AUDIT DROP TABLE,\nCREATE TABLE BY scott;', ['t', 'u']],
   ['oracle', 'CREATE TRIGGER c AFTER\nCREATE OR ALTER ON SCHEMA\nBEGIN\nx := 1; y := 2; END;\n/', ['t', 'u']],
   // The end of these is missing.

@@ -495,7 +495,7 @@ const listCreated = (ddl: string, { key }: SqlDialect, routines: ParsedScript['r
   const code = withoutQuotedParts(own, key);
   const changes = code.matchAll(
     new RegExp(
-      String.raw`(?:^[ \t]*|; ?)(?<!\bexplain\s*)(?:(create)\s+(?:(?!temp)[a-z]+\s+){0,3}?|drop\s+)table\s+(?:if\s+(?:not\s+)?exists\s+)?(?!identifier ?\(|#|(?:by|of)\s)(${anyPath})`,
+      String.raw`(?:^[ \t]*|; ?)(?<!\bexplain(?:\s+plan\s+for)?\s*)(?:(create)\s+(?:(?!temp)[a-z]+\s+){0,3}?|drop\s+)table\s+(?:if\s+(?:not\s+)?exists\s+)?(?!identifier ?\(|#|(?:by|of)\s)(${anyPath})`,
       'gim',
     ),
   );

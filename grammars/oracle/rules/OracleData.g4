@@ -7,7 +7,14 @@ data_manipulation_language_statements
 
 explain_statement
   : EXPLAIN PLAN (SET STATEMENT_ID EQUALS_OP quoted_string)? (INTO tableview_name)? FOR
-      (select_statement | update_statement | delete_statement | insert_statement | merge_statement)
+      (
+        select_statement
+        | update_statement
+        | delete_statement
+        | insert_statement
+        | merge_statement
+        | CREATE rest_of_statement
+      )
   ;
 
 update_statement
