@@ -5,6 +5,7 @@ import { indexById } from '../model/indexById.ts';
 import type { Model } from '../model/model.ts';
 import { getLostNames } from '../model/systemData.ts';
 import { getNameInDatabase } from '../modelling/items/idToNames.ts';
+import { addField } from '../ui/editing/fields/addFields.ts';
 import { changeFieldTechnicalName } from '../ui/editing/fields/fieldNames.ts';
 import { cutPasteDroppedFields } from '../ui/editing/fields/moveFields.ts';
 import { removeFields } from '../ui/editing/fields/removeFields.ts';
@@ -135,4 +136,18 @@ test.each([
     }
   }
   expect(found).toEqual(named);
+});
+
+test('a view stays as it was, and is named, when one of its combined queries shows a new column', async () => {
+  const query = 'SELECT * FROM s.customer UNION SELECT id, name, state, city FROM s.supplier';
+  const model = await modelOfDdl(`${tables} CREATE VIEW s.v AS ${query};`, 'redshift');
+  const { dispatch, getState } = openWindowOfViews(model);
+  await dispatch(addField({ path: [model.collections![0]!.id], fieldType: 'numeric' }));
+  await create(model);
+  const wanted = await readView();
+  const script = await writeAlter(model, getState().mainModel, { matching: 'id', format: 'redshift' });
+  await database.run(script);
+  expect(await readView()).toEqual(wanted);
+  for (const text of [script, await writeDdl(getState().mainModel, { format: 'redshift' })])
+    expect(text).toContain('view v: the database has no UNION of queries with different numbers of columns (5, 4).');
 });

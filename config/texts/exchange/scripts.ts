@@ -153,6 +153,7 @@ export const scriptsTexts = {
   SCRIPTS___OTHER_MEANING: 'The query of the view ${view} comes from another database. Functions of the same name may give other values here: ${columns}.',
   SCRIPTS___REFUSED_IN_MATERIALIZED_VIEW: 'The database refuses the materialized view ${view}. Its query can’t have these: ${parts}.',
   SCRIPTS___FOREIGN_IN_VIEW: 'The script leaves out the view ${view}: the database has no ${foreign}.',
+  SCRIPTS___UNEVEN_QUERIES: 'UNION of queries with different numbers of columns (${counts})',
   SCRIPTS___SWITCHED_OFF_IN_VIEW: 'The script leaves out the view ${view}, since its query needs what is deactivated: ${names}.',
   SCRIPTS___LOST_NAMES_IN_VIEW: 'The script leaves out the view ${view}, since its query still has names that are gone: ${names}.',
   SCRIPTS___VIEW_OF_REFUSED: 'The script leaves out the view ${view}: it needs the view ${source}.',

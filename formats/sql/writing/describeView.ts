@@ -9,6 +9,7 @@ import { getLostNames } from '../../../model/systemData.ts';
 import type { View } from '../../../model/view.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { describeColumnsOfQuery } from './columnsOfQuery.ts';
+import { findUnevenQueries } from './combinedColumns.ts';
 import { describeIndexes, describeObject, isColumnActivated, readKeyList } from './describeTable.ts';
 import { filterUsedColumns } from './columnUses.ts';
 import { translateForModel } from './translateForModel.ts';
@@ -93,14 +94,17 @@ const joinNamesakes = (items: readonly KeyPart[]): ReadonlyMap<string, KeyPart> 
 const describeOwnProperties = (job: DdlJob, view: View): SqlView => {
   const own = describeObject(job, view);
   const columns = (view.properties ?? []).map((field) => describeViewColumn(job, field));
+  const findOwners = (source: QuerySource) =>
+    findObjectsCalled(job, source, own.schema).map(({ properties }) => properties as TreeItem);
   const { query, ...ofQuery } = describeColumnsOfQuery({
     query: trimmedText(view.selectStatement).replace(/;$/, ''),
     fields: view.properties,
     columns,
     isUpdate: job.isUpdate,
-    findOwners: (source) => findObjectsCalled(job, source, own.schema).map(({ properties }) => properties as TreeItem),
+    findOwners,
   });
-  const { sql: selectStatement, foreign } = translateForModel(job, query);
+  const { sql: selectStatement, ...translated } = translateForModel(job, query);
+  const foreign = translated.foreign ?? findUnevenQueries(query, findOwners);
   const base = findObject(job, view.viewOn);
   const partitionedTables = listRows(view.partitioned && view.partitionedTables).flatMap(
     ({ table }) => findObject(job, textOf(table)) ?? [],
