@@ -206,10 +206,14 @@ const surroundings: Readonly<Record<keyof DeltaGroups, Describe>> = {
     ...describeContainer(target, delta[side], item),
     ...(isMatchedByName && { [`${side}IdToNameHashTable`]: getTechnicalNames(item) }),
   }),
-  views: ({ target, delta, findRead }, side, item) => ({
-    ...describeContainer(target, delta[side], item),
-    ...describeSources(target, delta[side], item as View, findRead(delta[side], item as View)),
-  }),
+  views: ({ target, delta, findRead }, side, item) => {
+    // Tables that differ are in the delta as a whole.
+    const read = findRead(delta[side], item as View).filter(({ id }) => !indexById(delta.entities[side]).has(id));
+    return {
+      ...describeContainer(target, delta[side], item),
+      ...describeSources(target, delta[side], item as View, read),
+    };
+  },
   relationships: ({ target, delta }, side, item) => {
     const relationship = item as TreeItem as RelationshipRecord;
     const old = relationship.keyFaults ? indexById(delta.old.relationships).get(item.id) : undefined;
