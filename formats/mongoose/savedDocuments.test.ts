@@ -2,7 +2,7 @@ import { Ajv } from 'ajv';
 import mongoose, { type Error as MongooseError, type Model as MongooseModel } from 'mongoose';
 import { expect, test } from 'vitest';
 import { mongoDbTarget as target } from '../../config/builtInTargets.ts';
-import { modelOf } from '../../testing/documentModels.ts';
+import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { readText } from '../../testing/readText.ts';
 import { scriptOf } from '../../testing/scriptOf.ts';
 import { readJson } from '../documents/readFile.ts';
@@ -174,6 +174,19 @@ const useNewDocument = async (script: string) => {
     ),
   };
 };
+
+test('a nested document that may have other fields keeps them when it is saved', async () => {
+  const inner = [field('size', 'string')];
+  const free = field('free', 'document', { properties: inner, additionalProperties: true });
+  const closed = field('closed', 'document', { properties: [field('length', 'string')] });
+  const model = modelOf([entity('items', [free, closed])]);
+  const module = await scriptOf({ target, model, kindKey: 'Mongoose Schema' }, { level: 'entity', id: 'items' });
+  const attributes = { size: 'M', length: 'long', color: 'red' };
+  expect(await createSaver(module)({ free: attributes, closed: attributes })).toMatchObject({
+    free: attributes,
+    closed: { length: 'long' },
+  });
+});
 
 test('a module that was read and written again gives a program the same new documents', async () => {
   const text = `const mongoose = require('mongoose'); const { Schema } = mongoose;

@@ -284,7 +284,9 @@ const describe = (writing: Writing, field: TreeItem): Values => {
   if (dialect.hasMaps && only?.isPatternField && others.length === 0)
     return { type: code('Map'), of: writePath(writing, { ...only, required: false }) };
   const isOpen = field.dbRef || members.every(({ isPatternField }) => isPatternField);
-  return isOpen ? mixed : { schema: writeSchema(writing, field, dialect.getInnerOptions?.(field)) };
+  if (isOpen) return mixed;
+  const takesOthers = field.additionalProperties === true && { strict: false };
+  return { schema: writeSchema(writing, field, { ...dialect.getInnerOptions?.(field), ...takesOthers }) };
 };
 
 /** Documents and arrays are written once, since definitions that share others would multiply. */
