@@ -28,7 +28,7 @@ import { markOfDocuments, placeOf, readNotes, splitNotes } from '../reading/obje
 import { arrangeTypes } from './arrangeAsRead.ts';
 import { getOnlyChoice } from './arrangeChoices.ts';
 import { isGuess } from './compareTypes.ts';
-import { fits } from './fitsDefinition.ts';
+import { fits, hasSaidType } from './fitsDefinition.ts';
 import { isRemoved, keepField, type Keeping, startKeeping } from './keepEdits.ts';
 import type { Sides } from './keepValues.ts';
 import { fitToTables } from './keyTables.ts';
@@ -57,7 +57,7 @@ import {
   listPlaces,
   withoutAlternatives,
 } from './statements.ts';
-import { tellField } from './tellField.ts';
+import { tellField, tellOneOfTypes } from './tellField.ts';
 import { accepts, widenField } from './widenField.ts';
 
 // A source speaks of paths, such as `customer.home.street`. The model knows where a path lives: in the object itself, in a
@@ -202,6 +202,7 @@ const placeField = (scope: Scope, group: readonly Place[], read: Field): void =>
   // A key that an import makes is there, too, whatever it is.
   if (keeping && isGuess(read))
     scope.said.set(place.item.id, omit<TreeItem>(look(scope, place.item), ['properties', 'definitions']) as TreeItem);
+  if (keeping && !isTold && !isGuess(read)) tellOneOfTypes(scope, { place, read });
   const opened = isTold ? tellField(scope, keeping, { place, read }) : widenField(scope, group, read);
   for (const { places, read: content, isList } of opened) {
     if (isList) placeItems(scope, places, content);
@@ -210,9 +211,12 @@ const placeField = (scope: Scope, group: readonly Place[], read: Field): void =>
 };
 
 /** Whether the model has several types where a file without words for that says one of them. */
-const isOneOfTypes = ({ toldWords }: Scope, place: Place | undefined, read: Field): boolean => {
+const isOneOfTypes = (scope: Scope, place: Place | undefined, read: Field): boolean => {
+  const { toldWords } = scope;
   const own = place?.item as Field | undefined;
-  return own?.multipleTypes !== undefined && toldWords?.isTold(read) === true && listTypes(own).includes(typeOf(read));
+  if (!own?.multipleTypes || !toldWords?.isTold(read) || !listTypes(own).includes(typeOf(read))) return false;
+  // Somebody may have chosen this type in the file, where the model itself says another one, or any.
+  return toldWords.takeOverField(own, read).multipleTypes !== undefined || hasSaidType(scope, read);
 };
 
 const placeItems = (scope: Scope, places: readonly Place[], value: TreeItem): void => {

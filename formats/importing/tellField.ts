@@ -3,9 +3,10 @@ import { checkFeature } from '../../config/features/features.ts';
 import type { Field, TreeItem } from '../../model/field.ts';
 import { getAssociatedId } from '../../model/ids.ts';
 import { mapFieldsBelow } from '../../model/mapFields.ts';
-import { omit, pick } from '../../model/objects.ts';
+import { getProperty, omit, pick } from '../../model/objects.ts';
 import { fieldRoleKeys, nameKeys, pointingKeys, shownThroughKeys } from '../../model/propertyRoles.ts';
 import { replaceIdsByMap } from '../../model/replaceIds.ts';
+import { convertMultipleToRegularField, getMultipleShredProperties } from '../../modelling/convert/multipleTypes.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { isExistingType, typeOf } from '../../modelling/fieldTypes/fieldTypes.ts';
 import { renewIds } from '../../modelling/items/duplicate.ts';
@@ -27,7 +28,7 @@ import { isOwnOfObject } from './openReferences.ts';
 import { pairIds } from './pairIds.ts';
 import type { PartnerSearch } from './partnersInPlace.ts';
 import { change, follow, look, type Opened, type Place, type Scope, withoutBelow } from './places.ts';
-import { describeType, getPlaceKey, getTypeKeywords, joinPlace, listPlaces } from './statements.ts';
+import { describeType, getPlaceKey, getTypeKeywords, isSilent, isStated, joinPlace, listPlaces } from './statements.ts';
 
 // A database, a script or a schema tells all of its fields. So it also narrows and relaxes what nobody has decided.
 
@@ -107,6 +108,32 @@ export const tellField = (scope: Scope, keeping: Keeping, { place, read: given }
   const ofPlace = [...nameKeys, ...fieldRoleKeys, 'compositeKey', ...ofUse];
   const inDefinition = { ...omit(now, ofPlace), ...pick(content.item, ofPlace) } as Field;
   return tellContent(scope, keeping, { place: content, read: inDefinition });
+};
+
+/** What a file that only knows one type says anew of a field with several: that it is required, or how long a text may be. */
+export const tellOneOfTypes = (scope: Scope, { place, read }: Telling): void => {
+  const { search, joining, toldWords, places } = scope;
+  const { digest } = search;
+  const own = look(scope, place.item) as Field;
+  const part = own.multipleTypes?.find((each) => typeOf(each) === typeOf(read));
+  if (!part || !toldWords || place.use === 'elsewhere') return;
+  const known = convertMultipleToRegularField(own, part);
+  const now = toldWords.takeOverField(known, read);
+  const isNew = (keyword: string): boolean => {
+    const [before, value] = [known, now].map((field) => getProperty(field, keyword));
+    const at = joinPlace(places.get(read.id) ?? '', keyword);
+    if (!isStated(keyword, now) || isEqual(before, value)) return false;
+    if (isSilent(keyword, value)) return !isSilent(keyword, before) && digest.isAlone({ place: at, value: before });
+    return !digest.hasSaid({ place: at, value });
+  };
+  const news = [...new Set([...Object.keys(known), ...Object.keys(now)])].filter(isNew);
+  if (news.length === 0) return;
+  const shared = new Set(getMultipleShredProperties(joining.target, own));
+  const take = <Item extends TreeItem>(item: Item, keywords: readonly string[]): Item =>
+    ({ ...omit<TreeItem>(item, keywords), ...pick(now, keywords) }) as Item;
+  const [ofField, ofType] = [true, false].map((isShared) => news.filter((each) => shared.has(each) === isShared));
+  const multipleTypes = own.multipleTypes?.map((each) => (each === part ? take(each, ofType ?? []) : each));
+  change(place, { ...take(own, ofField ?? []), multipleTypes } as Field);
 };
 
 /** The list or the choice that the source has around the content of a definition by now, with the reference to that. */

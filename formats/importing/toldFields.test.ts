@@ -44,6 +44,24 @@ test('what somebody changes in a Mongoose file changes the fields behind referen
   expect(await merge(model)).toEqual(model);
 });
 
+test('what somebody changes in a Mongoose file reaches fields of several types, and people’s later edits outlast it', async () => {
+  const properties = { maybe: { type: ['string', 'null'] }, mix: { type: ['string', 'integer'] } };
+  const known = await mergeOrder(target, getEmptyModel(target), { $schema: 'schema', properties });
+  const script = await scriptOf({ target, model: known, kindKey: 'Mongoose Schema' });
+  const text = script
+    .replace('"maybe": {', '"maybe": { "maxlength": 5, "required": true,')
+    .replace('"type": Schema.Types.Mixed', '"type": Date');
+  const read = async (model: Model): Promise<Model> => {
+    const result = await readText(readMongoose, { text, target, model, path: 'order.js' });
+    return mergeFile(target, model, { path: 'order.js', format: 'mongoose', result });
+  };
+  const model = await read(known);
+  expect(outlineParts({ collections: model.collections })).toEqual(['order { maybe! string|null, mix date }']);
+  expect(model.collections?.[0]?.properties?.[0]?.multipleTypes).toMatchObject([{ maxLength: 5 }, { type: 'null' }]);
+  const edited = mapFields(model, (each) => (each.name === 'maybe' ? { ...each, required: false } : each));
+  expect(await read(edited)).toEqual(edited);
+});
+
 test('a field that somebody adds to the documents of a list is read from the own module', async () => {
   const lines = { type: 'array', items: { type: 'object', properties: { sku: { type: 'string' } } } };
   const known = await mergeOrder(target, getEmptyModel(target), { $schema: 'schema', properties: { lines } });
