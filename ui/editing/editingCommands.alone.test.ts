@@ -47,7 +47,7 @@ test('a field is added where the selection is, copied, pasted, and all of it und
   expect(getFields()).toBe(before);
 });
 
-test('after a field is deleted the next one is selected, and in the end nothing', async () => {
+test('after a field is deleted the next one is selected, and in the end what held them', async () => {
   const store = createShopStore();
   const [entity] = shopModel.collections ?? [];
   const ids = entity?.properties?.map((field) => field.id) ?? [];
@@ -61,7 +61,7 @@ test('after a field is deleted the next one is selected, and in the end nothing'
   await new Promise((resolve) => setTimeout(resolve));
   expect(getSelected()).toMatchObject({ category: 'field', path: [entity?.id, ids[1]] });
   for (const _ of ids.slice(1)) runCommand(store, 'delete');
-  expect(getSelected()).toMatchObject({ category: 'model' });
+  expect(getSelected()).toMatchObject({ category: 'collection', path: [entity?.id] });
 
   runCommand(store, 'undo');
   expect(store.getState().mainModel.collections?.[0]?.properties).toHaveLength(1);

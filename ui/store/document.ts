@@ -1,14 +1,25 @@
 import { isEqual } from '../../common/records.ts';
 import type { Document } from '../../model/document.ts';
+import type { Id } from '../../model/ids.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import { omit, pick, withChanges } from '../../model/objects.ts';
 import type { SelectionState } from './selection.ts';
 import type { WindowState } from './state.ts';
 
-/** A state that undo can go back to: the document, and what was selected in it then. */
+/** A state that undo can go back to: the document, what was selected in it then, and which page was in front. */
 export interface Moment extends Document {
   readonly selection: SelectionState;
+  readonly page: PageInFront;
 }
+
+/** A page of an object with a tab, or of the model. */
+export interface PageInFront {
+  readonly id?: Id;
+  readonly page: string;
+}
+
+const getPageInFront = ({ centralPane: { id, bottomTabs } }: WindowState): PageInFront =>
+  id === undefined ? { page: bottomTabs.model } : { id, page: bottomTabs.objects[id] ?? '' };
 
 /** Parts of the layout that only say what is folded, selected or waiting to be measured. Changing them is no edit. */
 const momentary: ReadonlySet<string> = new Set([
@@ -48,4 +59,8 @@ export const keepEqualParts = (before: Document, { model, layout }: Document): D
 
 export const getDocument = ({ mainModel, layout }: WindowState): Document => ({ model: mainModel, layout });
 
-export const getMoment = (state: WindowState): Moment => ({ ...getDocument(state), selection: state.selection });
+export const getMoment = (state: WindowState): Moment => ({
+  ...getDocument(state),
+  selection: state.selection,
+  page: getPageInFront(state),
+});

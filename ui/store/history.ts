@@ -1,10 +1,12 @@
 import { applyPatch, createPatch, type Patch } from '../../common/patch.ts';
 import type { Document } from '../../model/document.ts';
 import { selectionChanged, type SelectionState } from './selection.ts';
-import type { Moment } from './document.ts';
+import { modelPageShown, topTabShown } from './centralPane.ts';
+import type { Moment, PageInFront } from './document.ts';
 import { layoutChanged } from './layout.ts';
 import { modelReplaced } from './mainModel.ts';
 import { createSlice, type PlainAction } from './slice.ts';
+import { getOpenTabs } from './openTabs.ts';
 import type { Thunk } from './store.ts';
 
 /** One edit of the person: undo goes back to what was before it, redo to what was after. */
@@ -12,6 +14,8 @@ interface Step {
   readonly name: string;
   /** What was selected before the edit, and after it. */
   readonly selections: Readonly<Record<'before' | 'after', SelectionState>>;
+  /** Where the person was then. Undo and redo go there, so that they see what changes. */
+  readonly page: PageInFront;
   /** Turns the state on the present's side of the edit into the one on its other side. */
   readonly patch: Patch | undefined;
   /** What the edit has cut, as the clipboard has it. */
@@ -52,7 +56,7 @@ const history = createSlice('history', emptyHistory, {
     const from = toDocument(after);
     const to = toDocument(before);
     const selections = { before: before.selection, after: after.selection };
-    const step: Step = { name, selections, patch: createPatch(from, to), cut };
+    const step: Step = { name, selections, page: before.page, patch: createPatch(from, to), cut };
     return { undoable: [...rebaseSteps(state, to).undoable.slice(1 - stepLimit), step], redoable: [], present: from };
   },
   /**
@@ -127,13 +131,15 @@ export const { historyDropped, historyRewritten, stepExtended, stepTaken } = his
 export const undo: Thunk = function undoAction(dispatch, getState) {
   const { undoable, present } = getState().history;
   const document = applyLastStep(present, undoable);
-  if (document) dispatch(goTo(document, undoable.at(-1)?.selections.before, stepUndone(document)));
+  const { selections, page } = undoable.at(-1) ?? {};
+  if (document) dispatch(goTo(document, { selection: selections?.before, page }, stepUndone(document)));
 };
 
 export const redo: Thunk = function redoAction(dispatch, getState) {
   const { redoable, present } = getState().history;
   const document = applyLastStep(present, redoable);
-  if (document) dispatch(goTo(document, redoable.at(-1)?.selections.after, stepRedone(document)));
+  const { selections, page } = redoable.at(-1) ?? {};
+  if (document) dispatch(goTo(document, { selection: selections?.after, page }, stepRedone(document)));
 };
 
 /** What undo leads to, the newest first. */
@@ -154,11 +160,29 @@ const applyLastStep = (present: Document | undefined, steps: readonly Step[]): D
   return step && present && applyPatch(present, step.patch);
 };
 
+interface Place {
+  readonly selection: SelectionState | undefined;
+  readonly page: PageInFront | undefined;
+}
+
 const goTo =
-  ({ model, layout }: Document, selection: SelectionState | undefined, moved: PlainAction): Thunk =>
+  ({ model, layout }: Document, { selection, page }: Place, moved: PlainAction): Thunk =>
   (dispatch) => {
     dispatch(modelReplaced({ model }));
     dispatch(layoutChanged({ layout }));
+    if (page) dispatch(showAgain(page));
     if (selection) dispatch(selectionChanged({ ...selection, isOffered: true }));
     dispatch(moved);
+  };
+
+/** A tab that was closed since, or whose object isn't there, stays gone. */
+const showAgain =
+  ({ id, page }: PageInFront): Thunk =>
+  (dispatch, getState) => {
+    const { topTabs, shown } = getOpenTabs(getState());
+    if (id === undefined) dispatch(modelPageShown(page));
+    else if (id !== shown?.id || page !== shown.page) {
+      const tab = topTabs.find((each) => each.id === id);
+      if (tab) dispatch(topTabShown({ id, page: page || tab.page }));
+    }
   };

@@ -4,10 +4,10 @@ import { createShopStore } from '../../../testing/exampleShop.ts';
 import { removeObjects } from '../items/removeObjects.ts';
 import { renameItem } from '../names/renameItem.ts';
 import { topTabShown } from '../../store/centralPane.ts';
-import { undo } from '../../store/history.ts';
+import { redo, undo } from '../../store/history.ts';
 import { getOpenTabs, getShownDiagram } from '../../store/openTabs.ts';
 import { getSelectedItems, selectBoxes, setSelectedObject } from '../selection/selectObjects.ts';
-import { closeTab, openSelectedTabs, openTab } from './tabActions.ts';
+import { closeTab, openSelectedTabs, openTab, showModelPage } from './tabActions.ts';
 import { getOpenEntitiesInNewTabName, getOpenInNewTabName } from './tabTexts.ts';
 
 test('a tab follows its object: its name, its removal, and its return', () => {
@@ -25,6 +25,28 @@ test('a tab follows its object: its name, its removal, and its return', () => {
   });
   dispatch(undo);
   expect(namesOfTabs()).toEqual(['sales', 'customers']);
+});
+
+test('undo and redo go to the page on which the edit was made, but open no closed tab', () => {
+  const { dispatch, getState } = createShopStore();
+  const getPage = () => getOpenTabs(getState()).shown?.page ?? getOpenTabs(getState()).modelPage;
+  const rename = (value: string) =>
+    dispatch(renameItem({ category: 'collection', id: 'orders', fieldKeyword: 'collectionName', value }));
+  dispatch(openTab({ id: 'orders', page: 'jsonpreview' }));
+  rename('sales');
+  dispatch(showModelPage('modeldefinitions'));
+  rename('purchases');
+  dispatch(openTab({ id: 'customers', page: 'schema' }));
+  const pages = [undo, undo, redo, redo].map((step) => {
+    dispatch(step);
+    return getPage();
+  });
+  expect(pages).toEqual(['modeldefinitions', 'jsonpreview', 'jsonpreview', 'modeldefinitions']);
+
+  dispatch(undo);
+  dispatch(closeTab('orders'));
+  dispatch(undo);
+  expect(getOpenTabs(getState()).topTabs.map(({ id }) => id)).toEqual(['customers']);
 });
 
 test('an object opens on the page where it was last; closing its tab shows the model again', () => {
