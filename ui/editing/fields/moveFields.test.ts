@@ -72,7 +72,7 @@ test.each<[string, string, readonly string[], string | undefined]>([
     ['CONSTRAINT [home] FOREIGN KEY ([city], [zip]) REFERENCES [dbo].[customers] ([city], [zip])'],
     undefined,
   ],
-  ['products.id', 'customers', ['[id_1] INT,'], 'fk_products_id_to_lines_id'],
+  ['products.id', 'customers', ['[id_1] INT,'], 'fk_products_id_to_lines_id, both'],
   ['lines.place lines.nr', 'places', ['PRIMARY KEY CLUSTERED ([place], [nr])'], undefined],
   ['lines.place lines.nr', 'customers', ['[place] INT,', '[nr] INT,'], 'lines: place, nr'],
 ])('%s goes to %s with all that names nothing else', async (moved, to, lines, left) => {
