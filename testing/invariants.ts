@@ -20,6 +20,7 @@ import {
   isThere,
 } from '../modelling/navigation.ts';
 import { findAllReferences } from '../modelling/references/allReferences.ts';
+import { listLooseEnds } from '../modelling/references/looseEnds.ts';
 import { getShownIds } from '../modelling/references/shownIds.ts';
 import { getPathOfMarkedField } from '../modelling/structure.ts';
 import type { ErdLayout } from '../model/layout.ts';
@@ -44,6 +45,7 @@ export const findFaults = (
   ...findKeyMarkFaults(model, target),
   ...findFormerKeys(model),
   ...findViewFaults(model),
+  ...listLooseEnds({ target, model }).map((name) => `${name} names what the model doesn't have`),
   ...findDiagramFaults(model, layout),
   ...findTextFaults(model),
   ...findOldMarks(target, model),

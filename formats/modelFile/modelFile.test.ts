@@ -371,6 +371,56 @@ test('names that were made wrong by hand are marked', () => {
   expect(model.buckets?.[0]?.quorvelanMeta).toEqual({ validationErrors: { name: true } });
 });
 
+test('what stands twice or leads nowhere since git has joined two versions by lines is named', () => {
+  const field = (name: string) => ({ GUID: name, name, type: 'string' });
+  const show = (name: string, now = name) => ({
+    ...field(`shown ${name}`),
+    type: 'reference',
+    refType: 'collectionReference',
+    ref: now,
+    refIdPath: ['a', now],
+    $ref: `#collection/definitions/a/${name}`,
+  });
+  const relate = (name: string) => ({
+    GUID: `to ${name}`,
+    name: `to ${name}`,
+    parentCollection: 'a',
+    parentField: [['a', name]],
+    childCollection: 'b',
+    childField: [['b', 'own']],
+  });
+  const index = (name: string) => ({
+    GUID: `by ${name}`,
+    name: `by ${name}`,
+    key: [{ keyId: name, type: 'ascending' }],
+  });
+  const view = (name: string, ...properties: readonly object[]) => ({
+    GUID: name,
+    name,
+    viewOn: 'a',
+    properties,
+    pipeline: '[{ $project: { total: 1 } }]',
+  });
+  const file = {
+    ...omit(writeFile(shop), ['buckets', 'definitions', 'diagramViews']),
+    collections: [
+      {
+        GUID: 'a',
+        collectionName: 'a',
+        properties: [field('moved'), field('amount'), field('id'), field('moved')],
+        indexes: [index('gone'), index('amount')],
+      },
+      { GUID: 'b', collectionName: 'b', properties: [field('own')] },
+    ],
+    relationships: [relate('id'), relate('gone')],
+    views: [view('old', show('total', 'amount')), view('lost', show('gone')), view('sound', show('id'))],
+  };
+  const reading = readModelFile(JSON.stringify(file), builtInRegistry);
+
+  expect(reading).toMatchObject({ unsound: ['a.moved', 'a.by gone', 'to gone', 'lost.shown gone', 'old'] });
+  expect(readModelFile(write(shop), builtInRegistry)).toMatchObject({ unsound: [] });
+});
+
 test.each([5, [5], { name: 5 }, [{ id: 5 }], [{ id: 'a', name: 'b', properties: 5 }]])(
   'what the application notes is left out where it is %j by hand',
   (wrong) => {

@@ -10,6 +10,8 @@ import type { Document } from '../../model/document.ts';
 import type { ErdLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
 import { updateModel } from '../../modelling/adapters/versionAdapters.ts';
+import { listNamesRepeatedSince } from '../../modelling/checks/repeatedNames.ts';
+import { listLooseEnds } from '../../modelling/references/looseEnds.ts';
 import { spreadCustomProperties } from '../../modelling/relationships/customProperties.ts';
 import { hasEdges } from '../../modelling/relationships/edges.ts';
 import { mapRelationships } from '../../modelling/relationships/mapRelationships.ts';
@@ -34,6 +36,8 @@ export type ModelReading =
       readonly toArrange?: ErdLayout | undefined;
       /** Objects of the file that were removed because the entities are missing which they need. */
       readonly lost?: readonly LostItem[] | undefined;
+      /** The names of what leads nowhere in the document, and of what stands twice since the file was written. */
+      readonly unsound?: readonly string[];
     }
   | Exclude<ModelParsing, { readonly kind: 'document' }>
   /** Another or a newer plugin is needed. */
@@ -99,7 +103,13 @@ export function* readModelInSlices(
     const complete = yield* completeViews({ target, model: exchangeNames(repaired.model) });
     yield;
     const document = { ...repaired, model: exchangeNames(noteLostNames({ target, model: complete })) };
-    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost };
+    yield;
+    // A delta lacks most of what it names.
+    const whole = model.compMode ? undefined : document.model;
+    const repeated = whole ? listNamesRepeatedSince(model, whole) : [];
+    yield;
+    const unsound = [...repeated, ...(whole ? listLooseEnds({ target, model: whole }) : [])];
+    return { kind: 'document', document, toArrange: withoutMadeUpBoxes(document, layout), lost, unsound };
   } catch (error) {
     onFailure?.(error);
     const reason = error instanceof Error ? error.message : String(error);

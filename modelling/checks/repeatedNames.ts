@@ -10,8 +10,9 @@ import { getMark } from './itemErrors.ts';
 
 /** The names that siblings share now, and didn't before: "orders.amount". */
 export const listNamesRepeatedSince = (before: Model, after: Model): readonly string[] => {
-  const known = listRepeatedNames(before);
-  return [...new Set([...listRepeatedNames(after)].flatMap(([item, name]) => (known.has(item) ? [] : name)))];
+  const repeated = listRepeatedNames(after);
+  const known = repeated.size > 0 ? listRepeatedNames(before) : repeated;
+  return [...new Set([...repeated].flatMap(([item, name]) => (known.has(item) ? [] : name)))];
 };
 
 /** By the ids of what is called so. */

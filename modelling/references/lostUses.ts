@@ -12,6 +12,7 @@ import { getName } from '../items/idToNames.ts';
 import { getFieldNameHelper } from '../keys/keyFieldNames.ts';
 import { getKeyLinksOf } from '../keys/keyLinks.ts';
 import { resolveEntityReferenceDiff } from './polyglot.ts';
+import { getShownIds } from './shownIds.ts';
 
 /**
  * What has hung on fields that are gone by now, as it was called with them: relationships, parts of keys and indexes
@@ -41,6 +42,13 @@ export const describeLostUses = ({ target, model }: ModelOfTarget, after: Model)
     ...listLost('view', model.views, after.views),
     ...listLost('bucket', model.buckets, after.buckets),
   ];
+};
+
+/** The parts of keys and indexes of an entity that name no field of it: "orders.by_zip". */
+export const listPartsWithoutField = ({ target, model }: ModelOfTarget, entity: TreeItem): readonly string[] => {
+  const parts = listParts(target, 'collection', { model, item: getShownItem(model, entity) });
+  const ids = parts.length > 0 ? getShownIds(model, entity) : new Set();
+  return parts.flatMap(({ fieldId, name }) => (ids.has(fieldId) ? [] : name));
 };
 
 interface Version {

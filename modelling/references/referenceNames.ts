@@ -25,7 +25,7 @@ export const getReferenceNames = (model: Model, refIdPath: IdPath): readonly str
 };
 
 /** References to other files contain the names there, which don't change here. */
-const namedHere: readonly ReferenceType[] = ['internal', 'model', 'collectionReference'];
+export const namedHere: readonly ReferenceType[] = ['internal', 'model', 'collectionReference'];
 
 /**
  * Updates the names in `$ref` after items were renamed: in all references that lead to these items or into them, or in

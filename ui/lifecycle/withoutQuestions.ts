@@ -30,7 +30,7 @@ export const readFileOfModel = (typed: string): Thunk<Promise<ReadModel & { read
     const path = (await dispatch(findModelFile(typed))) ?? typed;
     const reading = await dispatch(tryToRead(path));
     if (reading.kind !== 'document') throw new Error(`${reading.message}\n${path}`, { cause: reading });
-    await dispatch(showLostItems({ lost: reading.lost, file: path }));
+    await dispatch(showLostItems({ ...reading, file: path }));
     return { ...reading, path };
   };
 

@@ -32,6 +32,8 @@ export const modelsTexts = {
   MODAL_WINDOW___FILE_OUT_OF: 'File ${index} out of ${length}',
   MODAL_WINDOW___ITEMS_LOST: '“${file}” lacks entities that these relationships and fields of views need, so the model opens without them. Saving removes them from the file, too:\n${names}',
   MODAL_WINDOW___ITEMS_LOST_TITLE: 'Parts of the model are left out',
+  MODAL_WINDOW___ITEMS_UNSOUND: 'These stand twice in “${file}”, or name what it doesn’t have. That happens when git joins two versions line by line. Correct them before you go on:\n${names}',
+  MODAL_WINDOW___ITEMS_UNSOUND_TITLE: 'Parts of the model don’t fit together',
   MODAL_WINDOW___MODEL_FILE_IS_BROKEN: 'The file is not valid JSON. Correct it, or open an earlier copy.\n${reason}',
   MODAL_WINDOW___MODEL_FILE_IS_NOT_DOWNLOADED:
     'Git LFS keeps this model on a server, and it has not been downloaded yet. Install Git LFS, then clone the repository again or run “git lfs pull” in its folder.',

@@ -82,7 +82,7 @@ export const prepareToShow = (
   isReadOnly = false,
 ): Thunk<Promise<{ readonly model: Model; readonly uiSettings: unknown; readonly show: Thunk } | undefined>> =>
   async function prepareToShowAction(dispatch) {
-    const { document: found, changedAt, path, lost } = (await dispatch(readModel(origin))) ?? {};
+    const { document: found, changedAt, path, lost, unsound } = (await dispatch(readModel(origin))) ?? {};
     const document = found && nameAfterFile(found, nameOrigin(origin));
     // A backup that was given up is removed some day, so nobody must go on saving into it.
     const isBackup = typeof origin === 'string' && origin.startsWith(await dispatch(getBackupFolder()));
@@ -100,7 +100,7 @@ export const prepareToShow = (
           const isUnsaved = isBackup || (typeof origin !== 'string' && !origin.source);
           show(showDocument({ document, file, uiSettings, isReadOnly, isUnsaved }));
           if (!isReadOnly && !isBackup) show(addModelToRecentFiles(file));
-          void show(showLostItems({ lost, file: getFileName(nameOrigin(origin)) })).then(() =>
+          void show(showLostItems({ lost, unsound, file: getFileName(nameOrigin(origin)) })).then(() =>
             show(reportSchemaViolation()),
           );
         },

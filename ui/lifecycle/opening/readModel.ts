@@ -18,7 +18,7 @@ import { showProblem } from '../../frame/dialogs/messageBox.ts';
 
 type ReadDocument = Extract<ModelReading, { readonly kind: 'document' }>;
 
-export interface ReadModel extends Pick<ReadDocument, 'document' | 'lost'> {
+export interface ReadModel extends Pick<ReadDocument, 'document' | 'lost' | 'unsound'> {
   /** When the file was last changed before this text was read. */
   readonly changedAt?: number | undefined;
   /** The path of a file as the disk spells it, whatever was typed. */

@@ -6,20 +6,26 @@ import type { Thunk } from '../../store/store.ts';
 
 interface Loss {
   readonly lost?: readonly LostItem[] | undefined;
+  readonly unsound?: readonly string[] | undefined;
   /** The file as the person knows it: several may be read at once. */
   readonly file: string;
 }
 
-/** Names the items that couldn't be read. The file still has them, until somebody saves the model. */
-export const showLostItems = ({ lost = [], file }: Loss): Thunk<Promise<void>> =>
+/**
+ * Names the items that couldn't be read, and those that fit nothing else in the model. The file still has the former,
+ * until somebody saves the model.
+ */
+export const showLostItems = ({ lost = [], unsound = [], file }: Loss): Thunk<Promise<void>> =>
   async function showLostItemsAction(dispatch) {
-    if (lost.length === 0) return;
-    const names = shortenList(lost.map(({ name }) => name)).join('\n');
-    await dispatch(
-      showMessageBox({
-        type: 'warning',
-        title: getText('MODAL_WINDOW___ITEMS_LOST_TITLE'),
-        message: getText('MODAL_WINDOW___ITEMS_LOST', { file, names }),
-      }),
+    const show = async (kind: 'LOST' | 'UNSOUND', all: readonly string[]): Promise<void> => {
+      if (all.length === 0) return;
+      const title = getText(`MODAL_WINDOW___ITEMS_${kind}_TITLE`);
+      const message = getText(`MODAL_WINDOW___ITEMS_${kind}`, { file, names: shortenList(all).join('\n') });
+      await dispatch(showMessageBox({ type: 'warning', title, message }));
+    };
+    await show(
+      'LOST',
+      lost.map(({ name }) => name),
     );
+    await show('UNSOUND', unsound);
   };
