@@ -41,13 +41,14 @@ export const referenceWords = setOf(`
 
 /** Words that statements consist of, besides those that databases refuse as names, their functions and their types. */
 export const sqlWords = setOf(`
-  after always apply asc at before begin both by call catalog collate committed connect current cycle declare deferred
-  delete desc do each elseif elsif end epoch escape except exec execute exists fetch filter first following for generated
-  identity if ignore immutable insert instead intersect interval last lateral leave limit locked loop materialized matched
-  merge modify new next no nocycle nolock nothing nulls of offset old only others out outer over overlaps partition
-  preceding prior range recursive references replace respect return returning returns row rows schemabinding separator set
-  share siblings skip value stable start strict ties top type unbounded unpivot update values varying volatile when while window
-  within without work nodes query exist getlevel getancestor isdescendantof zone year month day hour minute second quarter week ordinality`);
+  after always apply asc at before begin both by call catalog collate committed connect current cycle day declare
+  deferred delete desc do each elseif elsif end epoch escape except exec execute exist exists fetch filter first
+  following for generated getancestor getlevel hour identity if ignore immutable insert instead intersect interval
+  isdescendantof last lateral leave limit locked loop matched materialized merge minute modify month new next no
+  nocycle nodes nolock nothing nulls of offset old only ordinality others out outer over overlaps partition preceding
+  prior quarter query range recursive references replace respect return returning returns row rows schemabinding
+  second separator set share siblings skip stable start strict ties top type unbounded unpivot update value values
+  varying volatile week when while window within without work year zone`);
 
 export const unitsOfTime = 'year|quarter|month|week|day|hour|minute|second|millisecond|microsecond';
 
