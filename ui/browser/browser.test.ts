@@ -352,7 +352,7 @@ test('queries are replaced only where a person says so, and each match tells whi
   expect(read()).toEqual(['Pipeline', 'of a zone']);
 });
 
-test('keys, indexes and checks are found by their names, and replaced among the properties', () => {
+test('keys, indexes and checks are found and replaced by their names, and all else among the properties', () => {
   const column = { id: 'weight', name: 'weight', type: 'int', defaultConstraintName: 'DF_Product_Weight' };
   const table = {
     id: 'product',
@@ -377,12 +377,12 @@ test('keys, indexes and checks are found by their names, and replaced among the 
     ['weight', 'Primary key options'],
   ]);
   dispatch(multipleReplaceItemValues('_Goods'));
-  expect(getState().mainModel.collections).toEqual([table]);
+  const replaceAfter = (kinds: string) =>
+    JSON.stringify([table]).replaceAll(new RegExp(`(?<=${kinds})_Product`, 'g'), '_Goods');
+  expect(JSON.stringify(getState().mainModel.collections)).toBe(replaceAfter('CK|PK'));
   find({ category: 'properties' });
   dispatch(multipleReplaceItemValues('_Goods'));
-  expect(JSON.stringify(getState().mainModel.collections)).toBe(
-    JSON.stringify([table]).replaceAll(/(?<=[A-Z]{2})_Product/g, '_Goods'),
-  );
+  expect(JSON.stringify(getState().mainModel.collections)).toBe(replaceAfter('[A-Z]{2}'));
 });
 
 test('replaces in properties and leaves names alone', () => {

@@ -1,3 +1,4 @@
+import { isEqual } from '../../../common/records.ts';
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
 import { findNameProperty } from '../../../config/levels/textProperties.ts';
 import { getProperty, isRecord, textOf } from '../../../model/objects.ts';
@@ -17,7 +18,8 @@ import type { TreeRow } from '../rows/treeRow.ts';
 import { renameRows, type RowName } from '../rowActions.ts';
 import { getCurrentMatch, getFindings, getMatch, getSearched, isSearchBehind } from '../shownRows.ts';
 import { showMatch } from './findActions.ts';
-import { findMatchedProperties, searchData } from './search.ts';
+import { changeTexts } from './propertyTexts.ts';
+import { findMatchedProperties, getSearchedItem, searchData } from './search.ts';
 import { createSearchExpression, replaceMatches } from './searchExpression.ts';
 
 /**
@@ -48,9 +50,9 @@ export const replaceItemValue = (replacement: string): Thunk =>
 const findProperties = (state: WindowState, row: TreeRow): readonly PropertyDescriptor[] => {
   const { search } = state.navigationPane;
   const expression = createSearchExpression(search);
-  return expression && search.category === 'properties'
-    ? findMatchedProperties({ target: getTarget(state) }, row, expression, search)
-    : [];
+  const { mainModel: model, options } = state;
+  const reader = { target: getTarget(state), model, displayName: options.namingConvention.displayName };
+  return expression && search.category !== 'dataTypes' ? findMatchedProperties(reader, row, expression, search) : [];
 };
 
 /** Replaces the matches everywhere, in names and properties alike. */
@@ -109,7 +111,8 @@ const getReplacements = (state: WindowState, row: TreeRow, { replacement, most }
 
   const name = getObjectName(item, options.namingConvention.displayName);
   const value = replace(name);
-  return { names: value !== name && value !== '' ? [{ selected, value }] : [], properties: [] };
+  const names = value !== name && value !== '' ? [{ selected, value }] : [];
+  return { names, properties: most === names.length ? [] : getChanges(state, row, { replace, most }) };
 };
 
 /** What the properties pane would let a person type, with the errors that it would mark. */
@@ -118,7 +121,9 @@ const getChanges = (
   row: TreeRow,
   { replace, most }: Pick<Replacing, 'most'> & { readonly replace: (text: string) => string },
 ): Replacements['properties'] => {
-  const { item, selection: selected } = row;
+  const { selection: selected } = row;
+  const item = getSearchedItem(state.mainModel, row);
+  const { category, hasCode } = state.navigationPane.search;
   if (!selected || isOnlyShown(state)) return [];
 
   const target = getTarget(state);
@@ -127,10 +132,13 @@ const getChanges = (
   const possible = prepareProperties(selection, findProperties(state, row), item, context).flatMap((descriptor) => {
     const { fieldKeyword = '', structure, disabled, readonly } = descriptor;
     const nameProperty = structure && findNameProperty(structure);
-    const { changeAction } = nameProperty ?? descriptor;
+    const { changeAction = structure?.[0]?.changeAction } = nameProperty ?? descriptor;
     const before = getProperty(item, fieldKeyword);
-    const value = nameProperty ? renameEntries(before, nameProperty, replace) : replaceIn(before, replace);
-    return value !== undefined && changeAction && !disabled && !readonly
+    const value =
+      nameProperty && category === 'all'
+        ? renameEntries(before, nameProperty, replace)
+        : changeTexts(descriptor, before, { change: replace, hasCode });
+    return !isEqual(value, before) && changeAction && !disabled && !readonly
       ? [{ selected, descriptor: { ...descriptor, changeAction }, fieldKeyword, value }]
       : [];
   });
@@ -140,13 +148,6 @@ const getChanges = (
   const changed = { ...item, ...Object.fromEntries(changes.map(({ fieldKeyword, value }) => [fieldKeyword, value])) };
   const error = findMarks({ target, item: changed, category: selected.category, context });
   return changes.map((change) => ({ ...change, error }));
-};
-
-/** Nothing where a number would become something else. */
-const replaceIn = (before: unknown, replace: (text: string) => string): unknown => {
-  const text = replace(String(before));
-  if (typeof before !== 'number') return text;
-  return text.trim() === '' || Number.isNaN(Number(text)) ? undefined : Number(text);
 };
 
 /** The same list or block with other names in it. */

@@ -74,6 +74,35 @@ test.each<[Partial<Search>, string[]]>([
   expect(find(search)?.exactMatchedItems.map(({ item }) => item.id)).toEqual(ids);
 });
 
+test('whatever the pane shows is found: both names, types by their name, choices, lists, and the model’s own texts', () => {
+  const [customers, orders] = model.collections!;
+  const [orderId, buyer] = orders!.properties!;
+  const said = { code: 'kaeufer', type: 'string', default: 'lion', sample: 'tiger', enum: ['ape', 'bee'] };
+  const indexes = [{ id: 'index', name: 'first', comments: 'dog' }];
+  const edited = {
+    ...model,
+    comments: 'zebra',
+    collections: [
+      customers!,
+      { ...orders!, validationLevel: 'moderate', indexes, properties: [orderId!, { ...buyer!, ...said }] },
+    ],
+  };
+  const list = getModelRows({ target: mongoDbTarget, model: edited });
+  const findIds = (text: string, category: Search['category']) =>
+    searchData(list, { ...reader, model: edited }, { ...noSearch, text, category })?.exactMatchedItems.map(
+      ({ item }) => item.id,
+    );
+  expect(['lion', 'tiger', 'bee', 'dog', 'moderate', 'zebra'].map((text) => findIds(text, 'properties'))).toEqual([
+    ['buyer'],
+    ['buyer'],
+    ['buyer'],
+    ['orders'],
+    ['orders'],
+    ['shop'],
+  ]);
+  expect([findIds('kaeufer', 'all'), findIds('string', 'dataTypes')]).toEqual([['buyer'], ['street', 'city', 'buyer']]);
+});
+
 test('tells which properties matched', () => {
   const item = model.collections!.find(({ id }) => id === 'orders')!;
   const found = findMatchedProperties(

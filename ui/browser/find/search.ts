@@ -1,11 +1,15 @@
 import type { PropertyDescriptor } from '../../../config/descriptors/propertyDescriptor.ts';
-import { findNameProperty, isCode, isName } from '../../../config/levels/textProperties.ts';
+import { findNameProperty, isName } from '../../../config/levels/textProperties.ts';
 import { getConfigStructureByItemAndCategory } from '../../../config/levels/itemProperties.ts';
 import { atOnce, type Sliced } from '../../../common/breathe.ts';
 import { memoize, rememberLast } from '../../../common/memoize.ts';
+import type { TreeItem } from '../../../model/field.ts';
+import type { Model } from '../../../model/model.ts';
 import { getProperty, listRows, textOf } from '../../../model/objects.ts';
+import { getObjectName, type NameKind } from '../../../modelling/labels/objectName.ts';
 import { filterInSlices, type Filter } from '../rows/filterRows.ts';
-import { getRowName, getRowType, type RowReader } from '../rows/rowTexts.ts';
+import { getRowName, getRowType, getRowTypeName, type RowReader } from '../rows/rowTexts.ts';
+import { hasText } from './propertyTexts.ts';
 import { createSearchExpression, matches, type SearchOptions } from './searchExpression.ts';
 import { createRowList, toPiece, type RowList } from '../rows/rowList.ts';
 import type { RowTest, TreeRow } from '../rows/treeRow.ts';
@@ -63,8 +67,11 @@ export const createFilter = (reader: RowReader, search: Search): Filter => {
       findMatchedProperties(reader, row, expression, search).length > 0
     );
   };
+  // The tree has a short word for each type, the properties pane its name.
   const isOfType = (row: TreeRow): boolean =>
-    expression !== undefined && row.selection !== undefined && matches(expression, getRowType(reader, row));
+    expression !== undefined &&
+    row.selection !== undefined &&
+    [getRowType(reader, row), getRowTypeName(reader, row)].some((type) => matches(expression, type));
   // A type may depend on what stands around the field.
   return search.category === 'dataTypes' ? { isMatch: isOfType } : { isMatch: isMatchAnywhere, isMatchAnywhere };
 };
@@ -72,30 +79,44 @@ export const createFilter = (reader: RowReader, search: Search): Filter => {
 /** The findings in each piece, reused as long as the search is the same. */
 const getKnown = rememberLast((..._parts: readonly unknown[]): NonNullable<Filter['known']> => new WeakMap());
 
-/** The properties of a row that have what is looked for. Among all objects, these are only lists with names. */
+/** The properties of a row that have what is looked for. Among all objects, these are only names that it doesn't show. */
 export const findMatchedProperties = (
-  { target }: Pick<RowReader, 'target'>,
-  { item, selection }: Parameters<RowTest>[0],
+  { target, model, displayName }: Pick<RowReader, 'target' | 'model' | 'displayName'>,
+  row: Parameters<RowTest>[0],
   expression: RegExp,
   { hasCode, category }: Pick<Search, 'hasCode' | 'category'>,
 ): readonly PropertyDescriptor[] => {
+  const { selection } = row;
   if (!selection) return [];
 
+  const item = getSearchedItem(model, row);
   const request = { target, item, category: selection.category };
+  const passes = (text: string): boolean => matches(expression, text);
+  if (category === 'properties') {
+    const properties = getTextProperties(getConfigStructureByItemAndCategory(request));
+    return Object.entries(item).flatMap(([keyword, value]) => {
+      const descriptor = properties.get(keyword);
+      return descriptor && hasText(descriptor, value, { passes, hasCode }) ? [descriptor] : [];
+    });
+  }
   // Where things were imported from is no name of theirs.
-  const lists = getNamedLists(getConfigStructureByItemAndCategory({ ...request, includeSystemTabs: false }));
-  const named = lists.filter((list) => listNames(list, item).some((name) => matches(expression, name)));
-  if (category !== 'properties') return named;
-
-  const texts = getTextProperties(getConfigStructureByItemAndCategory(request));
-  const written = Object.entries(item).flatMap(([keyword, value]) => {
-    const descriptor = texts.get(keyword);
-    const isText = typeof value === 'string' || typeof value === 'number';
-    const isSearched = descriptor && isText && (hasCode || !isCode(descriptor));
-    return isSearched && matches(expression, String(value)) ? [descriptor] : [];
-  });
-  return [...written, ...named];
+  const properties = getConfigStructureByItemAndCategory({ ...request, includeSystemTabs: false });
+  const lists = getNamedLists(properties).filter((list) => listNames(list, item).some(passes));
+  const [shown, other] = [displayName, displayName === 'technical' ? 'business' : 'technical'].map((kind) =>
+    getObjectName(item, kind as NameKind),
+  );
+  const otherName = other && other !== shown && passes(other) ? findOtherName(properties, displayName) : undefined;
+  return otherName ? [otherName, ...lists] : lists;
 };
+
+/** The model's row has only what the tree shows of the model. */
+export const getSearchedItem = (model: Model, { item, selection }: Parameters<RowTest>[0]): TreeItem =>
+  selection?.category === 'model' ? (model as TreeItem) : item;
+
+const findOtherName = (properties: readonly PropertyDescriptor[], displayName: NameKind) =>
+  properties.find(({ fieldKeyword = '' }) =>
+    displayName === 'technical' ? names.has(fieldKeyword) && fieldKeyword !== 'code' : fieldKeyword === 'code',
+  );
 
 /** The names of these properties: a row doesn't show their texts. */
 export const getMatchNote = (reader: RowReader, row: TreeRow, search: Search): string => {
@@ -106,19 +127,17 @@ export const getMatchNote = (reader: RowReader, row: TreeRow, search: Search): s
 
 const getExpression = memoize(createSearchExpression);
 
-/** The properties that hold what a person wrote. Others hold ids, or a choice that only the pane puts into words. */
 const getTextProperties = memoize(
   (descriptors: readonly PropertyDescriptor[]): ReadonlyMap<string, PropertyDescriptor> =>
     new Map(
       descriptors.flatMap((descriptor) =>
-        descriptor.fieldKeyword && writtenTypes.has(descriptor.fieldType) && !names.has(descriptor.fieldKeyword)
+        descriptor.fieldKeyword && !names.has(descriptor.fieldKeyword)
           ? [[descriptor.fieldKeyword, descriptor] as const]
           : [],
       ),
     ),
 );
 
-const writtenTypes: ReadonlySet<string> = new Set(['text', 'details', 'numeric', 'editableLink', 'coupled']);
 const names: ReadonlySet<string> = new Set(['name', 'code', 'collectionName', 'modelName', 'displayName']);
 
 /** Lists and blocks whose rows have names: keys, indexes, checks. Databases name them in their errors. */

@@ -8,6 +8,8 @@ import type { Model } from '../../../model/model.ts';
 import { isRecord } from '../../../model/objects.ts';
 import type { RelationshipRecord } from '../../../model/relationship.ts';
 import { getLostNames } from '../../../model/systemData.ts';
+import { typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { getTypeName } from '../../../modelling/fieldTypes/typeMenu.ts';
 import { getFieldName } from '../../../modelling/labels/fieldName.ts';
 import { getFieldKey } from '../../../modelling/keys/keyMarks.ts';
 import { findTypedField } from '../../../modelling/views/shownFields.ts';
@@ -92,6 +94,12 @@ export const getRowType = ({ target, model, enableAbbreviationMode }: RowReader,
         { target, enableAbbreviationMode, model },
         findTypedField(model, { field: row.item as Field, path: getFieldPath(row) }),
       )
+    : '';
+
+/** The type as the properties pane names it: "string" where the tree has "str". */
+export const getRowTypeName = ({ target, model }: RowReader, row: TreeRow): string =>
+  isFieldRow(row)
+    ? getTypeName(target, typeOf(findTypedField(model, { field: row.item as Field, path: getFieldPath(row) }).field))
     : '';
 
 const getKeys = ({ target, model }: RowReader, row: TreeRow): string => {
