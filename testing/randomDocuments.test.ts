@@ -145,13 +145,14 @@ const createSchema = (pick: Pick): JsonSchema => {
   return { $schema: 'http://json-schema.org/draft-07/schema#', type: 'object', properties, definitions };
 };
 
-/** The same model with another field in one of its documents. */
-const addField = (pick: Pick, model: Model): Model => {
+/** The same model with another field in one of its documents, which may be one more use of a definition. */
+const addField = (pick: Pick, model: Model, uses: readonly Field[] = []): Model => {
   const isDocument = ({ properties = [], type, multipleTypes }: TreeItem): boolean =>
     type !== 'definitions' && !multipleTypes && properties.some(({ name, isPatternField }) => name && !isPatternField);
   const used = [...model.collections!, ...model.collections!.flatMap(listFields)].filter(isDocument);
   const { id } = pick(used);
-  const extra: Field = { id: 'extra', name: 'extra', type: 'string' };
+  const use = omit(pick([{}, ...uses]), ['required', 'subschema']);
+  const extra = { type: 'string', ...use, id: 'extra', name: 'extra' } as Field;
   const add = <Item extends TreeItem>(item: Item): Item =>
     item.id === id ? { ...item, properties: [...(item.properties ?? []), extra] } : item;
   return { ...model, collections: model.collections!.map((entity) => add(mapFieldsBelow(entity, add))) };
@@ -293,7 +294,15 @@ test('the application’s own Mongoose file only says what was added, though it 
     const { collections, definitions } = withoutUses(known);
     expect(await readBack(await writeModule(known)), String(seed)).toMatchObject({ collections, definitions });
 
-    const text = await writeModule(addField(pick, known));
+    // The model may not have used the definition before.
+    const uses = [...known.collections!, known.definitions!].flatMap(listFields);
+    const text = await writeModule(
+      addField(
+        pick,
+        known,
+        uses.filter(({ refType }) => refType === 'model'),
+      ),
+    );
     // A list of several types has no schema there.
     if (!text.includes('extra')) continue;
     const model = await readBack(text);

@@ -1,7 +1,9 @@
 import { getTargetText } from '../../config/texts/getText.ts';
 import type { Entity } from '../../model/entity.ts';
+import type { Definition } from '../../model/field.ts';
+import type { Model } from '../../model/model.ts';
 import { getNewGuid, type Id, type IdPath } from '../../model/ids.ts';
-import { isRecord, omit, textOf } from '../../model/objects.ts';
+import { isRecord, omit, pick, textOf } from '../../model/objects.ts';
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { createNameChecker } from '../../modelling/names/uniqueNames.ts';
 import { buildParts } from '../drafts/buildParts.ts';
@@ -57,7 +59,7 @@ export const readMongoose: Reader = async (request) => {
  */
 const readOwnWords = async (
   request: ReadRequest,
-  { collections = [] }: ModelParts,
+  { collections = [], definitions: used = [] }: ModelParts,
 ): Promise<Pick<Required<ReadResult>, 'parts' | 'warnings'> | undefined> => {
   const { target } = request;
   if (target.target.link !== 'MONGODB') return undefined;
@@ -71,7 +73,10 @@ const readOwnWords = async (
     );
   };
   const known = model.collections?.filter(isKnown) ?? [];
-  if (known.length === 0) return undefined;
+  // A new schema may use a definition that no known one uses.
+  const shared = model.definitions?.properties?.filter((own) => used.some(({ name }) => name === getName(own))) ?? [];
+  const all = shared.length > 0 ? [...known, createUser(model, shared)] : known;
+  if (all.length === 0) return undefined;
 
   const { mongooseWriter } = await import('./mongooseWriter.ts');
   const job = {
@@ -85,11 +90,11 @@ const readOwnWords = async (
   };
   const told: ModelParts[] = [];
   const warnings: ReadWarning[] = [];
-  for (const entity of known) {
+  for (const entity of all) {
     const text = String(await mongooseWriter.entity?.(job, entity));
     const file = { ...request.file, name: 'own.js', readText: async () => text };
     const read = await readModule({ ...request, file, earlier: [] });
-    told.push(read.parts);
+    told.push(known.includes(entity) ? read.parts : pick(read.parts, ['definitions']));
     warnings.push(...(read.warnings ?? []));
   }
   const definitions = told.flatMap((each) => each.definitions ?? []);
@@ -100,6 +105,21 @@ const readOwnWords = async (
   };
   return { parts, warnings };
 };
+
+/** An entity with a field for each of these definitions. */
+const createUser = ({ id, definitions }: Model, shared: readonly Definition[]): Entity => ({
+  id: '',
+  type: 'object',
+  collectionName: 'user',
+  properties: shared.map((definition) => ({
+    id: definition.id,
+    name: definition.id,
+    type: 'reference',
+    refType: 'model',
+    ref: definition.id,
+    refIdPath: [id, definitions?.id ?? '', definition.id],
+  })),
+});
 
 const readModule: Reader = async (request) => {
   const { target } = request;
