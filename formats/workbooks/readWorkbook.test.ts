@@ -7,6 +7,7 @@ import type { Entity } from '../../model/entity.ts';
 import type { Extended, Field } from '../../model/field.ts';
 import { emptyLayout } from '../../model/layout.ts';
 import type { Model } from '../../model/model.ts';
+import { turnEntityIntoReference } from '../../modelling/edits/entityReferences.ts';
 import { indexFields } from '../../modelling/fieldIndex.ts';
 import { getEmptyModel } from '../../modelling/items/newEntities.ts';
 import { modelOfDdl } from '../../testing/exampleDdl.ts';
@@ -16,6 +17,7 @@ import { deriveOrUpdate } from '../../testing/polyglotShop.ts';
 import { graphTarget } from '../../testing/unusualTargets.ts';
 import { editBook, readBook, writeBook, type Book, type Edits } from '../../testing/workbookInMemory.ts';
 import { attributes, listFields, shop } from '../../testing/workbookShop.ts';
+import { getShownContent } from '../importing/derivedEntities.ts';
 import { repairInSlices } from '../modelFile/repairs/repairDocument.ts';
 import { describeCell, describeCells } from './describeCells.ts';
 import { readInformation } from './information.ts';
@@ -899,4 +901,34 @@ test('alternatives go on naming a field that a person has renamed, unless their 
     'pin',
     'pan',
   ]);
+});
+
+test('an entity that stands for a definition has its fields in a workbook, and only differs in what is changed there', () => {
+  const person = field('person', 'document', { properties: [field('first', 'string'), field('last', 'string')] });
+  const definitions = { id: 'definitions', type: 'definitions', properties: [person] };
+  const model = turnEntityIntoReference(
+    { target, model: { ...shop, definitions } },
+    { entityId: 'orders', refIdPath: [shop.id, definitions.id, person.id], refType: 'model' },
+  );
+  const book = writeBook(target, model);
+  const list = ({ collections }: Model, from: Model) =>
+    getShownContent(from, collections![1]!).properties!.map(({ name, maxLength }) => [name, maxLength].join(''));
+  expect(readBook(target, model, book).model).toBe(model);
+  const fresh = readBook(target, getEmptyModel(target), book).model;
+  expect(list(fresh, fresh)).toEqual(['first', 'last']);
+
+  const rows = book.get(attributes)!;
+  const row = rows.findIndex(([id]) => id === 'last') + 1;
+  const added = rows.length + 1;
+  editBook(book, {
+    [`${attributes}/Max length/${row}`]: 9,
+    [`${attributes}/Name/${added}`]: 'title',
+    [`${attributes}/Type/${added}`]: 'string',
+    [`${attributes}/Entity name/${added}`]: 'orders',
+  });
+  const edited = readBook(target, model, book);
+  expect([edited.faults, edited.warnings]).toEqual([[], []]);
+  expect(list(edited.model, edited.model)).toEqual(['first', 'last9', 'title']);
+  expect(edited.model.definitions).toEqual(model.definitions);
+  expect(readBook(target, edited.model, book).model).toEqual(edited.model);
 });
