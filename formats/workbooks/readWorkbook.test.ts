@@ -905,7 +905,7 @@ test('alternatives go on naming a field that a person has renamed, unless their 
 
 test('an entity that stands for a definition has its fields in a workbook, and only differs in what is changed there', () => {
   const person = field('person', 'document', { properties: [field('first', 'string'), field('last', 'string')] });
-  const definitions = { id: 'definitions', type: 'definitions', properties: [person] };
+  const definitions = { id: 'definitions', type: 'definitions', properties: [person] } as const;
   const model = turnEntityIntoReference(
     { target, model: { ...shop, definitions } },
     { entityId: 'orders', refIdPath: [shop.id, definitions.id, person.id], refType: 'model' },

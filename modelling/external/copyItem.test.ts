@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { jsonTarget } from '../../config/builtInTargets.ts';
+import { jsonTarget, polyglotTarget } from '../../config/builtInTargets.ts';
 import { exampleTarget } from '../../testing/examplePlugin.ts';
 import { entity, field, modelOf } from '../../testing/documentModels.ts';
 import { copyExternalItem } from './copyItem.ts';
@@ -29,4 +29,19 @@ test('a copy for a target without choices has the fields of all alternatives', (
     ['card', false],
     ['iban', false],
   ]);
+});
+
+test('the fields of a copy for a table have the types of columns, and others those of parts of one', () => {
+  const product = entity('product', [field('pid', 'number', { mode: 'integer' }), field('size', 'string')]);
+  const copy = (isForEntity: boolean) =>
+    copyExternalItem({
+      file: { filePath: 'a', typeOfJson: 'quorvelanSchema', target: polyglotTarget, jsonData: modelOf([product]) },
+      item: product,
+      target: exampleTarget,
+      files: { models: new Map(), failures: new Map() },
+      id: 'copy',
+      isForEntity,
+    }).field.properties?.map(({ type, childType }) => [type, childType].join(' ').trim());
+  expect(copy(true)).toEqual(['numeric int', 'string varchar']);
+  expect(copy(false)).toEqual(['jsonNumber', 'jsonString']);
 });

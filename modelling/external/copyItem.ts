@@ -43,16 +43,18 @@ interface CopyRequest extends Origin {
   readonly files: ExternalFiles;
   /** The id of the copy. The ids of its fields are made from it and from their ids in the file. */
   readonly id: Id;
+  /** Whether an entity is to stand for it, so that its fields are columns, and no parts of one. */
+  readonly isForEntity?: boolean;
 }
 
 /**
  * Copies an item of another file as a field with the content of everything that it refers to, through any number of
  * files, in the types of the target. Content of a missing file is taken from the copy that the referring file holds.
  */
-export const copyExternalItem = ({ target, files, id, ...origin }: CopyRequest): Copy => {
+export const copyExternalItem = ({ target, files, id, isForEntity = false, ...origin }: CopyRequest): Copy => {
   const notes = { isCut: false };
   const walk = { file: origin.file, files, notes, entered: startUnfolding() };
-  const content = copyOrigin(origin, target, walk);
+  const content = copyOrigin(origin, target, walk, isForEntity);
   const { item } = renewIds(content, { id, createId: (own) => getAssociatedId(own, id) });
   const [field = item] = mapProperties([resetCompositeKey(item)], (each) => omit(each, keysOfOwnModel));
 
@@ -83,7 +85,7 @@ interface Walk {
   readonly notes: { isCut: boolean };
 }
 
-const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk): Field => {
+const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk, isForEntity = false): Field => {
   const walk = { ...outside, file };
   const own = toField(item, file);
   const field = isReference(own) ? expandReference(own, walk) : fill(own, item.id, walk);
@@ -95,13 +97,14 @@ const copyOrigin = ({ file, item }: Origin, target: TargetConfigs, outside: Walk
   const { definitions } = atOnce(
     dissolveChoices(change, { id: '', modelName: '', appTarget: file.target.target.link, definitions: block }),
   );
-  const [typed = field] = convertFieldTypes(change, definitions?.properties ?? []);
-  const entity = { id: field.id, collectionName: '', properties: [typed] };
-  const fitted = applyConversionAdapter(
-    change,
-    atOnce(fitFields(target, { id: '', modelName: '', appTarget: target.target.link, collections: [entity] })),
-  );
-  return fitted.collections?.[0]?.properties?.find(({ id }) => id === typed.id) ?? typed;
+  const [plain = field] = definitions?.properties ?? [];
+  const fit = (fields: readonly Field[]): readonly Field[] => {
+    const entity = { id: field.id, collectionName: '', properties: convertFieldTypes(change, fields) };
+    const model = { id: '', modelName: '', appTarget: target.target.link, collections: [entity] };
+    return applyConversionAdapter(change, atOnce(fitFields(target, model))).collections?.[0]?.properties ?? [];
+  };
+  const typed = fit([plain]).find(({ id }) => id === plain.id) ?? plain;
+  return isForEntity && plain.properties ? { ...typed, properties: fit(plain.properties) } : typed;
 };
 
 const toField = (item: TreeItem, { target, jsonData: model }: ExternalModel): Field => {

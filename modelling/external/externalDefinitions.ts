@@ -14,6 +14,8 @@ import { getEmptyDefinitions } from '../items/newEntities.ts';
 import { getKeyLinksOf } from '../keys/keyLinks.ts';
 import { listRestingKeyIds, withPartsBack } from '../keys/lostParts.ts';
 import { traceExternalDefinition } from '../lineage/traceEdits.ts';
+import { isJsonType } from '../fieldTypes/jsonTypes.ts';
+import { getHeldType } from '../typeMapping/findType.ts';
 import { getCheckedName } from '../names/uniqueNames.ts';
 import { getItemByPathWithoutResolvedReferenceDiff } from '../navigation.ts';
 import { getShownIds } from '../references/shownIds.ts';
@@ -53,8 +55,15 @@ export interface AddedDefinition {
   readonly lost: readonly string[];
 }
 
-/** Adds a copy of the item at a place in another file. If the model has such a copy already, that one is updated. */
-export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPlace): AddedDefinition | undefined => {
+/**
+ * Adds a copy of the item at a place in another file. If the model has such a copy already, that one is updated. The
+ * columns of a table have other types than the parts of a column, so tables have copies of their own.
+ */
+export const addExternalDefinition = (
+  reading: ModelWithFiles,
+  place: ExternalPlace,
+  { isForEntity = false } = {},
+): AddedDefinition | undefined => {
   const { target, model, folders } = reading;
   const block = model.externalDefinitions ?? getEmptyDefinitions();
   const { properties: siblings = [] } = block;
@@ -63,9 +72,13 @@ export const addExternalDefinition = (reading: ModelWithFiles, place: ExternalPl
     externalItemId && place.externalItemId
       ? externalItemId === place.externalItemId
       : fieldRelativePath === place.fieldRelativePath;
-  const same = siblings.find((each) => isSame(each) && getPathToFile(each, folders) === filePath);
+  const isOfKind = (each: Definition): boolean =>
+    isForEntity === isOfEntities(each) ||
+    !each.definitionRefs?.length ||
+    !isJsonType(target, getHeldType(target, each));
+  const same = siblings.find((each) => isSame(each) && getPathToFile(each, folders) === filePath && isOfKind(each));
   const known: Definition = same ? omit(same, ['externalItemId']) : { id: getNewGuid(), type: '' };
-  const read = readAgain(reading, { ...known, ...place });
+  const read = readAgain(reading, { ...known, ...place }, isForEntity);
   if (!read) return undefined;
 
   const wanted = read.definition.name || String(getEntityModelConfig(target, 'field')?.['name'] ?? '');
@@ -201,13 +214,20 @@ interface ReadDefinition {
   readonly hasGaps: boolean;
 }
 
-const readAgain = ({ target, model, files, folders }: ModelWithFiles, old: Definition): ReadDefinition | undefined => {
+/** Whether entities stand for a definition. */
+const isOfEntities = ({ definitionRefs = [] }: Definition): boolean => definitionRefs.some((path) => path.length === 1);
+
+const readAgain = (
+  { target, model, files, folders }: ModelWithFiles,
+  old: Definition,
+  isForEntity = isOfEntities(old),
+): ReadDefinition | undefined => {
   const file = files.models.get(getPathToFile(old, folders));
   const located = file && locateInFile(file, old);
   if (!located) return undefined;
 
   const { item, fieldRelativePath } = located;
-  const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id });
+  const { field, isCut } = copyExternalItem({ target, files, file, item, id: old.id, isForEntity });
   const { field: whole, hasGaps } = restoreUnreadFields(old, restoreIds(old, field));
   const content: Field = omit(whole, keysOfRole);
   const name = field.name || field.displayName || field.choice;

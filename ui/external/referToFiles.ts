@@ -77,7 +77,7 @@ export const addExternalReferences = ({
     let isCut = false;
     for (const place of places) {
       const reading = { target: getTarget(getState()), model: getState().mainModel, files, folders };
-      const added = addExternalDefinition(reading, place);
+      const added = addExternalDefinition(reading, place, { isForEntity: use.as === 'entity' });
       if (!added) {
         refused.push(place.link + place.fieldRelativePath);
         continue;

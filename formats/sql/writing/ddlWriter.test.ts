@@ -3,6 +3,9 @@ import type { Entity } from '../../../model/entity.ts';
 import type { Field } from '../../../model/field.ts';
 import type { Model } from '../../../model/model.ts';
 import { isRecord, omit } from '../../../model/objects.ts';
+import { turnEntityIntoReference } from '../../../modelling/edits/entityReferences.ts';
+import { getEmptyDefinitions } from '../../../modelling/items/newEntities.ts';
+import { field } from '../../../testing/documentModels.ts';
 import { writeAlter } from '../../../testing/writeAlter.ts';
 import { exampleTarget as target } from '../../../testing/examplePlugin.ts';
 import { modelOfDdl, outlineTables, writeDdl } from '../../../testing/exampleDdl.ts';
@@ -658,4 +661,20 @@ test('a database that is updated has the functions that the import of its dump h
     "AS SELECT dbo.fnNet(total) AS net FROM dbo.orders');",
   ]);
   expect(await writeDdl(old)).toContain('-- The script leaves out the view nets: the database has no dbo.fnNet.');
+});
+
+test('a table that stands for the definition of a JSON column has columns', async () => {
+  const model = await modelOfDdl('CREATE TABLE people (id int)');
+  const [people] = model.collections!;
+  const person = field('person', 'json', {
+    properties: [field('pid', 'jsonNumber'), field('title', 'jsonString'), field('tags', 'jsonArray')],
+  });
+  const definitions = { ...getEmptyDefinitions(), properties: [person] };
+  const refIdPath = [model.id, definitions.id, person.id];
+  const standing = turnEntityIntoReference(
+    { target, model: { ...model, definitions } },
+    { entityId: people!.id, refIdPath, refType: 'model' },
+  );
+  const sql = await writeDdl(standing);
+  expect(sql).toMatch(/\[pid\] DECIMAL\S*,\s+\[title\] VARCHAR\S*,\s+\[tags\] NVARCHAR\(MAX\)/);
 });

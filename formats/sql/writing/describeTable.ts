@@ -1,5 +1,6 @@
 import { memoize } from '../../../common/memoize.ts';
 import { sha1 } from '../../../common/sha1.ts';
+import { jsonTextTypes } from '../../../config/types/jsonText/jsonTextTypes.ts';
 import { getText } from '../../../config/texts/getText.ts';
 import type { Field, TreeItem } from '../../../model/field.ts';
 import type { Id, IdPath } from '../../../model/ids.ts';
@@ -8,12 +9,13 @@ import { getProperty, isTextList, listRows, omit, recordOrEmpty, textOf, textOrE
 import { getFieldPaths, type RelationshipRecord, relationshipTypes } from '../../../model/relationship.ts';
 import { convertReferenceToAttributeByDefinition } from '../../../modelling/convert/references.ts';
 import { getDefaultIndexName } from '../../../modelling/entities/indexes.ts';
-import { isChoice } from '../../../modelling/fieldTypes/fieldTypes.ts';
+import { isChoice, typeOf } from '../../../modelling/fieldTypes/fieldTypes.ts';
 import { getDatabaseName } from '../../../modelling/items/databaseName.ts';
 import { getNameInDatabase, nameInSmallLetters } from '../../../modelling/items/idToNames.ts';
 import { orderLikeKey } from '../../../modelling/keys/uniqueKeys.ts';
 import { findWayToKey, getFieldNameHelper } from '../../../modelling/keys/keyFieldNames.ts';
 import { getDefinitionByReference, isReference } from '../../../modelling/navigation.ts';
+import { convertFieldType } from '../../../modelling/typeMapping/convertTypes.ts';
 import { isDefaultRelationshipName } from '../../../modelling/relationships/relationshipName.ts';
 import { relationshipsOf } from '../../../modelling/relationships/relationshipsOf.ts';
 import { isItemActivated } from '../../writing/deactivated.ts';
@@ -122,7 +124,7 @@ const getDeactivatedNames = memoize(({ properties = [] }: TreeItem): readonly st
 );
 
 export const describeColumn = (job: DdlJob, field: Field, entity?: TreeItem): Column => {
-  const resolved = job.provider.hydrateJsonSchemaColumn(resolveField(job, field));
+  const resolved = job.provider.hydrateJsonSchemaColumn(asColumn(job, resolveField(job, field)));
   const given = withoutEnclosingBrackets(trimmedText(resolved.expression));
   const { sql: expression, foreign = field.quorvelanMeta?.lostColumn } = translateForModel(job, given);
   const translated = given ? { ...resolved, expression } : resolved;
@@ -180,6 +182,13 @@ const resolveField = ({ target, model }: DdlJob, field: Field): Field => {
     reference: field,
     definition: definition && omit(definition, ['properties']),
   });
+};
+
+/** A table that stands for the definition of a JSON column has the parts of that as its columns. */
+const asColumn = ({ target }: DdlJob, field: Field): Field => {
+  const isPart = jsonTextTypes.includes(typeOf(field));
+  const checkTypeAllowed = (_field: Field, _path: IdPath, type: string): boolean => !jsonTextTypes.includes(type);
+  return isPart ? convertFieldType({ from: target, to: target, checkTypeAllowed }, field) : field;
 };
 
 const findUserType = (job: DdlJob, id: Id, entity: TreeItem): Field | undefined =>
