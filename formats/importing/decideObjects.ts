@@ -291,7 +291,7 @@ export const alignWithModel = <Item extends TreeItem>(
   }
   const findOwn = () => findPartnersInPlace(asRead, { own: shown, read: decision.item });
   const told = joining.ownWords?.takeOver(shown, decision.item, findOwn);
-  const inOwnWords = told ?? keepPlannedValidation(joining, { own: shown, read: decision.item }, digest);
+  const inOwnWords = told ?? keepPlannedValidation(joining, { own: shown, read: decision.item });
   const renamed = listRenamedPlaces(model, { own: shown, read: inOwnWords }, digest);
   const placesInFile = listFormerPlaces(
     target,

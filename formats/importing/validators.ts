@@ -7,11 +7,9 @@ import { isMultipleStructureField } from '../../modelling/fieldTypes/fieldTypes.
 import { getName, getNameInDatabase } from '../../modelling/items/idToNames.ts';
 import { listRepeatedNames } from '../mongoDb/repeatedValidator.ts';
 import { getOnServer } from '../mongoDb/validatorOnServer.ts';
-import type { ObjectDigest } from '../reading/objectNotes.ts';
 import type { Joining } from './joining.ts';
 import { getLabel, type Sides } from './keepValues.ts';
 import type { ToldWords } from './ownWords.ts';
-import { joinPlace } from './statements.ts';
 
 // A server may have the validator that the model would write, another one, or none.
 
@@ -39,18 +37,18 @@ export const repeatValidator = (
   return { takeOverField, isTold, lostNames: [] };
 };
 
-/** A server without a validator doesn't say how strict one is to be. What people have planned stays, and is named. */
+/**
+ * A server without a validator doesn't say how strict one is to be. It may have lost the one that people have planned, so
+ * that stays, and is named.
+ */
 export const keepPlannedValidation = <Item extends TreeItem>(
   joining: Joining,
   { own, read }: Sides<TreeItem, Item>,
-  digest: ObjectDigest,
 ): Item => {
   const [level] = validationKeys;
-  const value = getProperty(own, level);
-  // What only this server has said is over.
-  const isPlanned = value !== undefined && !digest.isAlone({ place: joinPlace('', level), value });
-  if (!getOnServer(read)?.isMissing || !isPlanned) return read;
-  if (value !== getProperty(read, level))
+  const planned = getProperty(own, level);
+  if (!getOnServer(read)?.isMissing || planned === undefined) return read;
+  if (planned !== getProperty(read, level))
     joining.kept.push({ name: `${getName(own)} (${getLabel(joining, own, level)})`, isToldAgain: true });
   return { ...read, ...pick(own, [...validationKeys]) };
 };
